@@ -1,0 +1,34 @@
+import type { RegionKeys } from './keys.ts';
+import type { Region } from './region.ts';
+
+/** Every address is a name of this machine on one port. Browsers resolve these names by themselves. */
+export const PORT = 4600;
+
+const NAMES = {
+  app: 'localhost',
+  AU: 'au.localhost',
+  US: 'us.localhost',
+  UK: 'uk.localhost',
+  resolver: 'regions.localhost',
+  outside: 'outside.localhost',
+} as const;
+
+export type Place = keyof typeof NAMES;
+export const PLACES = Object.keys(NAMES) as Place[];
+
+export const hostOf = (place: Place) => `${NAMES[place]}:${PORT}`;
+export const addressOf = (place: Place) => `http://${hostOf(place)}`;
+
+/** The build settings with which the app finds this backend; `src/core/settings.ts` reads them. */
+export function appSettings(keys: Record<Region, RegionKeys>): Record<string, string> {
+  return {
+    EXPO_PUBLIC_AU_URL: addressOf('AU'),
+    EXPO_PUBLIC_AU_ANON_KEY: keys.AU.anonKey,
+    EXPO_PUBLIC_US_URL: addressOf('US'),
+    EXPO_PUBLIC_US_ANON_KEY: keys.US.anonKey,
+    EXPO_PUBLIC_UK_URL: addressOf('UK'),
+    EXPO_PUBLIC_UK_ANON_KEY: keys.UK.anonKey,
+    EXPO_PUBLIC_REGION_RESOLVER_URL: addressOf('resolver'),
+    EXPO_PUBLIC_SITE_URL: addressOf('app'),
+  };
+}

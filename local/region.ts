@@ -1,0 +1,25 @@
+import type { Pool } from 'pg';
+import type { RegionKeys } from './keys.ts';
+import type { Outbox } from './outside/outbox.ts';
+
+/** A part of the backend on this machine: a request in, its answer out. */
+export type Service = (request: Request) => Promise<Response>;
+
+export const REGIONS = ['AU', 'US', 'UK'] as const;
+export type Region = (typeof REGIONS)[number];
+
+/** What the services of one region share. Nothing here is shared between regions. */
+export interface RegionSetup {
+  region: Region;
+  /** The address that the app knows, such as http://au.localhost:4600. */
+  url: string;
+  /** Connected as `postgres`; requests of members run through `asCaller`. */
+  db: Pool;
+  keys: RegionKeys;
+  /** The folder that holds the bytes of the region's buckets. */
+  filesDir: string;
+  /** The e-mails and texts that the region sent. */
+  outbox: Outbox;
+  /** What edge functions read through `env`. */
+  settings: Record<string, string>;
+}

@@ -1,0 +1,5 @@
+import type { RegionSetup, Service } from '../region.ts';
+
+export function storageService(_setup: RegionSetup): Service {
+  return async () => new Response(null, { status: 501 });
+}
