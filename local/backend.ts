@@ -24,7 +24,7 @@ export interface Backend {
 }
 
 export interface BackendOptions {
-  server: PostgresServer;
+  server: Pick<PostgresServer, 'socketDir'>;
   /** One opened database for each region. */
   databases: Record<Region, string>;
   keys: Record<Region, RegionKeys>;

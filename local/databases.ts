@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import pg from 'pg';
 import type { PostgresServer } from './postgres.ts';
 
+type Reach = Pick<PostgresServer, 'socketDir'>;
+
 const PLATFORM = join(import.meta.dirname, 'platform');
 const MIGRATIONS = join(import.meta.dirname, '../supabase/migrations');
 
@@ -12,7 +14,7 @@ const sqlFiles = (folder: string) =>
     .sort();
 
 async function withClient<T>(
-  server: PostgresServer,
+  server: Reach,
   database: string,
   user: string,
   work: (client: pg.Client) => Promise<T>,
@@ -27,7 +29,7 @@ async function withClient<T>(
 }
 
 /** Makes the database if it is missing, then runs the migrations that it has not seen. */
-export async function openDatabase(server: PostgresServer, name: string): Promise<void> {
+export async function openDatabase(server: Reach, name: string): Promise<void> {
   const isNew = await withClient(server, 'template1', 'supabase_admin', async (client) => {
     const found = await client.query('select 1 from pg_database where datname = $1', [name]);
     if (found.rowCount) return false;
@@ -67,10 +69,16 @@ async function migrate(client: pg.Client): Promise<void> {
 }
 
 /** A copy in tens of milliseconds. Nobody may be connected to `from`. */
-export async function cloneDatabase(server: PostgresServer, from: string, to: string): Promise<void> {
+export async function cloneDatabase(server: Reach, from: string, to: string): Promise<void> {
   await withClient(server, 'template1', 'supabase_admin', (client) =>
     client.query(
       `create database ${client.escapeIdentifier(to)} template ${client.escapeIdentifier(from)} owner postgres`,
     ),
+  );
+}
+
+export async function dropDatabase(server: Reach, name: string): Promise<void> {
+  await withClient(server, 'template1', 'supabase_admin', (client) =>
+    client.query(`drop database if exists ${client.escapeIdentifier(name)} with (force)`),
   );
 }

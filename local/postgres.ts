@@ -84,7 +84,11 @@ function ready(server: ChildProcess): Promise<void> {
 }
 
 /** `postgres` is the hosted service's own account: it owns the schema, but is no superuser. */
-export function connect(server: PostgresServer, database: string, user = 'postgres'): pg.Pool {
+export function connect(
+  server: Pick<PostgresServer, 'socketDir'>,
+  database: string,
+  user = 'postgres',
+): pg.Pool {
   const pool = new pg.Pool({ host: server.socketDir, user, database, max: 10 });
   // Stopping the server ends idle connections; without a listener that would end this process.
   pool.on('error', () => {});
