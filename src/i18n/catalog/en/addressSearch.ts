@@ -1,0 +1,16 @@
+export const addressSearch = {
+  detailsFailed: 'Could not fetch location details.',
+  googleUnavailable: "Couldn't reach Google",
+  missingKey: 'The Google Places API key is missing on this build.',
+  nearbyFirstHint: 'Nearby first — type the full address for anywhere else',
+  noMatches: 'No matches',
+  noMatchesBody: 'Try a shorter search or use the typed address.',
+  placeholder: 'Enter address...',
+  poweredByGoogle: 'Powered by Google',
+  rejected: 'Search service unavailable',
+  rejectedBody:
+    "Google's address service rejected the request. Try again in a moment, or type the address manually.",
+  title: 'Search Address',
+  unavailable: 'Address search unavailable',
+  useTyped: 'Use typed address',
+};

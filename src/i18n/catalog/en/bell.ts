@@ -1,0 +1,7 @@
+export const bell = {
+  allClear: 'Nothing needs you right now.',
+  needsYou: 'Needs you',
+  noNotes: 'No updates yet.',
+  title: 'Alerts',
+  view: 'View',
+};

@@ -1,0 +1,3 @@
+export const bulkEmail = {
+  title: 'Bulk Email',
+};

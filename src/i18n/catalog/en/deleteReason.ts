@@ -1,0 +1,15 @@
+export const deleteReason = {
+  closing: "I'm closing or changing my business",
+  detailsLabel: 'What did we do wrong, or what was missing?',
+  detailsPlaceholder: 'Tell us in a sentence or two',
+  hardToUse: "It's too hard to use",
+  hint: 'Required, 10 characters or more. We read every answer.',
+  missingFeature: 'Something I need is missing',
+  notWorking: "Something didn't work",
+  other: 'Something else',
+  otherApp: "I'm using another app",
+  price: "It's too expensive",
+  question: 'Why are you deleting your account?',
+  title: 'Before you go',
+  trying: 'I was just trying it out',
+};

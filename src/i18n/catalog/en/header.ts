@@ -1,0 +1,3 @@
+export const header = {
+  help: 'Help',
+};

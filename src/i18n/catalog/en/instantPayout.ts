@@ -1,0 +1,28 @@
+export const instantPayout = {
+  available: '{amount} available now',
+  button: 'Pay out now',
+  changed: 'The amount available has changed. Check it and try again.',
+  confirmBody: 'It goes to {to}. Stripe charges about {fee} for instant payouts. Tavrel adds no fee.',
+  confirmButton: 'Pay out',
+  confirmTitle: 'Pay out {amount} now?',
+  failed: "Stripe didn't make the payout. Please try again.",
+  inProgress: 'An instant payout is already on its way. Wait for it to arrive before starting another.',
+  line: 'Instant payout to {to}. Stripe charges about {fee} for it. Usually arrives within 30 minutes.',
+  noLockBody: "This phone has no screen lock, so Tavrel can't check it's you. Pay out to {to} anyway?",
+  ownerOnly: 'Only the business owner can pay out.',
+  paid: '{amount} is on its way to {to}.',
+  paidBy: '{amount} is on its way to {to}. Expected by {when}.',
+  payoutFailed: "That payout didn't go through. Stripe returned the money to your balance.",
+  platformPaused:
+    'Stripe paused instant payouts through Tavrel for a safety check. Nothing was paid out. Try again later.',
+  refusedBalance: 'Not enough is available to pay out instantly right now.',
+  refusedDisabled: "Stripe hasn't turned on instant payouts for your account yet.",
+  refusedLimit: "You've reached Stripe's instant payout limit for today.",
+  refusedPaused: 'Stripe has paused payouts on your account. Check Stripe for what it needs.',
+  refusedTooSmall: "That amount is under Stripe's minimum for an instant payout.",
+  refusedUnsupported:
+    "Stripe doesn't offer instant payouts to this bank or card. Add a debit card in your Stripe payout settings.",
+  settling: "We're still confirming your last payout with Stripe. Try again in a few minutes.",
+  tooSlow: 'Stripe was slow to answer, so nothing was paid out. Please try again.',
+  unconfirmed: "We couldn't confirm the payout. Check your payouts in Stripe before trying again.",
+};

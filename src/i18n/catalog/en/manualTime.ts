@@ -1,0 +1,16 @@
+export const manualTime = {
+  after: 'After {name} · {time}',
+  afterClosing: 'Finishes {mins} min after your workday.',
+  before: 'Before {name} · {time}',
+  beforeWorkday: 'Starts {mins} min before your workday to reach the locked appointment.',
+  bookAnyway: 'Book anyway',
+  cannotReachPin: 'The surrounding work misses a locked appointment by {mins} min.',
+  checkSchedule: 'Check this placement against the locked appointments.',
+  hint: 'Book an exact appointment time.',
+  label: 'Manual time',
+  lockedAt: '{time} · Locked',
+  lockHint: 'This time stays locked. Other job times are estimates.',
+  pastTime: 'Requires starting {mins} min ago.',
+  placeholder: '12:00 PM',
+  travelUnknown: 'Travel is estimated. Check the address and allow extra time.',
+};

@@ -1,0 +1,125 @@
+export const messageTemplates = {
+  autopayCardLine: 'Prefer to use a card? Tap here instead: {link}',
+  badgeCustom: 'Custom',
+  badgeDefault: 'Default',
+  charCount: {
+    one: '{count} character',
+    other: '{count} characters',
+  },
+  consentNote:
+    'Texting clients has rules. Keep these for visits and invoices, only text clients who agreed to hear from you, and stop when they ask you to.',
+  defaults: {
+    autopay_setup:
+      'Hi {client_first_name}, {business_name} has invited you to set up AutoPay for automatic payments after each visit.\nSet up once - payments happen automatically.\nTap to set up: {link}',
+    booking_confirmation:
+      'Hi {client_first_name}, just confirming your {service} with {business_name} on {date} (~{time}). No action needed!',
+    booking_reminder:
+      "Hi {client_first_name}, just confirming I've got you booked in for the {service} on {day}. See you then!",
+    booking_reschedule:
+      'Schedule update: Hi {client_first_name}, your {service} with {business_name} has moved to {date} (~{time}). No action needed!',
+    day_before: 'Hi {client_first_name}, coming tomorrow.',
+    eta_later_today:
+      "Hi {client_first_name}, I'll be heading your way for the {service} later today (approx {time}). See you then!",
+    eta_now: 'Hi {client_first_name}, heading to you now for the {service}. (ETA ~ {time}) See you soon!',
+    invoice_email_also:
+      'Hey {client_first_name}, sent you an invoice via email. Here is the link in case it went to spam: {link}',
+    invoice_follow_up:
+      'Hi {client_first_name}, just organising the books for the week. Could you please check on the invoice for {service}? Thanks! {link}',
+    invoice_reminder: 'Hi {client_first_name}, reminder: invoice #{invoice_number} is now due. {link}',
+    invoice_send: 'Hey {client_first_name}, here is your invoice #{invoice_number}: {link}',
+    quote_email_also:
+      'Hey {client_first_name}, sent you a quote from {business_name} via email. Here is the link in case it went to spam: {link}',
+    quote_send: 'Hey {client_first_name}, here is your quote #{invoice_number} from {business_name}: {link}',
+  },
+  defaultsLanguageNote:
+    'The standard texts go to clients in English. Anything you write is sent exactly as you wrote it.',
+  fallbackProvider: 'your service provider',
+  fallbackService: 'service',
+  fallbackSoon: 'soon',
+  fallbackUs: 'us',
+  groupAutopay: 'AUTOPAY',
+  groupInvoices: 'INVOICES AND QUOTES',
+  groupVisits: 'VISITS',
+  insertLabel: 'Tap to add to your message',
+  intro: 'Change the wording of the texts Tavrel gets ready for you. Your crew sends the same wording.',
+  linkAlwaysAdded:
+    'The invoice link is always sent, even if you take {link} out. If an invoice has no link, the standard text goes instead.',
+  longHint: 'About {count} texts long: long texts can arrive as more than one message.',
+  nameFallback: 'there',
+  notReady: 'Custom messages switch on with the next update. Until then texts use the standard wording.',
+  ownerOnly: 'Only the business owner can change these texts. Your texts use the owner’s wording.',
+  placeholders: {
+    address: 'Address',
+    amount: 'Amount',
+    business_name: 'Business name',
+    client_first_name: 'Client first name',
+    date: 'Date',
+    day: 'Day',
+    invoice_number: 'Invoice number',
+    link: 'Link',
+    service: 'Service',
+    time: 'Arrival time',
+  },
+  previewEmpty: 'Type a message to see how it looks.',
+  previewLabel: 'PREVIEW',
+  reset: 'Reset to default',
+  resetDone: 'Back to the standard wording',
+  save: 'Save message',
+  saved: 'Message saved',
+  saveFailed: 'Couldn’t save the message. Check your signal and try again.',
+  types: {
+    autopay_setup: {
+      name: 'AutoPay invite',
+      when: 'Client › AutoPay setup link, sent by text.',
+    },
+    booking_confirmation: {
+      name: 'Booking confirmation',
+      when: 'Notify Clients › the text button, for upcoming visits.',
+    },
+    booking_reminder: {
+      name: 'Booking reminder',
+      when: 'Send Arrival ETA on a job booked for another day.',
+    },
+    booking_reschedule: {
+      name: 'Rescheduled visit',
+      when: 'Notify Clients › the text button, after a visit moves.',
+    },
+    day_before: {
+      name: 'Coming tomorrow',
+      when: 'Day Closure › the text button next to tomorrow’s jobs.',
+    },
+    eta_later_today: {
+      name: 'Coming later today',
+      when: 'Send Arrival ETA, when the visit is more than 2 hours away.',
+    },
+    eta_now: {
+      name: 'On my way',
+      when: 'Job › Message Client › Send Arrival ETA, when the visit is under 2 hours away.',
+    },
+    invoice_email_also: {
+      name: 'Invoice, also emailed',
+      when: 'Sending an invoice by email and text together.',
+    },
+    invoice_follow_up: {
+      name: 'Invoice follow-up',
+      when: 'Invoice options › SMS Follow-up.',
+    },
+    invoice_reminder: {
+      name: 'Overdue reminder',
+      when: 'Day Closure › the text button on an overdue invoice.',
+    },
+    invoice_send: {
+      name: 'Invoice',
+      when: 'Sending an invoice by text or the share button.',
+    },
+    quote_email_also: {
+      name: 'Quote, also emailed',
+      when: 'Sending a quote by email and text together.',
+    },
+    quote_send: {
+      name: 'Quote',
+      when: 'Sending a quote by text or the share button.',
+    },
+  },
+  unsupported: 'Can’t be filled in this message, so it’s left out: {list}',
+};

@@ -1,0 +1,6 @@
+export const phase2 = {
+  cardSize: 'Card size',
+  large: 'Large',
+  medium: 'Medium',
+  small: 'Small',
+};

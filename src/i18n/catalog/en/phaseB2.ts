@@ -1,0 +1,86 @@
+export const phaseB2 = {
+  addAddress: 'Add address',
+  addEmail: 'Add email',
+  addPhone: 'Add phone',
+  addPhoneToContinue: 'Add a phone number to continue',
+  andMore: 'and {count} more',
+  andMoreVisits: 'and {count} more visits',
+  bookingDetail: '{service} · {date} · about {eta}',
+  bookingEmailHeadline: {
+    one: 'Email {count} booking notice to {clients}',
+    other: 'Email {count} booking notices to {clients}',
+  },
+  bookingNote: 'Your note: {note}',
+  bookingNotQueued: {
+    one: '{count} booking email was not queued. Check the visit and contact details before trying again.',
+    other:
+      '{count} booking emails were not queued. Check the visits and contact details before trying again.',
+  },
+  bookingQueueUnknown: {
+    one: 'Queueing was not confirmed for {count} booking email. Check Messages before trying again.',
+    other: 'Queueing was not confirmed for {count} booking emails. Check Messages before trying again.',
+  },
+  bookingRecentlyNotified: {
+    one: '{count} visit was notified recently. No new email was queued for it.',
+    other: '{count} visits were notified recently. No new emails were queued for them.',
+  },
+  bookingServerCopy: 'Each booking email includes its visit details from Tavrel.',
+  bookingVisit: '{name}: {service} on {date}, about {eta}',
+  callClient: 'Call client',
+  callFailed: 'Could not open the phone app. Try again.',
+  clientCount: {
+    one: '{count} client',
+    other: '{count} clients',
+  },
+  confirmBookingEmails: {
+    one: 'Queue {count} booking email for {clients} now?',
+    other: 'Queue {count} separate booking emails for {clients} now?',
+  },
+  confirmEmail: 'Send this email to {count} clients now?',
+  confirmOpenTexts: 'Yes, open {count} texts',
+  confirmSend: 'Yes, send to {count}',
+  confirmSendTitle: 'Send this message?',
+  confirmTexts: 'Open a text for each of these {count} clients?',
+  deselectAll: 'Deselect all',
+  emailClients: {
+    one: 'Email {count} client',
+    other: 'Email {count} clients',
+  },
+  failedCount: '{count} failed',
+  lifetimeValue: 'LIFETIME VALUE',
+  missingCount: {
+    one: '{count} client needs {kind}',
+    other: '{count} clients need {kind}',
+  },
+  notifyDate: 'Notify clients for {date}',
+  notIncluded: {
+    one: '{count} client cannot be reached and will not be included',
+    other: '{count} clients cannot be reached and will not be included',
+  },
+  notReachableCount: '{count} could not be reached',
+  openedCount: '{count} text messages opened',
+  openTextMany: 'Open texts for {count} clients',
+  openTextOne: 'Open text for {name}',
+  outstanding: 'OUTSTANDING',
+  queuedCount: {
+    one: '{count} email queued',
+    other: '{count} emails queued',
+  },
+  queueOutcomeUnknown: 'The queue result is unknown. Check Messages before trying again.',
+  reachableCount: '{count} can receive this',
+  refresh: 'Refresh',
+  selectAll: 'Select all',
+  sendBookingEmails: {
+    one: 'Send {count} booking email',
+    other: 'Send {count} booking emails',
+  },
+  sendToClients: {
+    one: 'Send to {count} client',
+    other: 'Send to {count} clients',
+  },
+  showingFirst: 'Showing the first 100 of {count}. Search to find another client.',
+  textClients: {
+    one: 'Text {count} client',
+    other: 'Text {count} clients',
+  },
+};

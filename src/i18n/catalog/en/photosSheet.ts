@@ -1,0 +1,4 @@
+export const photosSheet = {
+  jobNoneYet: 'No photos on this job yet.',
+  jobTitle: 'Photos',
+};

@@ -1,0 +1,22 @@
+export const support = {
+  assistantWelcome:
+    "Hey! I'm here if you need help with anything. If I can't sort it out, tap Talk to a Human to message the Tavrel team.\n\nWhat's on your mind?",
+  attachNote: 'Your chat with the assistant goes with this message.',
+  attachRemove: "Don't attach the assistant chat",
+  contactSupportNew: 'Contact Support (new reply)',
+  failed: "Couldn't send. Tap to retry.",
+  intro: "Leave a message. You can close this and keep working. You'll get a notification when we reply.",
+  labelSupport: 'Tavrel Support',
+  loadFailed: "Couldn't load your messages.",
+  offerLine: "I can't sort this one from here. Tap Talk to a Human to send this chat to the Tavrel team.",
+  placeholder: 'What do you need help with?',
+  placeholderFollowUp: 'Write a message...',
+  retry: 'Retry',
+  sending: 'Sending...',
+  sent: 'Sent',
+  sortedNote: 'Marked as sorted. Write again any time.',
+  tabAssistant: 'Assistant',
+  tabSupport: 'Support',
+  tabUnread: 'New reply',
+  talkToHuman: 'Talk to a Human',
+};
