@@ -1,0 +1,62 @@
+-- What every table shares. The schema `private` is out of reach over REST; policies, triggers and
+-- functions call into it.
+create schema private;
+grant usage on schema private to anon, authenticated, service_role;
+
+/** Ends a function whose caller may not use it. Null refuses too. */
+create function private.require(allowed boolean) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  -- Not 42501: that would answer 403, which ends the caller's session.
+  if allowed is not true then
+    raise exception 'Access denied' using errcode = 'P0001';
+  end if;
+end $$;
+
+/**
+ * `updated_at` is the row's version, which offline changes compare. It keeps a value that the writer
+ * sets, and moves with any change, unless only columns named as arguments changed. Its trigger is
+ * called TABLE_version, so that it runs after the others, which go by name.
+ * Functions that must not move it set `app.keep_version` to "on" for their transaction.
+ */
+create function private.set_version() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  weightless text[] := coalesce(tg_argv, '{}');
+begin
+  if new.updated_at is distinct from old.updated_at
+    or current_setting('app.keep_version', true) = 'on'
+    or to_jsonb(new) - weightless = to_jsonb(old) - weightless then
+    return new;
+  end if;
+  -- Not now(): a change that waited for another one's lock would get the older stamp.
+  new.updated_at := clock_timestamp();
+  return new;
+end $$;
+
+/**
+ * Keeps the columns named as arguments for the server: what a member writes there is ignored, so that
+ * whole rows can be sent back. It must run as the caller, or it would take everybody for the server.
+ */
+create function private.keep_server_columns() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  defaults text;
+  kept json;
+begin
+  if current_user not in ('anon', 'authenticated') then
+    return new;
+  end if;
+  -- Through json, not jsonb: the texts of json columns stay as they are.
+  if tg_op = 'UPDATE' then
+    select json_object_agg(key, value) into kept from json_each(row_to_json(old)) where key = any(tg_argv);
+  else
+    select string_agg(format('%s as %I', coalesce(pg_get_expr(d.adbin, d.adrelid), 'null'), a.attname), ', ')
+      into defaults
+      from pg_attribute a
+      left join pg_attrdef d on d.adrelid = a.attrelid and d.adnum = a.attnum
+      where a.attrelid = tg_relid and a.attname = any(tg_argv);
+    execute format('select row_to_json(d) from (select %s) d', defaults) into kept;
+  end if;
+  return json_populate_record(new, kept);
+end $$;

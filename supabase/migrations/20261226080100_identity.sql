@@ -1,0 +1,245 @@
+-- A person. The owner's row is the business, and its id stands in every table of the business.
+create table profiles (
+  id uuid primary key references auth.users on delete cascade deferrable,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  full_name text,
+  phone text,
+  email text,
+  language text check (language in ('en', 'es')),
+  push_token text,
+  sms_copy_to_clipboard boolean not null default false,
+
+  -- The business
+  business_name text,
+  country text,
+  tzid text,
+  operator_mode text,
+  logo_url text,
+  home_address text,
+  home_lat double precision,
+  home_lng double precision,
+  default_start_time text,
+  optimize_direction text check (optimize_direction in ('farthest', 'nearest')),
+  daily_goal numeric,
+  default_helper_id uuid,
+  onboarding_complete boolean not null default false,
+  auto_clustering_enabled boolean not null default true,
+
+  -- Tax
+  is_gst_registered boolean not null default false,
+  invoice_setup_complete boolean not null default false,
+  business_abn text,
+  secondary_tax_label text,
+  gst_accounting_basis text not null default 'cash' check (gst_accounting_basis in ('cash', 'accrual')),
+  bas_cycle text not null default 'quarterly' check (bas_cycle in ('monthly', 'quarterly', 'annual')),
+  custom_tax_rate numeric,
+  secondary_tax_rate numeric,
+
+  -- How clients pay
+  bank_name text,
+  bank_bsb text,
+  bank_account text,
+  pay_id text,
+  show_bank_on_invoices boolean not null default false,
+  card_payments_disabled boolean not null default false,
+  online_payments_disabled boolean not null default false,
+  payment_instructions json,
+  default_pass_fees boolean,
+  default_autopay_limit numeric,
+  referral_fee_credits numeric not null default 0,
+  stripe_account_id text,
+  stripe_platform text check (stripe_platform in ('us', 'au')),
+  stripe_payout_interval text,
+  stripe_onboarded boolean not null default false,
+  stripe_requirements_due json not null default '[]',
+  stripe_pending_balance_cents integer not null default 0,
+  stripe_status_synced_at timestamptz,
+
+  -- Invoices, quotes and texts
+  default_invoice_delivery text check (default_invoice_delivery in ('both', 'email', 'sms')),
+  default_quote_terms text,
+  routing_key text not null default encode(extensions.gen_random_bytes(16), 'hex') unique,
+  default_quote_valid_days integer,
+  quote_require_signature boolean not null default false,
+  message_templates json,
+  expense_sender_emails json not null default '[]',
+
+  -- Notices
+  reminder_enabled boolean not null default true,
+  push_enabled boolean not null default true,
+  notify_updates boolean not null default true,
+  notify_payment_reminders boolean not null default true,
+  notify_crew_alerts boolean not null default true,
+  briefing_enabled boolean not null default true,
+  reminder_cadence text not null default 'standard' check (reminder_cadence in ('gentle', 'standard', 'advanced')),
+  briefing_time text not null default '06:00',
+  reminder_schedule_days json,
+  reminder_operator_notify_day integer not null default 14
+);
+create index on profiles (push_token);
+
+create table business_members (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  user_id uuid not null,
+  role text not null check (role in ('admin', 'office', 'operator')),
+  display_name text,
+  team_label text,
+  color text,
+  clock_pin_hash text,
+  hourly_rate numeric,
+  is_active boolean not null default true,
+  can_autopay boolean not null default false,
+  can_see_pay boolean,
+  can_see_finances boolean,
+  created_at timestamptz not null default now(),
+  unique (business_id, user_id)
+);
+create unique index business_members_display_name_key on business_members (business_id, lower(display_name))
+  where role <> 'admin';
+create index on business_members (user_id);
+
+-- Who the caller is. Each function lists businesses, so that a policy reads
+--   using (user_id = any (array(select private.staff_of())))
+-- which the database works out once for each statement and finds by index. They are definers, as
+-- the policies of `business_members` use them too. Only active memberships count.
+
+create function private.member_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members where user_id = auth.uid() and is_active
+$$;
+
+/** Where the caller is owner or office. */
+create function private.staff_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members
+  where user_id = auth.uid() and is_active and role <> 'operator'
+$$;
+
+create function private.owner_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members
+  where user_id = auth.uid() and is_active and business_id = user_id
+$$;
+
+/** Where the caller may see what members earn: the owner, and office unless it was taken from them. */
+create function private.sees_pay_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members
+  where user_id = auth.uid() and is_active
+    and (business_id = user_id or role = 'office' and can_see_pay is not false)
+$$;
+
+/** The active members of the businesses where the caller is staff. */
+create function private.team_of_staff() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select user_id from public.business_members
+  where is_active and business_id = any (array(select private.staff_of()))
+$$;
+
+alter table profiles enable row level security;
+create policy "own, the business's, and for staff the team's" on profiles for select using (
+  id = (select auth.uid())
+  or id = any (array(select private.member_of()))
+  or id = any (array(select private.team_of_staff()))
+);
+create policy "own is written" on profiles for update using (id = (select auth.uid()));
+
+create trigger profiles_version before update on profiles
+  for each row execute function private.set_version();
+create trigger profiles_server_columns before insert or update on profiles
+  for each row execute function private.keep_server_columns(
+    'country', 'onboarding_complete', 'invoice_setup_complete', 'card_payments_disabled',
+    'online_payments_disabled', 'referral_fee_credits', 'stripe_account_id', 'stripe_platform',
+    'stripe_payout_interval', 'stripe_onboarded', 'stripe_requirements_due', 'stripe_pending_balance_cents',
+    'stripe_status_synced_at', 'routing_key');
+
+/** One phone, one person: whoever signs in on it last gets its notices. */
+create function private.release_push_token() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.profiles set push_token = null where push_token = new.push_token and id <> new.id;
+  return null;
+end $$;
+create trigger profiles_push_token after insert or update of push_token on profiles
+  for each row when (new.push_token is not null) execute function private.release_push_token();
+
+alter table business_members enable row level security;
+create policy "own is read, also when switched off" on business_members for select
+  using (user_id = (select auth.uid()));
+create policy "read with the pay right" on business_members for select
+  using (business_id = any (array(select private.sees_pay_of())));
+create policy "owner changes" on business_members for update
+  using (business_id = any (array(select private.owner_of())));
+
+-- Besides the role, whose membership it is: else an owner could make anybody a member.
+create trigger business_members_server_columns before insert or update on business_members
+  for each row execute function private.keep_server_columns('id', 'business_id', 'user_id', 'role');
+
+/** The caller's business: the own one first, else the one that they joined first. */
+create function private.current_membership() returns business_members
+  language sql stable security definer set search_path = '' as $$
+  select m from public.business_members m
+  where user_id = auth.uid() and is_active
+  order by business_id = user_id desc, created_at, id
+  limit 1
+$$;
+
+create function get_business_id() returns uuid
+  language sql stable set search_path = '' as $$
+  select business_id from private.current_membership()
+$$;
+
+create function get_member_role() returns text
+  language sql stable set search_path = '' as $$
+  select role from private.current_membership()
+$$;
+
+create function get_team_directory()
+  returns table (id uuid, user_id uuid, display_name text, role text, team_label text, color text,
+    is_active boolean, created_at timestamptz)
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  business uuid := public.get_business_id();
+begin
+  perform private.require(business is not null);
+  return query
+    select m.id, m.user_id, m.display_name, m.role, m.team_label, m.color, m.is_active, m.created_at
+    from public.business_members m
+    where m.business_id = business
+    order by m.created_at, m.id;
+end $$;
+
+/** Makes the caller the owner of a business. Sent again, it changes nothing. */
+create function complete_quick_onboarding(p_business_name text, p_country text, p_tzid text, p_platform text)
+  returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  caller auth.users;
+begin
+  select * into caller from auth.users where id = auth.uid();
+  perform private.require(found);
+  if coalesce(trim(p_business_name), '') = '' then
+    raise exception 'A business needs a name';
+  end if;
+  if (p_country in ('AU', 'US', 'NZ', 'GB', 'CA')) is not true then
+    raise exception 'This country is not supported';
+  end if;
+
+  insert into public.profiles as own
+    (id, email, full_name, business_name, country, tzid, onboarding_complete)
+    values (caller.id, caller.email, caller.raw_user_meta_data ->> 'full_name', trim(p_business_name), p_country,
+      p_tzid, true)
+    on conflict (id) do update set
+      business_name = excluded.business_name,
+      country = excluded.country,
+      tzid = excluded.tzid,
+      onboarding_complete = true
+    -- A later call could slip past the rules for changing the country.
+    where not own.onboarding_complete;
+
+  insert into public.business_members (business_id, user_id, role, display_name)
+    select id, id, 'admin', full_name from public.profiles where id = caller.id
+    on conflict (business_id, user_id) do nothing;
+end $$;

@@ -1,0 +1,51 @@
+-- The example for a table of a business: copy it.
+create table clients (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  name text not null,
+  phone text,
+  email text,
+  cc_email text,
+  address_text text,
+  state text,
+  notes text,
+  invoice_name text,
+  invoice_email text,
+  invoice_comment text,
+  invoice_delivery text check (invoice_delivery in ('email', 'sms', 'both', 'share')),
+  usual_payment_method text check (
+    usual_payment_method in ('zelle', 'venmo', 'cash_app', 'check', 'cash', 'card', 'bank_transfer')
+  ),
+  ndis_number text,
+  stripe_customer_id text,
+  lat double precision,
+  lng double precision,
+  phones json,
+  autopay_limit numeric,
+  custom_tax_rate numeric,
+  preferred_day_of_week integer,
+  service_frequency_days integer,
+  route_order integer,
+  use_whatsapp boolean not null default false,
+  unit_billing boolean not null default false,
+  gst_free boolean not null default false,
+  show_service_date boolean not null default false,
+  archived boolean not null default false,
+  reminders_enabled boolean not null default true,
+  pass_fees boolean,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  -- What links to a client names its business too, so that a row can't link to another business:
+  --   constraint jobs_client_id_fkey foreign key (client_id, user_id) references clients (id, user_id) deferrable
+  -- REST embeds rely on the name TABLE_COLUMN_fkey.
+  unique (id, user_id)
+);
+create index on clients (user_id, name);
+
+alter table clients enable row level security;
+create policy "staff" on clients using (user_id = any (array(select private.staff_of())));
+
+create trigger clients_version before update on clients
+  for each row execute function private.set_version();
+create trigger clients_server_columns before insert or update on clients
+  for each row execute function private.keep_server_columns('stripe_customer_id');

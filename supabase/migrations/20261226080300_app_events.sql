@@ -1,0 +1,8 @@
+-- Diagnostics that phones send. The id is the phone's, so that an event sent again is skipped.
+create table app_events (
+  id uuid primary key default gen_random_uuid(),
+  body json not null,
+  created_at timestamptz not null default now()
+);
+-- Without a policy only the server reaches it.
+alter table app_events enable row level security;
