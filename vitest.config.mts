@@ -42,7 +42,7 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['src/**/*.test.{ts,tsx}'],
-          environment: 'happy-dom',
+          environment: './tests/support/dom.ts',
           globals: true,
           pool: 'threads',
           server: { deps: { inline: [/react-native/, /@react-navigation/, /expo/, /abort-controller/] } },

@@ -1,0 +1,21 @@
+import { builtinEnvironments, type Environment } from 'vitest/runtime';
+
+const NETWORK = [
+  ...['fetch', 'Request', 'Response', 'Headers', 'FormData', 'Blob', 'File', 'URL', 'URLSearchParams'],
+  ...['AbortController', 'AbortSignal', 'ReadableStream', 'WritableStream', 'TransformStream'],
+];
+
+/**
+ * The test DOM, but with Node's own network classes: the backend runs in the same thread as the screens
+ * under test, and the test DOM's classes would neither reach it nor serve it.
+ */
+export default {
+  ...builtinEnvironments['happy-dom'],
+  name: 'dom',
+  async setup(global, options) {
+    const own = NETWORK.map((name) => [name, Object.getOwnPropertyDescriptor(global, name)!] as const);
+    const environment = await builtinEnvironments['happy-dom'].setup(global, options);
+    for (const [name, descriptor] of own) Object.defineProperty(global, name, descriptor);
+    return environment;
+  },
+} satisfies Environment;
