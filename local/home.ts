@@ -1,0 +1,26 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { createRegionKeys, type RegionKeys } from './keys.ts';
+import { REGIONS, type Region } from './region.ts';
+import { ROOT } from './tools.ts';
+
+/** What this machine keeps between starts: keys, databases and files. `npm run reset` empties it. */
+export const HOME = join(ROOT, '.local');
+
+/** The regions' keys, made at the first call. The tests use them too, so that one web export serves both. */
+export async function homeKeys(): Promise<Record<Region, RegionKeys>> {
+  const file = join(HOME, 'keys.json');
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Record<Region, RegionKeys>;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+  const keys = {} as Record<Region, RegionKeys>;
+  for (const region of REGIONS) keys[region] = await createRegionKeys();
+  mkdirSync(HOME, { recursive: true });
+  // Renamed into place, so that a start that is killed never leaves half a file.
+  const draft = `${file}.${process.pid}`;
+  writeFileSync(draft, JSON.stringify(keys), { mode: 0o600 });
+  renameSync(draft, file);
+  return keys;
+}

@@ -1,0 +1,74 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { serveStatic } from '@hono/node-server/serve-static';
+import { Hono } from 'hono';
+import { appSettings } from './addresses.ts';
+import { HOME } from './home.ts';
+import type { RegionKeys } from './keys.ts';
+import type { Region, Service } from './region.ts';
+import { ROOT, runTool, type ToolResult } from './tools.ts';
+
+/** Where the web app lies once `buildWebApp` is done. */
+export const WEB_APP = join(ROOT, 'dist');
+const MADE_FROM = join(WEB_APP, '.made-from');
+
+export function exportApp(
+  platform: 'web' | 'ios' | 'android',
+  folder: string,
+  settings: Record<string, string>,
+  inBackground = false,
+): Promise<ToolResult> {
+  return runTool('expo', ['export', '--platform', platform, '--output-dir', folder], {
+    env: { ...settings, NODE_ENV: 'production', CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },
+    inBackground,
+  });
+}
+
+/** Exports the web app for this machine's backend, if anything that goes into it has changed. */
+export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<ToolResult> {
+  const settings = appSettings(keys);
+  const ingredients = hashOfSources(JSON.stringify(settings));
+  if (existsSync(MADE_FROM) && readFileSync(MADE_FROM, 'utf8') === ingredients)
+    return { ok: true, output: '' };
+
+  // The old one may be in use until the new one is whole.
+  const draft = join(HOME, `web-${process.pid}`);
+  const result = await exportApp('web', draft, settings);
+  if (result.ok) {
+    writeFileSync(join(draft, '.made-from'), ingredients);
+    rmSync(WEB_APP, { recursive: true, force: true });
+    renameSync(draft, WEB_APP);
+  }
+  rmSync(draft, { recursive: true, force: true });
+  return result;
+}
+
+/** Of all files in `src` and `assets`, and of those at the top, where settings and lockfile lie. */
+function hashOfSources(settings: string): string {
+  const hash = createHash('sha256').update(settings);
+  const topFiles = readdirSync(ROOT, { withFileTypes: true }).filter((entry) => entry.isFile());
+  const folders = ['src', 'assets'].filter((name) => existsSync(join(ROOT, name)));
+  const nested = folders.flatMap((name) =>
+    readdirSync(join(ROOT, name), { withFileTypes: true, recursive: true }).filter((entry) => entry.isFile()),
+  );
+  const files = [...topFiles, ...nested].map((entry) => join(entry.parentPath, entry.name));
+  for (const file of files.sort()) hash.update(`\n${file}\n`).update(readFileSync(file));
+  return hash.digest('hex');
+}
+
+/** Serves the exported app. Each of its routes is answered with the one page that it has. */
+export function webAppService(folder: string): Service {
+  const isHashed = (path: string) => /^\/(_expo|assets)\//.test(path);
+  const app = new Hono();
+  app.use(async (context, next) => {
+    await next();
+    const keep = isHashed(context.req.path) && context.res.ok;
+    context.header('Cache-Control', keep ? 'public, max-age=31536000, immutable' : 'no-cache');
+  });
+  app.get('*', serveStatic({ root: folder }));
+  app.get('*', (context, next) =>
+    isHashed(context.req.path) ? next() : serveStatic({ root: folder, path: 'index.html' })(context, next),
+  );
+  return async (request) => app.fetch(request);
+}
