@@ -70,11 +70,11 @@ async function migrate(client: pg.Client): Promise<void> {
 
 /** A copy in tens of milliseconds. Nobody may be connected to `from`. */
 export async function cloneDatabase(server: Reach, from: string, to: string): Promise<void> {
-  await withClient(server, 'template1', 'supabase_admin', (client) =>
-    client.query(
-      `create database ${client.escapeIdentifier(to)} template ${client.escapeIdentifier(from)} owner postgres`,
-    ),
-  );
+  await withClient(server, 'template1', 'supabase_admin', (client) => {
+    const [source, copy] = [from, to].map((name) => client.escapeIdentifier(name));
+    // Side by side, copying files takes a third of the time that the default way takes.
+    return client.query(`create database ${copy} template ${source} owner postgres strategy file_copy`);
+  });
 }
 
 export async function dropDatabase(server: Reach, name: string): Promise<void> {
