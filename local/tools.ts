@@ -1,38 +1,46 @@
 import { spawn } from 'node:child_process';
-import { constants, setPriority } from 'node:os';
 import { join } from 'node:path';
 
 export const ROOT = join(import.meta.dirname, '..');
 
-export interface ToolResult {
+export interface Outcome {
   ok: boolean;
+  /** All that it printed. */
   output: string;
 }
 
-/** Runs a tool from node_modules to its end. It never outlives this process. */
-export function runTool(
-  name: string,
-  args: string[],
-  options: { env?: Record<string, string>; inBackground?: boolean } = {},
-): Promise<ToolResult> {
+export interface RunOptions {
+  env?: Record<string, string>;
+  /** Takes only the time that other work leaves. */
+  inBackground?: boolean;
+}
+
+/** Runs a program to its end. It does not outlive this process. */
+export function run(program: string, args: string[], options: RunOptions = {}): Promise<Outcome> {
+  const [file = program, ...rest] = options.inBackground
+    ? ['nice', '-n', '15', program, ...args]
+    : [program, ...args];
   return new Promise((resolve, reject) => {
-    const tool = spawn(process.execPath, [join(ROOT, 'node_modules/.bin', name), ...args], {
+    const child = spawn(file, rest, {
       cwd: ROOT,
       env: { ...process.env, ...options.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    if (options.inBackground && tool.pid) setPriority(tool.pid, constants.priority.PRIORITY_LOW);
-    const stop = () => tool.kill();
+    const stop = () => child.kill();
     process.once('exit', stop);
 
     let output = '';
     const collect = (text: string) => (output += text);
-    tool.stdout.setEncoding('utf8').on('data', collect);
-    tool.stderr.setEncoding('utf8').on('data', collect);
-    tool.once('error', reject);
-    tool.once('close', (code) => {
+    child.stdout.setEncoding('utf8').on('data', collect);
+    child.stderr.setEncoding('utf8').on('data', collect);
+    child.once('error', reject);
+    child.once('close', (code) => {
       process.off('exit', stop);
       resolve({ ok: code === 0, output });
     });
   });
 }
+
+/** Runs a tool from node_modules, on the Node that runs this. */
+export const runTool = (name: string, args: string[], options?: RunOptions) =>
+  run(process.execPath, [join(ROOT, 'node_modules/.bin', name), ...args], options);

@@ -7,7 +7,7 @@ import { appSettings } from './addresses.ts';
 import { HOME } from './home.ts';
 import type { RegionKeys } from './keys.ts';
 import type { Region, Service } from './region.ts';
-import { ROOT, runTool, type ToolResult } from './tools.ts';
+import { ROOT, runTool, type Outcome } from './tools.ts';
 
 /** Where the web app lies once `buildWebApp` is done. */
 export const WEB_APP = join(ROOT, 'dist');
@@ -18,7 +18,7 @@ export function exportApp(
   folder: string,
   settings: Record<string, string>,
   inBackground = false,
-): Promise<ToolResult> {
+): Promise<Outcome> {
   return runTool('expo', ['export', '--platform', platform, '--output-dir', folder], {
     env: { ...settings, NODE_ENV: 'production', CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },
     inBackground,
@@ -26,7 +26,7 @@ export function exportApp(
 }
 
 /** Exports the web app for this machine's backend, if anything that goes into it has changed. */
-export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<ToolResult> {
+export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Outcome> {
   const settings = appSettings(keys);
   const ingredients = hashOfSources(JSON.stringify(settings));
   if (existsSync(MADE_FROM) && readFileSync(MADE_FROM, 'utf8') === ingredients)
