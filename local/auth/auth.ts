@@ -1,5 +1,51 @@
+import { Hono } from 'hono';
+import pg from 'pg';
 import type { RegionSetup, Service } from '../region.ts';
+import { accountRoutes } from './accounts.ts';
+import { AuthError, errorResponse } from './errors.ts';
+import { createLimits } from './limits.ts';
+import { confirmsEmail } from './settings.ts';
+import { emailExists } from './users.ts';
 
-export function authService(_setup: RegionSetup): Service {
-  return async () => new Response(null, { status: 501 });
+/** Browsers open these from a mail or a button, without the app's key. */
+const OPENED_BY_LINK = ['/auth/v1/verify', '/auth/v1/authorize', '/auth/v1/callback'];
+
+/** Signs the region's users in, as the hosted service does for its client. */
+export function authService(setup: RegionSetup): Service {
+  const app = new Hono().basePath('/auth/v1');
+  const limits = createLimits(setup);
+  const apiKeys = [setup.keys.anonKey, setup.keys.serviceRoleKey];
+
+  app.use(async (c, next) => {
+    const isOpen = c.req.method === 'GET' && OPENED_BY_LINK.includes(c.req.path);
+    if (isOpen || apiKeys.includes(c.req.header('apikey') ?? '')) return next();
+    const hint = 'Double check your Supabase `anon` or `service_role` API key.';
+    return c.json({ message: 'Invalid API key', hint }, 401);
+  });
+
+  app.get('/health', (c) => c.json({ name: 'auth', description: 'Signs users in on this machine' }));
+  app.get('/settings', (c) =>
+    c.json({
+      external: { email: true, google: true, apple: true, phone: false },
+      disable_signup: false,
+      mailer_autoconfirm: !confirmsEmail(setup),
+    }),
+  );
+  app.route('/', accountRoutes(setup, limits));
+
+  app.notFound(() => errorResponse(new AuthError(404, 'not_found', 'Not found')));
+  app.onError((error) => errorResponse(refusalOf(error)));
+  return async (request) => app.fetch(request);
+}
+
+function refusalOf(error: unknown): AuthError {
+  if (error instanceof AuthError) return error;
+  // Values that JSON can hold and the database can't, or that are nested without end.
+  const isBadValue = error instanceof pg.DatabaseError && /^(22|54)/.test(error.code ?? '');
+  if (isBadValue || error instanceof RangeError) {
+    return new AuthError(400, 'validation_failed', 'Invalid value in the request');
+  }
+  if (error instanceof pg.DatabaseError && error.constraint === 'users_email_key') return emailExists();
+  console.error(error);
+  return new AuthError(500, 'unexpected_failure', 'Unexpected failure, please check server logs');
 }

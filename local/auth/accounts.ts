@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto';
+import type { User } from '@supabase/supabase-js';
+import { Hono } from 'hono';
+import { z } from 'zod';
+import { inTransaction } from '../db.ts';
+import type { RegionSetup } from '../region.ts';
+import { checked, email, metadata, readBody } from './body.ts';
+import { requireUser } from './caller.ts';
+import { AuthError } from './errors.ts';
+import { exchangeCode, flowFields, flowOf } from './flow.ts';
+import type { Limits } from './limits.ts';
+import { mailToken } from './mails.ts';
+import { hashPassword, isPassword } from './passwords.ts';
+import { endSessions, refreshSession, startSession } from './sessions.ts';
+import { confirmsEmail } from './settings.ts';
+import { findUser, insertUser, toUser, type Metadata } from './users.ts';
+
+const signUpBody = z.object({
+  email,
+  password: z.string('Signup requires a valid password'),
+  data: metadata.nullish(),
+  ...flowFields,
+});
+
+const grantType = z.enum(['password', 'refresh_token', 'pkce'], 'unsupported_grant_type');
+const passwordBody = z.object({ email: z.string().toLowerCase(), password: z.string() });
+const refreshBody = z.object({ refresh_token: z.string() });
+const codeBody = z.object({ auth_code: z.string(), code_verifier: z.string() });
+
+const signOutScope = z.enum(['global', 'local', 'others'], 'Unsupported logout scope').default('global');
+
+/** Signing up, in and out. */
+export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
+  const routes = new Hono();
+
+  routes.post('/signup', async (c) => {
+    limits.request('signup');
+    const body = await readBody(c, signUpBody);
+    const flow = flowOf(body);
+    const mustConfirm = confirmsEmail(setup);
+    const passwordHash = await hashPassword(setup, body.password);
+    if (mustConfirm) limits.mail(body.email);
+
+    const newUser = { email: body.email, passwordHash, confirmed: !mustConfirm, metadata: body.data ?? {} };
+    const created = await inTransaction(setup.db, (tx) => insertUser(tx, newUser));
+    if (!mustConfirm) {
+      if (!created) throw new AuthError(422, 'user_already_exists', 'User already registered');
+      return c.json(await startSession(setup, created.id));
+    }
+
+    const user = created ?? (await findUser(setup.db, 'email', body.email));
+    if (!user || user.email_confirmed_at) return c.json(madeUpUser(newUser));
+    const redirectTo = c.req.query('redirect_to');
+    await mailToken(setup, { userId: user.id, type: 'signup', to: user.email, redirectTo, flow });
+    // The first sign-up's data stays, but whoever repeats it may be someone else and sees their own.
+    return c.json({ ...toUser(user), user_metadata: newUser.metadata });
+  });
+
+  routes.post('/token', async (c) => {
+    const grant = checked(grantType, c.req.query('grant_type'));
+    limits.request(grant);
+    switch (grant) {
+      case 'password': {
+        const { email, password } = await readBody(c, passwordBody);
+        const user = await findUser(setup.db, 'email', email);
+        const isRight = await isPassword(setup, password, user?.encrypted_password);
+        if (!user || !isRight) throw new AuthError(400, 'invalid_credentials', 'Invalid login credentials');
+        if (!user.email_confirmed_at) {
+          throw new AuthError(400, 'email_not_confirmed', 'Email not confirmed');
+        }
+        return c.json(await startSession(setup, user.id));
+      }
+      case 'refresh_token': {
+        const body = await readBody(c, refreshBody);
+        return c.json(await refreshSession(setup, body.refresh_token));
+      }
+      case 'pkce': {
+        const body = await readBody(c, codeBody);
+        return c.json(await exchangeCode(setup, body.auth_code, body.code_verifier));
+      }
+    }
+  });
+
+  routes.get('/user', async (c) => c.json(toUser((await requireUser(setup, c)).user)));
+
+  routes.post('/logout', async (c) => {
+    const scope = checked(signOutScope, c.req.query('scope'));
+    const { user, sessionId } = await requireUser(setup, c);
+    await endSessions(setup.db, user.id, scope, sessionId);
+    return c.body(null, 204);
+  });
+
+  return routes;
+}
+
+/** What a new user would see, for an address that has its user: nobody learns that it has one. */
+function madeUpUser({ email, metadata }: { email: string; metadata: Metadata }): User {
+  const now = new Date().toISOString();
+  return {
+    id: randomUUID(),
+    aud: 'authenticated',
+    role: 'authenticated',
+    email,
+    app_metadata: { provider: 'email', providers: ['email'] },
+    user_metadata: metadata,
+    identities: [],
+    created_at: now,
+    updated_at: now,
+    is_anonymous: false,
+  };
+}

@@ -1,0 +1,21 @@
+/** A refusal in the hosted service's own words: the app tells cases apart by code and message. */
+export class AuthError extends Error {
+  readonly status: number;
+  readonly code: string;
+  readonly details: object;
+
+  constructor(status: number, code: string, message: string, details: object = {}) {
+    super(message);
+    this.status = status;
+    this.code = code;
+    this.details = details;
+  }
+}
+
+/** `error_code` and `msg` are what clients read that don't know the newer answer. */
+export function errorResponse({ status, code, message, details }: AuthError): Response {
+  return Response.json(
+    { code, message, error_code: code, msg: message, ...details },
+    { status, headers: { 'x-supabase-api-version': '2024-01-01' } },
+  );
+}

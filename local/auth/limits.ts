@@ -1,0 +1,44 @@
+import type { RegionSetup } from '../region.ts';
+import { AuthError } from './errors.ts';
+import { authSetting } from './settings.ts';
+
+export interface Limits {
+  /** Counts a request of its kind, or refuses it. */
+  request(kind: string): void;
+  /** Counts a mail, or refuses it: alike for addresses with and without a user. */
+  mail(to: string): void;
+}
+
+export function createLimits(setup: RegionSetup): Limits {
+  const windows = new Map<string, { end: number; uses: number }>();
+
+  /** Seconds to wait, 0 when the use is within the limit. */
+  function use(key: string, most: number, seconds: number): number {
+    const now = Date.now();
+    let window = windows.get(key);
+    if (!window || window.end <= now) {
+      window = { end: now + seconds * 1000, uses: 0 };
+      windows.set(key, window);
+    }
+    window.uses += 1;
+    return window.uses > most ? Math.ceil((window.end - now) / 1000) : 0;
+  }
+
+  return {
+    request(kind) {
+      if (use(`request ${kind}`, authSetting(setup, 'AUTH_REQUESTS_PER_MINUTE'), 60)) {
+        throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached');
+      }
+    },
+    mail(to) {
+      const wait = use(`mail ${to}`, 1, authSetting(setup, 'AUTH_MAIL_INTERVAL_SECONDS'));
+      if (wait) {
+        const message = `For security purposes, you can only request this after ${wait} seconds.`;
+        throw new AuthError(429, 'over_email_send_rate_limit', message);
+      }
+      if (use('mails', authSetting(setup, 'AUTH_MAILS_PER_HOUR'), 3600)) {
+        throw new AuthError(429, 'over_email_send_rate_limit', 'email rate limit exceeded');
+      }
+    },
+  };
+}

@@ -1,0 +1,138 @@
+import type { User, UserIdentity } from '@supabase/supabase-js';
+import type { Pool, PoolClient } from 'pg';
+import { inTransaction } from '../db.ts';
+import type { RegionSetup } from '../region.ts';
+import { AuthError } from './errors.ts';
+import { hashPassword } from './passwords.ts';
+
+export type Db = Pool | PoolClient;
+export type Metadata = Record<string, unknown>;
+
+export interface UserRow {
+  id: string;
+  aud: string;
+  role: string;
+  email: string;
+  encrypted_password: string | null;
+  email_change: string | null;
+  email_confirmed_at: Date | null;
+  last_sign_in_at: Date | null;
+  raw_app_meta_data: Metadata;
+  raw_user_meta_data: Metadata;
+  created_at: Date;
+  updated_at: Date;
+  identities: UserIdentity[];
+}
+
+export async function findUser(db: Db, by: 'id' | 'email', value: string): Promise<UserRow | undefined> {
+  const { rows } = await db.query<UserRow>(
+    `select u.*, array(
+       select json_build_object('identity_id', i.id, 'id', i.provider_id, 'user_id', i.user_id,
+         'identity_data', i.identity_data, 'provider', i.provider, 'last_sign_in_at', i.last_sign_in_at,
+         'created_at', i.created_at, 'updated_at', i.updated_at)
+       from auth.identities i where i.user_id = u.id order by i.created_at) as identities
+     from auth.users u where u.${by} = $1`,
+    [value],
+  );
+  return rows[0];
+}
+
+/** The user as clients know it. */
+export function toUser(row: UserRow): User {
+  const confirmedAt = row.email_confirmed_at?.toISOString();
+  return {
+    id: row.id,
+    aud: row.aud,
+    role: row.role,
+    email: row.email,
+    email_confirmed_at: confirmedAt,
+    confirmed_at: confirmedAt,
+    new_email: row.email_change ?? undefined,
+    last_sign_in_at: row.last_sign_in_at?.toISOString(),
+    app_metadata: row.raw_app_meta_data,
+    user_metadata: row.raw_user_meta_data,
+    identities: row.identities,
+    created_at: row.created_at.toISOString(),
+    updated_at: row.updated_at.toISOString(),
+    is_anonymous: false,
+  };
+}
+
+export interface NewUser {
+  id?: string;
+  email: string;
+  passwordHash?: string;
+  confirmed: boolean;
+  metadata?: Metadata;
+  appMetadata?: Metadata;
+  /** Who vouches for the user: "email" for a password. */
+  provider?: string;
+}
+
+/** Undefined when the address, or the id, has its user already. */
+export async function insertUser(tx: PoolClient, user: NewUser): Promise<UserRow | undefined> {
+  const { rows } = await tx.query<{ id: string }>(
+    `insert into auth.users
+       (id, email, encrypted_password, email_confirmed_at, raw_user_meta_data, raw_app_meta_data)
+     values (coalesce($1, gen_random_uuid()), $2, $3, case when $4 then now() end, $5, $6)
+     on conflict do nothing returning id`,
+    [
+      user.id,
+      user.email.toLowerCase(),
+      user.passwordHash,
+      user.confirmed,
+      user.metadata ?? {},
+      user.appMetadata ?? {},
+    ],
+  );
+  const id = rows[0]?.id;
+  if (!id) return undefined;
+  const { provider = 'email' } = user;
+  await addIdentity(tx, id, provider, provider === 'email' ? id : user.email);
+  return findUser(tx, 'id', id);
+}
+
+export async function addIdentity(
+  tx: PoolClient,
+  userId: string,
+  provider: string,
+  providerId: string,
+): Promise<void> {
+  await tx.query(
+    `insert into auth.identities (user_id, provider, provider_id, identity_data)
+     select id, $2, $3, jsonb_build_object('sub', $3::text, 'email', email) from auth.users where id = $1
+     on conflict (provider, provider_id) do update set last_sign_in_at = now()`,
+    [userId, provider, providerId],
+  );
+  await tx.query(
+    `update auth.users set raw_app_meta_data = raw_app_meta_data || (
+       select jsonb_build_object('provider', (array_agg(provider order by created_at))[1],
+         'providers', jsonb_agg(provider order by created_at))
+       from auth.identities where user_id = $1)
+     where id = $1`,
+    [userId],
+  );
+}
+
+export interface UserToCreate {
+  id?: string;
+  email: string;
+  password?: string;
+  metadata?: Metadata;
+  appMetadata?: Metadata;
+  confirmed?: boolean;
+}
+
+/** Makes a user who can sign in at once, as an administrator does: no mail, no confirmation. */
+export async function createUser(
+  setup: RegionSetup,
+  { password, confirmed = true, ...user }: UserToCreate,
+): Promise<UserRow> {
+  const passwordHash = password === undefined ? undefined : await hashPassword(setup, password);
+  const created = await inTransaction(setup.db, (tx) => insertUser(tx, { ...user, passwordHash, confirmed }));
+  if (!created) throw emailExists();
+  return created;
+}
+
+export const emailExists = () =>
+  new AuthError(422, 'email_exists', 'A user with this email address has already been registered');
