@@ -13,7 +13,7 @@ export function createLimits(setup: RegionSetup): Limits {
   const windows = new Map<string, { end: number; uses: number }>();
 
   /** Seconds to wait, 0 when the use is within the limit. */
-  function use(key: string, most: number, seconds: number): number {
+  function countUse(key: string, most: number, seconds: number): number {
     const now = Date.now();
     let window = windows.get(key);
     if (!window || window.end <= now) {
@@ -26,17 +26,17 @@ export function createLimits(setup: RegionSetup): Limits {
 
   return {
     request(kind) {
-      if (use(`request ${kind}`, authSetting(setup, 'AUTH_REQUESTS_PER_MINUTE'), 60)) {
+      if (countUse(`request ${kind}`, authSetting(setup, 'AUTH_REQUESTS_PER_MINUTE'), 60)) {
         throw new AuthError(429, 'over_request_rate_limit', 'Request rate limit reached');
       }
     },
     mail(to) {
-      const wait = use(`mail ${to}`, 1, authSetting(setup, 'AUTH_MAIL_INTERVAL_SECONDS'));
+      const wait = countUse(`mail ${to}`, 1, authSetting(setup, 'AUTH_MAIL_INTERVAL_SECONDS'));
       if (wait) {
         const message = `For security purposes, you can only request this after ${wait} seconds.`;
         throw new AuthError(429, 'over_email_send_rate_limit', message);
       }
-      if (use('mails', authSetting(setup, 'AUTH_MAILS_PER_HOUR'), 3600)) {
+      if (countUse('mails', authSetting(setup, 'AUTH_MAILS_PER_HOUR'), 3600)) {
         throw new AuthError(429, 'over_email_send_rate_limit', 'email rate limit exceeded');
       }
     },
