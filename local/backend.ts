@@ -1,11 +1,12 @@
 import { join } from 'node:path';
 import { addressOf, hostOf, type Place } from './addresses.ts';
 import { authService } from './auth/auth.ts';
-import { createFaults, type Faults } from './faults.ts';
+import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { functionService } from './functions.ts';
 import type { RegionKeys } from './keys.ts';
 import { createOutbox } from './outside/outbox.ts';
-import { outsideService } from './outside/outside.ts';
+import { allowOwnPages } from './origins.ts';
+import { outsideService, outsideSettings } from './outside/outside.ts';
 import { connect, type PostgresServer } from './postgres.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from './region.ts';
 import { resolverService } from './resolver.ts';
@@ -46,16 +47,20 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
       SUPABASE_ANON_KEY: keys[region].anonKey,
       SUPABASE_SERVICE_ROLE_KEY: keys[region].serviceRoleKey,
       SITE_URL: addressOf('app'),
+      ...outsideSettings(region, keys[region]),
     },
   }));
 
   const services: Partial<Record<Place, Service>> = {
     ...forEachRegion((region) => regionService(regions[region])),
-    resolver: allowBrowsers(resolverService(regions)),
-    outside: allowBrowsers(outsideService(regions)),
+    resolver: resolverService(regions),
+    outside: outsideService(regions),
   };
   const hosts = Object.fromEntries(
-    Object.entries(services).map(([place, service]) => [hostOf(place as Place), faults.wrap(service)]),
+    Object.entries(services).map(([place, service]) => [
+      hostOf(place as Place),
+      allowOwnPages(faults.wrap(answerFailures(service))),
+    ]),
   );
 
   return {
@@ -63,6 +68,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     hosts,
     faults,
     async close() {
+      faults.reset();
       await Promise.all(REGIONS.map((region) => regions[region].db.end()));
     },
   };
@@ -79,30 +85,22 @@ function regionService(setup: RegionSetup): Service {
     '/storage/v1/': storageService(setup),
     '/functions/v1/': functionService(setup),
   };
-  return allowBrowsers(async (request) => {
+  return async (request) => {
     const { pathname } = new URL(request.url);
     const prefix = Object.keys(parts).find((start) => pathname.startsWith(start));
     return prefix ? parts[prefix]!(request) : Response.json({ message: 'Not found' }, { status: 404 });
-  });
+  };
 }
 
-const ALLOWED_HEADERS =
-  'authorization, apikey, content-type, x-client-info, x-supabase-api-version, prefer, accept-profile, ' +
-  'content-profile, x-upsert, cache-control, x-retry-count, x-region';
-
-/** The app's page lies on another host name, so each answer needs the browser's leave. */
-function allowBrowsers(service: Service): Service {
+/** A fault of ours is an answer too: without one, browsers would report a dead network. */
+function answerFailures(service: Service): Service {
   return async (request) => {
-    const isPreflight = request.method === 'OPTIONS';
-    const response = isPreflight ? new Response(null, { status: 204 }) : await service(request);
-    const headers = new Headers(response.headers);
-    headers.set('access-control-allow-origin', '*');
-    headers.set('access-control-expose-headers', 'content-range, x-supabase-api-version');
-    if (isPreflight) {
-      headers.set('access-control-allow-methods', 'GET, HEAD, POST, PUT, PATCH, DELETE');
-      headers.set('access-control-allow-headers', ALLOWED_HEADERS);
-      headers.set('access-control-max-age', '7200');
+    try {
+      return await service(request);
+    } catch (error) {
+      if (error instanceof ConnectionCut || request.signal.aborted) throw error;
+      console.error(error);
+      return Response.json({ message: 'Internal server error' }, { status: 500 });
     }
-    return new Response(response.body, { status: response.status, statusText: response.statusText, headers });
   };
 }

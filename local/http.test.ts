@@ -1,15 +1,87 @@
-import { expect, test } from 'vitest';
-import { useBackend } from '../tests/support/backend.ts';
+import { once } from 'node:events';
+import { request as ask, type IncomingMessage } from 'node:http';
+import { connect } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Hosts } from './backend.ts';
 import { serve } from './http.ts';
+import type { Service } from './region.ts';
 
-const backend = useBackend();
+const OWN = 'au.localhost:4600';
 
-test('only the hosts of this machine are answered', async () => {
-  const server = await serve(backend.hosts, 0);
-  try {
-    const { status } = await fetch(`http://127.0.0.1:${server.port}/rest/v1/clients`);
-    expect(status).toBe(421);
-  } finally {
-    await server.close();
-  }
+async function start(service: Service, port = 0): Promise<number> {
+  const server = await serve({ [OWN]: service } satisfies Hosts, port);
+  onTestFinished(server.close);
+  return server.port;
+}
+
+interface Question {
+  /** The address that is called; the Host header says whom it means. */
+  at?: string;
+  host?: string;
+  method?: string;
+  path?: string;
+  body?: string;
+}
+
+async function get(port: number, { at = '127.0.0.1', host = OWN, method, path, body = '' }: Question) {
+  const request = ask({ host: at, port, method, path, headers: { host } });
+  const sent = once(request, 'finish');
+  request.end(body);
+  const [response] = (await once(request, 'response')) as [IncomingMessage];
+  await sent;
+  return { status: response.statusCode, headers: response.headers, body: await text(response) };
+}
+
+test.each(['evil.example:4600', 'au.localhost', 'au.localhost:80', 'constructor'])(
+  'a request for the host %s is refused',
+  async (host) => {
+    const port = await start(async () => new Response('secret'));
+    expect(await get(port, { host })).toMatchObject({ status: 421 });
+  },
+);
+
+test('both loopback addresses answer, and a port in use is reported', async () => {
+  const probe = await serve({}, 0);
+  await probe.close();
+  const port = await start(async () => new Response('here'), probe.port);
+  expect(await get(port, {})).toMatchObject({ body: 'here' });
+  expect(await get(port, { at: '::1' })).toMatchObject({ body: 'here' });
+  await expect(serve({}, port)).rejects.toMatchObject({ code: 'EADDRINUSE' });
+});
+
+test('a large upload arrives whole, and one that nobody reads is answered too', async () => {
+  const port = await start(async (request) => {
+    if (request.url.endsWith('/unread')) return new Response('no', { status: 413 });
+    return Response.json((await request.arrayBuffer()).byteLength);
+  });
+  const upload = 'x'.repeat(30_000_000);
+  const whole = await get(port, { method: 'POST', body: upload });
+  expect(whole).toMatchObject({ status: 200, body: String(upload.length) });
+  expect(await get(port, { method: 'POST', path: '/unread', body: upload })).toMatchObject({ status: 413 });
+});
+
+test('HEAD gets the headers alone', async () => {
+  const port = await start(
+    async ({ method }) =>
+      new Response(method === 'HEAD' ? null : 'x', { headers: { 'content-range': '*/57' } }),
+  );
+  const answer = await get(port, { method: 'HEAD' });
+  expect(answer).toMatchObject({ status: 200, headers: { 'content-range': '*/57' }, body: '' });
+});
+
+test('a service learns that its client has gone', async () => {
+  const gone = Promise.withResolvers<void>();
+  const came = Promise.withResolvers<void>();
+  const port = await start(async ({ signal }) => {
+    signal.addEventListener('abort', () => gone.resolve());
+    came.resolve();
+    await gone.promise;
+    return new Response();
+  });
+  const client = connect(port, '127.0.0.1');
+  client.write(`GET / HTTP/1.1\r\nHost: ${OWN}\r\n\r\n`);
+  await came.promise;
+  client.destroy();
+  await gone.promise;
 });

@@ -1,42 +1,85 @@
-import { serve as serveNode, type HttpBindings } from '@hono/node-server';
+import { once } from 'node:events';
+import { createServer, type RequestListener, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { getRequestListener, type HttpBindings } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Hosts } from './backend.ts';
 import { ConnectionCut } from './faults.ts';
+import type { Service } from './region.ts';
 
 export interface HttpServer {
   port: number;
-  close(): Promise<void>;
+  close: () => Promise<void>;
 }
 
 /**
- * Serves the hosts on this machine's loopback address alone. Names that are not ours are refused, so
+ * Serves the hosts on this machine's loopback addresses alone. Names that are not ours are refused, so
  * that a web page elsewhere can't reach in by pointing its own name at this machine.
  * With `port` 0 the system picks one; the hosts keep the port that they are known by.
+ * A port in use raises an error with the code EADDRINUSE.
  */
-export function serve(hosts: Hosts, port: number): Promise<HttpServer> {
-  return new Promise((resolve, reject) => {
-    const answer = async (request: Request, { outgoing }: HttpBindings): Promise<Response> => {
-      const service = hosts[request.headers.get('host') ?? ''];
-      if (!service) return new Response('This host is not served here.\n', { status: 421 });
-      try {
-        return await service(request);
-      } catch (error) {
-        if (!(error instanceof ConnectionCut)) console.error(error);
-        else outgoing.destroy();
+export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
+  const listener = listenerFor(hosts);
+  const servers = [await listen(listener, '127.0.0.1', port)];
+  const close = async () => {
+    await Promise.all(servers.map(closeServer));
+  };
+  try {
+    // Some browsers take `*.localhost` for ::1. Who asked for any port calls 127.0.0.1 by its number.
+    if (port) servers.push(await listen(listener, '::1', port));
+  } catch (error) {
+    const hasNoSuchAddress = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'].includes(
+      (error as NodeJS.ErrnoException).code!,
+    );
+    if (!hasNoSuchAddress) {
+      await close();
+      throw error;
+    }
+  }
+  return { port: (servers[0]!.address() as AddressInfo).port, close };
+}
+
+async function listen(listener: RequestListener, host: string, port: number): Promise<Server> {
+  const server = createServer(listener).listen(port, host);
+  await once(server, 'listening');
+  return server;
+}
+
+async function closeServer(server: Server): Promise<void> {
+  const closed = once(server, 'close');
+  server.close();
+  server.closeAllConnections();
+  await closed;
+}
+
+function listenerFor(hosts: Hosts): RequestListener {
+  const answer = async (incoming: Request, { outgoing }: HttpBindings): Promise<Response> => {
+    const service = serviceAt(hosts, incoming.url);
+    if (!service) return new Response('This host is not served here.\n', { status: 421 });
+    const { method, headers, body, signal } = incoming;
+    try {
+      const init = { method, headers, body, signal, duplex: 'half' };
+      const request = new Request(incoming.url, init);
+      const response = await service(request);
+      // A client that is still sending when its connection ends never sees the answer.
+      if (!request.bodyUsed) await request.body?.pipeTo(new WritableStream());
+      return response;
+    } catch (error) {
+      if (!(error instanceof ConnectionCut) && !signal.aborted) {
+        console.error(error);
         return new Response(null, { status: 500 });
       }
-    };
-    const server = serveNode({ fetch: answer as never, hostname: '127.0.0.1', port }, (address) => {
-      resolve({
-        port: address.port,
-        close: () =>
-          new Promise((done) => {
-            server.close(() => done());
-            if ('closeAllConnections' in server) server.closeAllConnections();
-          }),
-      });
-    });
-    server.once('error', reject);
-  });
+      // Browsers quietly repeat a request, even a POST, when a kept connection closes without a word.
+      outgoing.socket?.end('cut\r\n\r\n');
+      return RESPONSE_ALREADY_SENT;
+    }
+  };
+  return getRequestListener(answer as never, { overrideGlobalObjects: false }) as RequestListener;
+}
+
+function serviceAt(hosts: Hosts, url: string): Service | undefined {
+  const host = URL.parse(url)?.host ?? '';
+  return Object.hasOwn(hosts, host) ? hosts[host] : undefined;
 }
 
 /**
@@ -46,10 +89,10 @@ export function serve(hosts: Hosts, port: number): Promise<HttpServer> {
 export function routeOwnHosts(hosts: Hosts): () => void {
   const outward = globalThis.fetch;
   globalThis.fetch = async (input, init) => {
-    const request = new Request(input, init);
-    const service = hosts[new URL(request.url).host];
+    const service = serviceAt(hosts, input instanceof Request ? input.url : String(input));
     if (!service) return outward(input, init);
-    const { signal } = request;
+    const request = new Request(input, init);
+    const signal = init?.signal ?? request.signal;
     signal.throwIfAborted();
     const aborted = new Promise<never>((_resolve, reject) => {
       signal.addEventListener('abort', () => reject(signal.reason as Error), { once: true });

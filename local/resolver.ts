@@ -1,5 +1,66 @@
-import type { Region, RegionSetup, Service } from './region.ts';
+import { Hono } from 'hono';
+import { z } from 'zod';
+import { REGIONS, type Region, type RegionSetup, type Service } from './region.ts';
 
-export function resolverService(_regions: Record<Region, RegionSetup>): Service {
-  return async () => new Response(null, { status: 501 });
+const UK_COUNTRIES = 'GB IE DE FR NL BE AT CH IT ES PT SE NO DK FI'.split(' ');
+
+const Email = z.string().trim().toLowerCase().min(1).max(320);
+const SignUp = z.object({ email: Email, country: z.string().trim().toUpperCase().max(100) });
+
+/** Tells which region holds the account of an e-mail address, and decides it for new ones. */
+export function resolverService(regions: Record<Region, RegionSetup>): Service {
+  // One table for all regions, so that an address can't be recorded in two.
+  const { db } = regions.AU;
+  const configOf = (region: Region) => {
+    const { url, keys } = regions[region];
+    return { region, url, anonKey: keys.anonKey };
+  };
+
+  async function findRegion(email: string): Promise<Region | undefined> {
+    const { rows } = await db.query<{ region: Region }>(
+      'select region from resolver.sign_ups where email = $1',
+      [email],
+    );
+    const recorded = rows[0]?.region;
+    // A sign-up can end in another region than the one recorded before it: the account counts.
+    for (const region of new Set([recorded ?? 'AU', ...REGIONS])) {
+      const account = await regions[region].db.query('select from auth.users where email = $1', [email]);
+      if (account.rowCount) return region;
+    }
+    return recorded;
+  }
+
+  const app = new Hono();
+
+  app.get('/resolve', async (c) => {
+    const email = Email.safeParse(c.req.query('email'));
+    if (!email.success) return c.json({ message: 'An e-mail address is needed' }, 400);
+    const region = await findRegion(email.data);
+    return region ? c.json(configOf(region)) : c.json({ message: 'Unknown address' }, 404);
+  });
+
+  app.get('/config', (c) => {
+    const region = REGIONS.find((code) => code === c.req.query('region')?.toUpperCase());
+    return region ? c.json(configOf(region)) : c.json({ message: 'Unknown region' }, 404);
+  });
+
+  app.post('/register', async (c) => {
+    const signUp = SignUp.safeParse(await c.req.json().catch(() => null));
+    if (!signUp.success) return c.json({ message: z.prettifyError(signUp.error) }, 400);
+    const { email, country } = signUp.data;
+    const known = await findRegion(email);
+    if (known) return c.json(configOf(known));
+    await db.query('insert into resolver.sign_ups (email, region) values ($1, $2) on conflict do nothing', [
+      email,
+      regionForCountry(country),
+    ]);
+    return c.json(configOf((await findRegion(email))!));
+  });
+
+  return async (request) => app.fetch(request);
+}
+
+function regionForCountry(country: string): Region {
+  if (country === 'AU' || country === 'NZ') return 'AU';
+  return UK_COUNTRIES.includes(country) ? 'UK' : 'US';
 }

@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto';
+
 export interface OutboxMessage {
+  id: string;
   kind: 'email' | 'sms';
   to: string;
   subject?: string;
@@ -8,7 +11,7 @@ export interface OutboxMessage {
 }
 
 export interface Outbox {
-  send(message: Omit<OutboxMessage, 'sentAt'>): void;
+  send(message: Omit<OutboxMessage, 'id' | 'sentAt'>): OutboxMessage;
   /** Newest first. */
   list(): readonly OutboxMessage[];
 }
@@ -19,8 +22,10 @@ export function createOutbox(): Outbox {
   const messages: OutboxMessage[] = [];
   return {
     send(message) {
-      messages.unshift({ ...message, sentAt: new Date().toISOString() });
+      const sent = { ...message, id: randomUUID(), sentAt: new Date().toISOString() };
+      messages.unshift(sent);
       messages.length = Math.min(messages.length, KEPT_MESSAGES);
+      return sent;
     },
     list: () => messages,
   };

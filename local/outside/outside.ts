@@ -1,5 +1,46 @@
-import type { Region, RegionSetup, Service } from '../region.ts';
+import { createHmac } from 'node:crypto';
+import { Hono } from 'hono';
+import { addressOf } from '../addresses.ts';
+import type { RegionKeys } from '../keys.ts';
+import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
+import { outboxPage } from './outboxPage.ts';
+import { mailService, smsService } from './senders.ts';
 
-export function outsideService(_regions: Record<Region, RegionSetup>): Service {
-  return async () => new Response(null, { status: 501 });
+/**
+ * Each stands in for a service of another company, under /NAME/. Its address and the region's own key
+ * for it are the settings NAME_URL and NAME_KEY. Faults are planned with the backend's `faults`.
+ */
+const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
+  mail: mailService,
+  sms: smsService,
+};
+
+export function outsideService(regions: Record<Region, RegionSetup>): Service {
+  const app = new Hono();
+  app.get('/outbox', (c) => c.html(outboxPage(regions), 200, { 'cache-control': 'no-store' }));
+  for (const [name, standIn] of Object.entries(STAND_INS)) {
+    const serviceByKey = new Map(
+      REGIONS.map((region) => [keyFor(name, region, regions[region].keys), standIn(regions[region])]),
+    );
+    app.all(`/${name}/*`, (c) => {
+      const key = /^bearer (.+)$/i.exec(c.req.header('authorization') ?? '')?.[1] ?? '';
+      const service = serviceByKey.get(key);
+      return service ? service(c.req.raw) : c.json({ message: 'Unknown key' }, 401);
+    });
+  }
+  return async (request) => app.fetch(request);
+}
+
+export function outsideSettings(region: Region, keys: RegionKeys): Record<string, string> {
+  return Object.fromEntries(
+    Object.keys(STAND_INS).flatMap((name) => [
+      [`${name.toUpperCase()}_URL`, `${addressOf('outside')}/${name}`],
+      [`${name.toUpperCase()}_KEY`, keyFor(name, region, keys)],
+    ]),
+  );
+}
+
+/** Made from the region's secret: it stays the same between starts and needs no place to be kept. */
+function keyFor(name: string, region: Region, keys: RegionKeys): string {
+  return createHmac('sha256', keys.secret).update(`${region}:${name}`).digest('base64url');
 }

@@ -1,9 +1,8 @@
 import { builtinEnvironments, type Environment } from 'vitest/runtime';
 
-const NETWORK = [
-  ...['fetch', 'Request', 'Response', 'Headers', 'FormData', 'Blob', 'File', 'URL', 'URLSearchParams'],
-  ...['AbortController', 'AbortSignal', 'ReadableStream', 'WritableStream', 'TransformStream'],
-];
+const NETWORK =
+  'fetch Request Response Headers FormData Blob File URL URLSearchParams ' +
+  'AbortController AbortSignal ReadableStream WritableStream TransformStream';
 
 /**
  * The test DOM, but with Node's own network classes: the backend runs in the same thread as the screens
@@ -13,7 +12,9 @@ export default {
   ...builtinEnvironments['happy-dom'],
   name: 'dom',
   async setup(global, options) {
-    const own = NETWORK.map((name) => [name, Object.getOwnPropertyDescriptor(global, name)!] as const);
+    const own = NETWORK.split(' ').map(
+      (name) => [name, Object.getOwnPropertyDescriptor(global, name)!] as const,
+    );
     const environment = await builtinEnvironments['happy-dom'].setup(global, options);
     for (const [name, descriptor] of own) Object.defineProperty(global, name, descriptor);
     return environment;

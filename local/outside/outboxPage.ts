@@ -1,0 +1,52 @@
+import { html } from 'hono/html';
+import { REGIONS, type Region, type RegionSetup } from '../region.ts';
+import type { OutboxMessage } from './outbox.ts';
+
+const STYLE = `
+  body { max-width: 40rem; margin: 0 auto; padding: 1rem; font: 1rem/1.5 system-ui, sans-serif; }
+  article { margin: 1rem 0; padding: 1rem; border: 1px solid #ccc; border-radius: 0.5rem; }
+  article, a { overflow-wrap: anywhere; }
+  h2 { margin: 0.25rem 0; font-size: 1.1rem; }
+  p { margin: 0; white-space: pre-wrap; }
+  small { color: #555; }
+`;
+
+/** The e-mails and texts of all regions, newest first. */
+export function outboxPage(regions: Record<Region, RegionSetup>) {
+  const messages = REGIONS.flatMap((region) =>
+    regions[region].outbox.list().map((message) => ({ ...message, region })),
+  ).sort((a, b) => b.sentAt.localeCompare(a.sentAt));
+
+  return html`<!doctype html>
+    <html lang="en">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width" />
+        <title>Outbox</title>
+        <style>
+          ${STYLE}
+        </style>
+      </head>
+      <body>
+        <h1>Outbox</h1>
+        ${messages.length ? messages.map(article) : html`<p>Nothing was sent since the start.</p>`}
+      </body>
+    </html>`;
+}
+
+function article({ region, kind, to, sentAt, subject, body }: OutboxMessage & { region: Region }) {
+  return html`<article>
+    <small
+      >${kind === 'sms' ? 'Text' : 'E-mail'} to ${to}, ${region}, ${new Date(sentAt).toLocaleString()}</small
+    >
+    ${subject && html`<h2>${subject}</h2>`}
+    <p>${withLinks(body)}</p>
+  </article>`;
+}
+
+/** Web addresses become links; a full stop or bracket after one is not part of it. */
+function withLinks(text: string) {
+  return text
+    .split(/(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)\]}'])/)
+    .map((part, index) => (index % 2 ? html`<a href="${part}">${part}</a>` : part));
+}
