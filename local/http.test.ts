@@ -1,10 +1,15 @@
 import { once } from 'node:events';
 import { request as ask, type IncomingMessage } from 'node:http';
 import { connect } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { text } from 'node:stream/consumers';
+import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Hosts } from './backend.ts';
+import { findBrowser } from './chromium.ts';
+import { createFaults } from './faults.ts';
 import { serve } from './http.ts';
+import { allowOwnPages } from './origins.ts';
 import type { Service } from './region.ts';
 
 const OWN = 'au.localhost:4600';
@@ -26,11 +31,10 @@ interface Question {
 
 async function get(port: number, { at = '127.0.0.1', host = OWN, method, path, body = '' }: Question) {
   const request = ask({ host: at, port, method, path, headers: { host } });
-  const sent = once(request, 'finish');
   request.end(body);
-  const [response] = (await once(request, 'response')) as [IncomingMessage];
-  await sent;
-  return { status: response.statusCode, headers: response.headers, body: await text(response) };
+  const [[response]] = await Promise.all([once(request, 'response'), once(request, 'finish')]);
+  const { statusCode: status, headers } = response as IncomingMessage;
+  return { status, headers, body: await text(response) };
 }
 
 test.each(['evil.example:4600', 'au.localhost', 'au.localhost:80', 'constructor'])(
@@ -41,12 +45,20 @@ test.each(['evil.example:4600', 'au.localhost', 'au.localhost:80', 'constructor'
   },
 );
 
-test('both loopback addresses answer, and a port in use is reported', async () => {
+test('the loopback addresses answer, and no other one', async () => {
   const probe = await serve({}, 0);
   await probe.close();
   const port = await start(async () => new Response('here'), probe.port);
-  expect(await get(port, {})).toMatchObject({ body: 'here' });
-  expect(await get(port, { at: '::1' })).toMatchObject({ body: 'here' });
+  for (const { address, scopeid } of Object.values(networkInterfaces()).flatMap((all) => all ?? [])) {
+    if (scopeid) continue; // such an address is called by its network, too
+    const answer = await get(port, { at: address }).catch((error: NodeJS.ErrnoException) => error.code);
+    const isLoopback = ['127.0.0.1', '::1'].includes(address);
+    expect(answer, address).toEqual(isLoopback ? expect.objectContaining({ body: 'here' }) : 'ECONNREFUSED');
+  }
+});
+
+test('a port in use is reported', async () => {
+  const port = await start(async () => new Response());
   await expect(serve({}, port)).rejects.toMatchObject({ code: 'EADDRINUSE' });
 });
 
@@ -84,4 +96,31 @@ test('a service learns that its client has gone', async () => {
   await came.promise;
   client.destroy();
   await gone.promise;
+});
+
+test('a page of the app reads the answers of its region, and repeats no request whose answer was lost', async () => {
+  const faults = createFaults();
+  const server = await serve(
+    {
+      'localhost:4600': async () => new Response('The app', { headers: { 'content-type': 'text/html' } }),
+      [OWN]: allowOwnPages(faults.wrap(async (request) => new Response(await request.text()))),
+    },
+    0,
+  );
+  onTestFinished(server.close);
+  const rule = `--host-resolver-rules=MAP *:4600 127.0.0.1:${server.port}`;
+  const browser = await chromium.launch({ executablePath: findBrowser(), args: [rule] });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.goto('http://localhost:4600');
+  const post = () =>
+    page.evaluate(async () => {
+      const response = await fetch('http://au.localhost:4600/', { method: 'POST', body: 'mine' });
+      return response.text();
+    });
+
+  expect(await post()).toBe('mine');
+  faults.next({ method: 'POST' }, 'lost-answer');
+  await expect(post()).rejects.toThrow('Failed to fetch');
+  expect(faults.requests()).toHaveLength(2);
 });
