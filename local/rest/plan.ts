@@ -1,0 +1,83 @@
+import { callSql, findFunction } from './call.ts';
+import type { Catalog, Table } from './catalog.ts';
+import type { Rows } from './query.ts';
+import { isRead, type Ask } from './request.ts';
+import { selectRows } from './select.ts';
+import { newStatement, tableName, tableNamed, type Statement } from './statement.ts';
+import { deleteSql, insertSql, RETURNING, updateSql } from './write.ts';
+
+/** The one statement that answers a request. */
+export interface Plan {
+  text: string;
+  values: unknown[];
+  isReadOnly: boolean;
+  /** Its result is one row of type `Answer`; without it only the number of changed rows counts. */
+  hasAnswer: boolean;
+  /** The answer is its only row or value, not a list. */
+  isOne: boolean;
+}
+
+export interface Answer {
+  /** A list in JSON, as PostgreSQL writes it. */
+  body: string;
+  rows: number;
+  /** How many rows there are without a limit. */
+  total: number;
+}
+
+export function planFor(catalog: Catalog, ask: Ask): Plan {
+  const statement = newStatement(catalog);
+  if (ask.isCall) return planCall(statement, ask);
+
+  const table = tableNamed(catalog, ask.name);
+  const { rows } = ask.query;
+  const plan = { values: statement.values, isReadOnly: isRead(ask.method), isOne: ask.wantsOne };
+  if (plan.isReadOnly) {
+    return { ...plan, text: answerRows(statement, table, tableName(table.name), rows, ask), hasAnswer: true };
+  }
+  const change = changeSql(statement, table, ask);
+  if (ask.prefer.get('return') !== 'representation') return { ...plan, text: change, hasAnswer: false };
+  // The conditions chose what to change; the changed rows are all answered, whatever they hold now.
+  const changed = { select: rows.select, order: rows.order, where: [] };
+  const answer = answerRows(statement, table, 'changed', changed, ask);
+  return { ...plan, text: `with changed as (${change}${RETURNING}) ${answer}`, hasAnswer: true };
+}
+
+function changeSql(statement: Statement, table: Table, { method, query, body, prefer }: Ask): string {
+  if (!body) return deleteSql(statement, table, query);
+  if (method === 'PATCH') return updateSql(statement, table, body, query);
+  const [duplicates] = prefer.get('resolution')?.split('-') ?? [];
+  return insertSql(statement, table, body, query, {
+    duplicates: duplicates as 'merge' | 'ignore' | undefined,
+    missingAsDefault: prefer.get('missing') === 'default',
+  });
+}
+
+function planCall(statement: Statement, ask: Ask): Plan {
+  const given = ask.body?.rows[0] ?? ask.query.args;
+  const fn = findFunction(statement.catalog, ask.name, Object.keys(given));
+  const call = callSql(statement, fn, ask);
+  const answer =
+    fn.returns === 'row'
+      ? answerRows(statement, fn.rows, 'result', ask.query.rows, ask)
+      : `select ${listOf('result.value', ask)} as body, count(*)::int as rows, count(*)::int as total from result`;
+  return {
+    text: `with result as materialized (${call}) ${answer}`,
+    values: statement.values,
+    isReadOnly: isRead(ask.method) || !fn.isVolatile,
+    hasAnswer: fn.returns !== 'nothing',
+    isOne: ask.wantsOne || !fn.returnsMany,
+  };
+}
+
+function answerRows(statement: Statement, table: Table, from: string, rows: Rows, ask: Ask): string {
+  const selection = selectRows(statement, table, from, rows);
+  const total =
+    selection.isWhole || !ask.prefer.has('count')
+      ? 'count(*)'
+      : `(select count(*) from ${selection.from}${selection.where})`;
+  return `select ${listOf('r.*', ask)} as body, count(*)::int as rows, ${total}::int as total from (${selection.rows}) r`;
+}
+
+const listOf = (value: string, { method }: Ask) =>
+  method === 'HEAD' ? `''` : `coalesce(json_agg(${value}), '[]')::text`;

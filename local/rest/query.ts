@@ -1,0 +1,192 @@
+import { looksLikeTest, parseGroup, parseTest, type Condition } from './conditions.ts';
+import { RestError } from './errors.ts';
+import { Reader, type Field } from './reader.ts';
+
+/** Which rows, what of them, and in which order. */
+export interface Rows {
+  select: Selected[];
+  where: Condition[];
+  order: Order[];
+  limit?: number;
+  offset?: number;
+}
+
+export type Selected = AllColumns | SelectedColumn | Embed;
+
+export interface AllColumns {
+  kind: 'all';
+}
+
+export interface SelectedColumn {
+  kind: 'column';
+  field: Field;
+  alias?: string;
+  cast?: string;
+}
+
+/** Related rows within each row: `alias:relation!hint!inner(...)`. */
+export interface Embed extends Rows {
+  kind: 'embed';
+  target: string;
+  hint?: string;
+  alias?: string;
+  /** Rows without any related row are left out. */
+  inner: boolean;
+  /** `...relation(a)`: its columns stand beside the row's own. */
+  spread: boolean;
+}
+
+export interface Order {
+  field: Field;
+  /** The embedded row that holds the field. */
+  embed?: string;
+  descending: boolean;
+  nulls?: 'first' | 'last';
+}
+
+export interface Query {
+  rows: Rows;
+  columns?: string[];
+  onConflict?: string[];
+  /** Of a function that is called by GET. */
+  args: Record<string, string>;
+}
+
+export function parseQuery(params: URLSearchParams, takesArguments = false): Query {
+  const args: Record<string, string> = Object.create(null);
+  const rows = newRows(parseSelect(params.get('select') ?? '*'));
+  for (const [key, value] of params) {
+    if (key === 'select' || key === 'columns' || key === 'on_conflict') continue;
+    const { path, field } = parseKey(key);
+    const isArgument = takesArguments && !path.length && !RESERVED.has(field.column) && !looksLikeTest(value);
+    if (isArgument) args[field.column] = value;
+    else restrict(rows, path, field, value);
+  }
+  return {
+    rows,
+    args,
+    columns: parseNames(params, 'columns'),
+    onConflict: parseNames(params, 'on_conflict'),
+  };
+}
+
+const newRows = (select: Selected[]): Rows => ({ select, where: [], order: [] });
+
+const RESERVED = new Set(['and', 'or', 'order', 'limit', 'offset']);
+
+/** `client.meta->>city` names the embedded rows first, then the field. */
+function parseKey(key: string): { path: string[]; field: Field } {
+  const reader = new Reader('filter', key);
+  const path: string[] = [];
+  let field = reader.field();
+  while (reader.take('.')) {
+    path.push(field.column);
+    field = reader.field();
+  }
+  reader.end();
+  return { path, field };
+}
+
+function restrict(root: Rows, path: string[], field: Field, value: string): void {
+  const isNegated = (field.column === 'and' || field.column === 'or') && path.at(-1) === 'not';
+  const rows = (isNegated ? path.slice(0, -1) : path).reduce(embedded, root);
+  switch (field.column) {
+    case 'and':
+    case 'or':
+      rows.where.push(parseGroup(field.column, isNegated, value));
+      break;
+    case 'order':
+      rows.order = parseOrder(value);
+      break;
+    case 'limit':
+    case 'offset':
+      rows[field.column] = parseNumber(field.column, value);
+      break;
+    default:
+      rows.where.push(parseTest(field, value));
+  }
+}
+
+function embedded(rows: Rows, name: string): Rows {
+  const found = rows.select.find((part) => part.kind === 'embed' && isCalled(part, name));
+  if (found) return found as Embed;
+  throw new RestError(
+    400,
+    'PGRST108',
+    `'${name}' is not an embedded resource in this request`,
+    null,
+    `Verify that '${name}' is included in the 'select' query parameter.`,
+  );
+}
+
+export const isCalled = (embed: Embed, name: string) => name === embed.alias || name === embed.target;
+
+function parseNames(params: URLSearchParams, key: string): string[] | undefined {
+  const text = params.get(key);
+  if (!text) return undefined;
+  const reader = new Reader(key, text);
+  const names = reader.list(() => reader.name());
+  reader.end();
+  return names;
+}
+
+function parseNumber(what: string, text: string): number {
+  const number = /^\d+$/.test(text) ? Number(text) : -1;
+  return Number.isSafeInteger(number) && number >= 0 ? number : new Reader(what, text).fail('a whole number');
+}
+
+function parseOrder(text: string): Order[] {
+  const reader = new Reader('order', text);
+  const order = reader.list((): Order => {
+    let field = reader.field();
+    let embed: string | undefined;
+    if (reader.take('(')) {
+      embed = field.column;
+      field = reader.field();
+      reader.expect(')');
+    }
+    const descending = reader.take('.desc') || (reader.take('.asc') && false);
+    const nulls = reader.take('.nullsfirst') ? 'first' : reader.take('.nullslast') ? 'last' : undefined;
+    return { field, embed, descending, nulls };
+  });
+  reader.end();
+  return order;
+}
+
+function parseSelect(text: string): Selected[] {
+  const reader = new Reader('select parameter', text);
+  const parts = text ? reader.list(() => readSelected(reader)) : [];
+  reader.end();
+  return parts;
+}
+
+function readSelected(reader: Reader): Selected {
+  if (reader.take('*')) return { kind: 'all' };
+  const spread = reader.take('...');
+  let name = reader.name();
+  let alias: string | undefined;
+  if (reader.match(/:(?!:)/y)) {
+    alias = name;
+    name = reader.name();
+  }
+  if (spread || reader.isNext('!') || reader.isNext('(')) {
+    return { kind: 'embed', target: name, alias, spread, ...readEmbed(reader) };
+  }
+  const field = { column: name, path: reader.path() };
+  const cast = reader.take('::') ? reader.match(/\w+(?:\[\])?/y) || reader.fail('a type') : undefined;
+  return { kind: 'column', field, alias, cast };
+}
+
+function readEmbed(reader: Reader): Rows & Pick<Embed, 'hint' | 'inner'> {
+  let hint: string | undefined;
+  let inner = false;
+  while (reader.take('!')) {
+    const name = reader.name();
+    if (name === 'inner') inner = true;
+    else if (name !== 'left') hint = name;
+  }
+  reader.expect('(');
+  const select = reader.isNext(')') ? [] : reader.list(() => readSelected(reader));
+  reader.expect(')');
+  return { ...newRows(select), hint, inner };
+}

@@ -1,0 +1,172 @@
+import type { Table } from './catalog.ts';
+import { RestError } from './errors.ts';
+import { findLink, type Link } from './links.ts';
+import { isCalled, type Embed, type Order, type Rows, type SelectedColumn } from './query.ts';
+import {
+  bind,
+  newAlias,
+  quote,
+  tableName,
+  tableNamed,
+  valueOf,
+  type Source,
+  type Statement,
+} from './statement.ts';
+import { conditionSql } from './where.ts';
+
+/** The parts of a select statement, so that its rows can also be counted, or one value taken of them. */
+interface Selection {
+  from: string;
+  where: string;
+  /** The wanted rows in their order. */
+  rows: string;
+  isWhole: boolean;
+}
+
+/** Selects from `from`, which has the columns of `table`. */
+export function selectRows(
+  statement: Statement,
+  table: Table,
+  from: string,
+  rows: Rows,
+  parent?: { source: Source; link: Link },
+): Selection {
+  const source = { table, alias: newAlias(statement) };
+  const where = rows.where.map((condition) => conditionSql(statement, source, condition));
+  let tables = `${from} ${source.alias}`;
+  if (parent) {
+    const { on, through } = parent.link;
+    let linked = source.alias;
+    if (through) {
+      linked = newAlias(statement);
+      tables += ` join ${tableName(through.table)} ${linked} on ${pairsSql(linked, source.alias, through.on)}`;
+    }
+    where.unshift(pairsSql(parent.source.alias, linked, on));
+  }
+
+  const outputs: string[] = [];
+  let optional = '';
+  for (const part of rows.select) {
+    if (part.kind === 'all') outputs.push(`${source.alias}.*`);
+    else if (part.kind === 'column') outputs.push(columnSql(statement, source, part));
+    else {
+      const embed = embedSql(statement, source, part);
+      outputs.push(...embed.outputs);
+      if (part.inner) tables += embed.join;
+      else optional += embed.join;
+    }
+  }
+
+  const whereSql = where.length ? ` where ${where.join(' and ')}` : '';
+  const order = rows.order.map((term) => orderSql(statement, source, rows, term)).join(', ');
+  return {
+    from: tables,
+    where: whereSql,
+    rows:
+      `select ${outputs.join(', ')} from ${tables}${optional}${whereSql}` +
+      (order && ` order by ${order}`) +
+      (rows.limit === undefined ? '' : ` limit ${bind(statement, rows.limit)}`) +
+      (rows.offset ? ` offset ${bind(statement, rows.offset)}` : ''),
+    isWhole: rows.limit === undefined && !rows.offset,
+  };
+}
+
+const pairsSql = (left: string, right: string, on: Link['on']) =>
+  on.map(([own, theirs]) => `${left}.${quote(own)} = ${right}.${quote(theirs)}`).join(' and ');
+
+function columnSql(statement: Statement, source: Source, { field, alias, cast }: SelectedColumn): string {
+  const value = valueOf(statement, source, field);
+  const lastKey = field.path.findLast(({ key }) => typeof key === 'string')?.key as string | undefined;
+  const name = outputName(alias ?? lastKey ?? field.column);
+  return `${cast ? `cast(${value} as ${typeSql(statement, cast)})` : value} as ${name}`;
+}
+
+/** The request chooses names of its answer, so all but plain letters are written by their numbers. */
+function outputName(name: string): string {
+  if (/^\w+$/.test(name)) return `"${name}"`;
+  const codes = Array.from(name, (char) => `\\+${char.codePointAt(0)!.toString(16).padStart(6, '0')}`);
+  return `U&"${codes.join('')}"`;
+}
+
+const SQL_TYPE_NAMES: Record<string, string> = {
+  int: 'int4',
+  integer: 'int4',
+  bigint: 'int8',
+  smallint: 'int2',
+  boolean: 'bool',
+  decimal: 'numeric',
+  real: 'float4',
+};
+
+function typeSql({ catalog }: Statement, cast: string): string {
+  const name = cast.replace('[]', '');
+  const type = catalog.types.get(SQL_TYPE_NAMES[name] ?? name);
+  if (type) return cast === name ? type : `${type}[]`;
+  throw new RestError(400, '42704', `type "${cast}" does not exist`);
+}
+
+function embedSql(statement: Statement, source: Source, embed: Embed): { join: string; outputs: string[] } {
+  const link = findLink(source.table.links, source.table.name, embed);
+  const related = selectRows(statement, tableNamed(statement.catalog, link.to), tableName(link.to), embed, {
+    source,
+    link,
+  });
+  const alias = newAlias(statement);
+  const kind = embed.inner ? ' join lateral' : ' left join lateral';
+  if (embed.spread) {
+    if (link.isToOne) return { join: `${kind} (${related.rows}) ${alias} on true`, outputs: [`${alias}.*`] };
+    throw new RestError(
+      400,
+      'PGRST119',
+      `A spread operation on '${embed.target}' is not possible`,
+      `'${source.table.name}' and '${embed.target}' do not form a many-to-one or one-to-one relationship`,
+    );
+  }
+  const value = link.isToOne ? 'row_to_json(r.*)' : 'json_agg(r.*)';
+  const name = outputName(embed.alias ?? embed.target);
+  return {
+    join:
+      `${kind} (select ${value} as value from (${related.rows}) r) ${alias}` +
+      ` on ${embed.inner ? `${alias}.value is not null` : 'true'}`,
+    outputs: embed.select.length
+      ? [`${link.isToOne ? `${alias}.value` : `coalesce(${alias}.value, '[]')`} as ${name}`]
+      : [],
+  };
+}
+
+function orderSql(statement: Statement, source: Source, rows: Rows, term: Order): string {
+  const value = term.embed
+    ? relatedValue(statement, source, rows, term.embed, term)
+    : valueOf(statement, source, term.field);
+  return `${value}${term.descending ? ' desc' : ''}${term.nulls ? ` nulls ${term.nulls}` : ''}`;
+}
+
+function relatedValue(
+  statement: Statement,
+  source: Source,
+  rows: Rows,
+  name: string,
+  { field }: Order,
+): string {
+  const embed = rows.select.find((part) => part.kind === 'embed' && isCalled(part, name)) as
+    | Embed
+    | undefined;
+  const link = embed && findLink(source.table.links, source.table.name, embed);
+  if (!link) throw new RestError(400, 'PGRST108', `'${name}' is not an embedded resource in this request`);
+  if (!link.isToOne) {
+    throw new RestError(
+      400,
+      'PGRST118',
+      `A related order on '${name}' is not possible`,
+      `'${source.table.name}' and '${name}' do not form a many-to-one or one-to-one relationship`,
+    );
+  }
+  const related = selectRows(
+    statement,
+    tableNamed(statement.catalog, link.to),
+    tableName(link.to),
+    { ...embed, select: [{ kind: 'column', field }], order: [] },
+    { source, link },
+  );
+  return `(${related.rows})`;
+}
