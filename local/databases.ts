@@ -1,17 +1,20 @@
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import pg from 'pg';
 import type { PostgresServer } from './postgres.ts';
+import { Trouble } from './trouble.ts';
 
 type Reach = Pick<PostgresServer, 'socketDir'>;
 
 const PLATFORM = join(import.meta.dirname, 'platform');
 const MIGRATIONS = join(import.meta.dirname, '../supabase/migrations');
 
-const sqlFiles = (folder: string) =>
+const readAll = (folder: string) =>
   readdirSync(folder)
     .filter((file) => file.endsWith('.sql'))
-    .sort();
+    .sort()
+    .map((file) => ({ file, sql: readFileSync(join(folder, file), 'utf8') }));
 
 async function withClient<T>(
   server: Reach,
@@ -30,36 +33,51 @@ async function withClient<T>(
 
 /** Makes the database if it is missing, then runs the migrations that it has not seen. */
 export async function openDatabase(server: Reach, name: string): Promise<void> {
-  const isNew = await withClient(server, 'template1', 'supabase_admin', async (client) => {
-    const found = await client.query('select 1 from pg_database where datname = $1', [name]);
-    if (found.rowCount) return false;
-    await client.query(`create database ${client.escapeIdentifier(name)}`);
-    return true;
-  });
-  if (isNew) {
-    await withClient(server, name, 'supabase_admin', async (client) => {
-      for (const file of sqlFiles(PLATFORM)) await client.query(readFileSync(join(PLATFORM, file), 'utf8'));
+  const platform = readAll(PLATFORM);
+  const version = createHash('sha256').update(JSON.stringify(platform)).digest('hex');
+  await withClient(server, 'template1', 'supabase_admin', async (client) => {
+    // The comment is written last: without it, the start that made the database was killed.
+    const { rows } = await client.query<{ comment: string | null }>(
+      `select shobj_description(oid, 'pg_database') as comment from pg_database where datname = $1`,
+      [name],
+    );
+    if (rows[0]?.comment === version) return;
+    if (rows[0]?.comment) throw outdated('local/platform');
+    const database = client.escapeIdentifier(name);
+    await client.query(`drop database if exists ${database} with (force)`);
+    await client.query(`create database ${database}`);
+    await withClient(server, name, 'supabase_admin', async (inside) => {
+      for (const { sql } of platform) await inside.query(sql);
     });
-  }
+    await client.query(`comment on database ${database} is '${version}'`);
+  });
   await withClient(server, name, 'postgres', migrate);
 }
 
+const outdated = (what: string) =>
+  new Trouble(`${what} changed since this machine's databases were made: "npm run reset" begins anew.`);
+
 async function migrate(client: pg.Client): Promise<void> {
   await client.query(`create schema if not exists supabase_migrations;
-    create table if not exists supabase_migrations.schema_migrations (version text primary key, name text)`);
-  const { rows } = await client.query<{ version: string }>(
-    'select version from supabase_migrations.schema_migrations',
+    create table if not exists supabase_migrations.schema_migrations (version text primary key, name text, statements text[])`);
+  const { rows } = await client.query<{ version: string; statements: string[] }>(
+    'select version, statements from supabase_migrations.schema_migrations',
   );
-  const applied = new Set(rows.map((row) => row.version));
-  for (const file of sqlFiles(MIGRATIONS)) {
-    const [, version, name] = /^(\d+)_(.+)\.sql$/.exec(file) ?? [];
-    if (!version || applied.has(version)) continue;
+  const applied = new Map(rows.map((row) => [row.version, row.statements[0]]));
+  for (const { file, sql } of readAll(MIGRATIONS)) {
+    const [, version, name] = /^(\d{14})_(.+)\.sql$/.exec(file) ?? [];
+    if (!version) throw new Trouble(`${file} needs a name such as 20270131093000_what_it_adds.sql`);
+    if (applied.has(version)) {
+      if (applied.get(version) !== sql) throw outdated(`The migration ${file}`);
+      continue;
+    }
     await client.query('begin');
     try {
-      await client.query(readFileSync(join(MIGRATIONS, file), 'utf8'));
-      await client.query('insert into supabase_migrations.schema_migrations values ($1, $2)', [
+      await client.query(sql);
+      await client.query('insert into supabase_migrations.schema_migrations values ($1, $2, $3)', [
         version,
         name,
+        [sql],
       ]);
       await client.query('commit');
     } catch (error) {
