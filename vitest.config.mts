@@ -1,51 +1,55 @@
 import { fileURLToPath } from 'node:url';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+
+// No test may depend on the machine. The zone is far from those of our businesses and off the full hour,
+// so that a phone's time taken for the business's shows; `setClock` moves the phone.
+process.env.TZ = 'America/St_Johns';
+process.env.LC_ALL = 'en_US.UTF-8';
+// Each test file starts a process: so it finds its packages compiled.
+process.env.NODE_COMPILE_CACHE = at('./node_modules/.cache/node');
+
+/** The browser's side of React Native. */
+const app = {
+  extends: true as const,
+  define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"' },
+  resolve: {
+    extensions: '.web.tsx .web.ts .web.jsx .web.js .mjs .js .mts .ts .jsx .tsx .json'.split(' '),
+    mainFields: ['browser', 'module', 'main'],
+    alias: [
+      { find: /^@(?=\/)/, replacement: at('./src') },
+      { find: /^react-native$/, replacement: 'react-native-web' },
+      {
+        find: /^@react-native\/assets-registry\/registry$/,
+        replacement: 'react-native-web/dist/modules/AssetRegistry',
+      },
+      { find: /^\.{1,2}\/Expo\.fx$/, replacement: at('./tests/support/empty.ts') },
+      { find: /^\.\/ModalAnimation$/, replacement: at('./tests/support/modal-animation.tsx') },
+    ],
+  },
+} satisfies TestProjectInlineConfiguration;
+const inline = [/react-native/, /@react-navigation/, /expo/, /abort-controller/];
 
 export default defineConfig({
   logLevel: 'error', // else hundreds of source-map warnings
   test: {
     globalSetup: './tests/support/globalSetup.ts',
     fsModuleCache: true,
+    globals: true,
     projects: [
       {
-        // Rules and screens, drawn by the browser's side of React Native.
-        extends: true,
-        define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"' },
-        resolve: {
-          extensions: [
-            '.web.tsx',
-            '.web.ts',
-            '.web.jsx',
-            '.web.js',
-            '.mjs',
-            '.js',
-            '.mts',
-            '.ts',
-            '.jsx',
-            '.tsx',
-            '.json',
-          ],
-          mainFields: ['browser', 'module', 'main'],
-          alias: [
-            { find: /^@(?=\/)/, replacement: at('./src') },
-            { find: /^react-native$/, replacement: 'react-native-web' },
-            {
-              find: /^@react-native\/assets-registry\/registry$/,
-              replacement: 'react-native-web/dist/modules/AssetRegistry',
-            },
-            { find: /^\.{1,2}\/Expo\.fx$/, replacement: at('./tests/support/empty.ts') },
-            { find: /^\.\/ModalAnimation$/, replacement: at('./tests/support/modal-animation.tsx') },
-          ],
-        },
+        // Starts several times faster than with a DOM.
+        ...app,
+        test: { name: 'rules', include: ['src/**/*.test.ts'], server: { deps: { inline } } },
+      },
+      {
+        ...app,
         test: {
-          name: 'app',
-          include: ['src/**/*.test.{ts,tsx}'],
+          name: 'screens',
+          include: ['src/**/*.test.tsx'],
           environment: './tests/support/dom.ts',
-          globals: true,
-          pool: 'threads',
-          server: { deps: { inline: [/react-native/, /@react-navigation/, /expo/, /abort-controller/] } },
+          server: { deps: { inline } },
         },
       },
       {
@@ -53,13 +57,18 @@ export default defineConfig({
         test: {
           name: 'backend',
           include: ['local/**/*.test.ts', 'supabase/**/*.test.ts'],
-          globals: true,
-          pool: 'threads',
+          // Its modules keep no state, so files share them: each starts three times faster.
+          isolate: false,
         },
       },
       {
         extends: true,
-        test: { name: 'journeys', include: ['e2e/**/*.test.ts'], globals: true, testTimeout: 60_000 },
+        test: {
+          name: 'journeys',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: './e2e/support/globalSetup.ts',
+          testTimeout: 60_000,
+        },
       },
     ],
   },

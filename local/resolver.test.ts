@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { useBackend } from '../tests/support/backend.ts';
+import { freshBackend } from '../tests/support/backend.ts';
 import { addressOf } from './addresses.ts';
 import type { Region } from './region.ts';
 
-const backend = useBackend();
+const backend = freshBackend();
 
 const ask = async (path: string, init?: RequestInit) => {
   const response = await fetch(addressOf('resolver') + path, init);

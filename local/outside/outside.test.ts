@@ -1,9 +1,9 @@
 import { Window } from 'happy-dom';
 import { expect, test } from 'vitest';
-import { useBackend } from '../../tests/support/backend.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
 import { addressOf } from '../addresses.ts';
 
-const backend = useBackend();
+const backend = freshBackend();
 
 function post(name: 'MAIL' | 'SMS', message: object, key = backend.regions.US.settings[`${name}_KEY`]) {
   return fetch(`${backend.regions.US.settings[`${name}_URL`]}/messages`, {

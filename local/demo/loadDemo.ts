@@ -1,0 +1,36 @@
+import { Temporal } from 'temporal-polyfill';
+import { inTransaction } from '../db.ts';
+import type { RegionSetup } from '../region.ts';
+import { insertRows } from '../rows.ts';
+import { businesses, DEMO_PASSWORD } from './businesses.ts';
+import { demoClients } from './clients.ts';
+import { createAccounts, createBusiness } from './createBusiness.ts';
+
+/**
+ * Makes the region's demo business as it is on the day of `now` where the business is. One of that day
+ * stays, with all that was done in it; one of another day is replaced, and nothing else is touched.
+ */
+export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant()): Promise<void> {
+  const { business, people } = businesses[setup.region];
+  const ids = await createAccounts(setup, people, DEMO_PASSWORD);
+  const [businessId] = ids as [string];
+  const dayOf = (instant: Temporal.Instant) => instant.toZonedDateTimeISO(business.tzid).toPlainDate();
+  const today = dayOf(now);
+
+  await inTransaction(setup.db, async (tx) => {
+    const { rows } = await tx.query<{ loaded: Date }>(
+      'select created_at as loaded from profiles where id = $1',
+      [businessId],
+    );
+    if (rows[0] && dayOf(Temporal.Instant.fromEpochMilliseconds(rows[0].loaded.getTime())).equals(today))
+      return;
+
+    await tx.query('delete from profiles where id = any($1)', [ids]);
+    await createBusiness(
+      tx,
+      { ...business, created_at: now.toString() },
+      people.map((person, i) => ({ ...person, id: ids[i]! })),
+    );
+    await insertRows(tx, 'clients', demoClients(setup.region, businessId));
+  });
+}
