@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { useBackend } from '../tests/support/backend.ts';
+import { schemaTypes } from './schemaTypes.ts';
+
+const backend = useBackend();
+
+test('the types of the database are up to date', async () => {
+  await expect(
+    await schemaTypes(backend.regions.AU.db),
+    'src/core/database.ts is older than supabase/migrations. Run: npx vitest run local/schemaTypes.test.ts -u',
+  ).toMatchFileSnapshot('../src/core/database.ts');
+});

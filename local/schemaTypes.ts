@@ -1,0 +1,138 @@
+import { readFileSync } from 'node:fs';
+import { format, type FormatConfig } from 'oxfmt';
+import type { Pool } from 'pg';
+
+const HEADER = `// The tables and functions of supabase/migrations, for \`createClient<Database>\`. After a change there, run
+//   npx vitest run local/schemaTypes.test.ts -u
+
+export type Json = string | number | boolean | null | Json[] | { [key: string]: Json | undefined };
+
+type Table<Row, Required extends keyof Row, Relationships> = {
+  Row: Row;
+  Insert: Pick<Row, Required> & Partial<Row>;
+  Update: Partial<Row>;
+  Relationships: Relationships;
+};
+`;
+
+interface Column {
+  name: string;
+  type: string;
+  isNullable: boolean;
+  /** A new row may leave it out. */
+  isOptional: boolean;
+}
+
+interface Relation {
+  name: string;
+  columns: Column[];
+  links: {
+    foreignKeyName: string;
+    columns: string[];
+    isOneToOne: boolean;
+    referencedRelation: string;
+    referencedColumns: string[];
+  }[];
+}
+
+interface DbFunction {
+  name: string;
+  args: { name: string; type: string; isOutput: boolean }[];
+  /** How many arguments, from the last one, may be left out. */
+  defaults: number;
+  returns: string;
+  returnsMany: boolean;
+}
+
+const columnNames = (table: string, numbers: string) => `(
+  select json_agg(a.attname order by n.place) from unnest(${numbers}) with ordinality n(num, place)
+  join pg_attribute a on a.attrelid = ${table} and a.attnum = n.num)`;
+
+const RELATIONS = `
+  select c.relname as name,
+    (select json_agg(json_build_object(
+        'name', a.attname,
+        'type', format_type(a.atttypid, null),
+        'isNullable', not a.attnotnull,
+        'isOptional', not a.attnotnull or a.atthasdef or a.attidentity <> '') order by a.attnum)
+      from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped) as columns,
+    (select coalesce(json_agg(json_build_object(
+        'foreignKeyName', k.conname,
+        'columns', ${columnNames('k.conrelid', 'k.conkey')},
+        'isOneToOne', exists (select from pg_constraint u where u.conrelid = c.oid and u.contype in ('p', 'u')
+          and u.conkey <@ k.conkey and u.conkey @> k.conkey),
+        'referencedRelation', k.confrelid::regclass,
+        'referencedColumns', ${columnNames('k.confrelid', 'k.confkey')}) order by k.conname), '[]')
+      from pg_constraint k join pg_class target on target.oid = k.confrelid
+      where k.conrelid = c.oid and k.contype = 'f' and target.relnamespace = c.relnamespace) as links
+  from pg_class c
+  where c.relnamespace = 'public'::regnamespace and c.relkind = 'r'
+  order by c.relname`;
+
+const FUNCTIONS = `
+  select p.proname as name, p.pronargdefaults as defaults, p.proretset as "returnsMany",
+    coalesce((select relname from pg_class where oid = t.typrelid), format_type(t.oid, null)) as returns,
+    (select coalesce(json_agg(json_build_object(
+        'name', a.name, 'type', format_type(a.type, null), 'isOutput', a.mode in ('o', 't')) order by place), '[]')
+      from unnest(coalesce(p.proallargtypes, p.proargtypes::oid[]), p.proargnames, p.proargmodes)
+        with ordinality a(type, name, mode, place)) as args
+  from pg_proc p join pg_type t on t.oid = p.prorettype
+  where p.pronamespace = 'public'::regnamespace and t.typname <> 'trigger'
+  order by p.proname`;
+
+/** The text of `src/core/database.ts`. */
+export async function schemaTypes(db: Pool): Promise<string> {
+  const relations = (await db.query<Relation>(RELATIONS)).rows;
+  const functions = (await db.query<DbFunction>(FUNCTIONS)).rows;
+  const tables = new Set(relations.map(({ name }) => name));
+  const code = `${HEADER}
+    export type Database = { public: {
+      Tables: { ${relations.map(tableType).join('')} };
+      Views: { [_ in never]: never };
+      Functions: { ${functions.map((fn) => functionType(fn, tables)).join('')} };
+    } };`;
+  const style = readFileSync(new URL('../.oxfmtrc.json', import.meta.url), 'utf8');
+  return (await format('database.ts', code, JSON.parse(style) as FormatConfig)).code;
+}
+
+function tableType({ name, columns, links }: Relation): string {
+  const row = columns.map(
+    ({ name, type, isNullable }) => `${name}: ${typeOf(type)}${isNullable ? ' | null' : ''};`,
+  );
+  const required = columns.filter((column) => !column.isOptional).map((column) => `'${column.name}'`);
+  return `${name}: Table<{ ${row.join('')} }, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
+}
+
+function functionType(fn: DbFunction, tables: Set<string>): string {
+  const inputs = fn.args.filter(({ isOutput }) => !isOutput);
+  const outputs = fn.args.filter(({ isOutput }) => isOutput);
+  // The database doesn't know which can be null. Arguments and single values may be; the columns of a
+  // function's own rows are typed as filled, as in the client's own generator.
+  const args = inputs.map(
+    ({ name, type }, i) => `${name}${i >= inputs.length - fn.defaults ? '?' : ''}: ${typeOf(type)} | null;`,
+  );
+  const row = tables.has(fn.returns)
+    ? `Database['public']['Tables']['${fn.returns}']['Row']`
+    : outputs.length
+      ? `{ ${outputs.map(({ name, type }) => `${name}: ${typeOf(type)};`).join('')} }`
+      : `${typeOf(fn.returns)}${fn.returns === 'void' || fn.returnsMany ? '' : ' | null'}`;
+  return `${fn.name}: {
+    Args: ${args.length ? `{ ${args.join('')} }` : 'Record<PropertyKey, never>'};
+    Returns: ${fn.returnsMany ? `(${row})[]` : row};
+  };`;
+}
+
+const TYPES: Record<string, string> = {
+  void: 'undefined',
+  boolean: 'boolean',
+  json: 'Json',
+  jsonb: 'Json',
+  ...Object.fromEntries(
+    ['smallint', 'integer', 'bigint', 'real', 'double precision', 'numeric'].map((type) => [type, 'number']),
+  ),
+};
+
+/** Days, stamps and ids come as text, like all that JSON has no form for. */
+function typeOf(type: string): string {
+  return type.endsWith('[]') ? `${typeOf(type.slice(0, -2))}[]` : (TYPES[type] ?? 'string');
+}
