@@ -81,8 +81,6 @@ export function accountRoutes(setup: RegionSetup, limits: Limits): Hono {
     }
   });
 
-  routes.get('/user', async (c) => c.json(toUser((await requireUser(setup, c)).user)));
-
   routes.post('/logout', async (c) => {
     const scope = checked(signOutScope, c.req.query('scope'));
     const { user, sessionId } = await requireUser(setup, c);

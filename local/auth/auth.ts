@@ -2,8 +2,12 @@ import { Hono } from 'hono';
 import pg from 'pg';
 import type { RegionSetup, Service } from '../region.ts';
 import { accountRoutes } from './accounts.ts';
+import { adminRoutes } from './admin.ts';
 import { AuthError, errorResponse } from './errors.ts';
 import { createLimits } from './limits.ts';
+import { linkRoutes } from './links.ts';
+import { ownUserRoutes } from './ownUser.ts';
+import { providerRoutes } from './provider.ts';
 import { confirmsEmail } from './settings.ts';
 import { emailExists } from './users.ts';
 
@@ -32,6 +36,10 @@ export function authService(setup: RegionSetup): Service {
     }),
   );
   app.route('/', accountRoutes(setup, limits));
+  app.route('/', ownUserRoutes(setup, limits));
+  app.route('/', linkRoutes(setup, limits));
+  app.route('/', providerRoutes(setup));
+  app.route('/admin', adminRoutes(setup));
 
   app.notFound(() => errorResponse(new AuthError(404, 'not_found', 'Not found')));
   app.onError((error) => errorResponse(refusalOf(error)));

@@ -4,6 +4,7 @@ import type { RegionSetup } from '../region.ts';
 import type { Flow } from './flow.ts';
 import { sha256 } from './secrets.ts';
 import { authSetting } from './settings.ts';
+import type { UserRow } from './users.ts';
 
 export type MailType = 'signup' | 'magiclink' | 'recovery' | 'email_change';
 
@@ -11,7 +12,7 @@ const SUBJECTS: Record<MailType, string> = {
   signup: 'Confirm your e-mail address',
   magiclink: 'Your sign-in link',
   recovery: 'Reset your password',
-  email_change: 'Confirm your new e-mail address',
+  email_change: 'Confirm the change of your e-mail address',
 };
 
 export interface TokenMail {
@@ -43,6 +44,17 @@ export async function mailToken(setup: RegionSetup, mail: TokenMail): Promise<vo
     subject: SUBJECTS[type],
     body: `${SUBJECTS[type]}:\n${setup.url}/auth/v1/verify?${query}\n\nOr enter this code: ${code}\n`,
   });
+}
+
+/** Whoever holds the old address must agree too, so both get a mail; the old one's stands first. */
+export async function mailEmailChange(
+  setup: RegionSetup,
+  user: UserRow,
+  options: Pick<TokenMail, 'redirectTo' | 'flow'>,
+): Promise<void> {
+  for (const to of [user.email_confirmed_at && user.email, user.email_change]) {
+    if (to) await mailToken(setup, { ...options, userId: user.id, type: 'email_change', to });
+  }
 }
 
 export interface RedeemedToken {

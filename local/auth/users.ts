@@ -24,17 +24,24 @@ export interface UserRow {
   identities: UserIdentity[];
 }
 
+const SELECT_USER = `select u.*, array(
+    select json_build_object('identity_id', i.id, 'id', i.provider_id, 'user_id', i.user_id,
+      'identity_data', i.identity_data, 'provider', i.provider, 'last_sign_in_at', i.last_sign_in_at,
+      'created_at', i.created_at, 'updated_at', i.updated_at)
+    from auth.identities i where i.user_id = u.id order by i.created_at) as identities
+  from auth.users u`;
+
 export async function findUser(db: Db, by: 'id' | 'email', value: string): Promise<UserRow | undefined> {
-  const { rows } = await db.query<UserRow>(
-    `select u.*, array(
-       select json_build_object('identity_id', i.id, 'id', i.provider_id, 'user_id', i.user_id,
-         'identity_data', i.identity_data, 'provider', i.provider, 'last_sign_in_at', i.last_sign_in_at,
-         'created_at', i.created_at, 'updated_at', i.updated_at)
-       from auth.identities i where i.user_id = u.id order by i.created_at) as identities
-     from auth.users u where u.${by} = $1`,
-    [value],
-  );
+  const { rows } = await db.query<UserRow>(`${SELECT_USER} where u.${by} = $1`, [value]);
   return rows[0];
+}
+
+export async function listUsers(db: Db, limit: number, offset: number): Promise<UserRow[]> {
+  const { rows } = await db.query<UserRow>(
+    `${SELECT_USER} order by u.created_at desc, u.id limit $1 offset $2`,
+    [limit, offset],
+  );
+  return rows;
 }
 
 /** The user as clients know it. */
@@ -113,6 +120,57 @@ export async function addIdentity(
     [userId],
   );
 }
+
+export interface UserChanges {
+  email?: string;
+  passwordHash?: string;
+  confirmed?: boolean;
+  metadata?: Metadata | null;
+  appMetadata?: Metadata | null;
+}
+
+/** A new password ends all sessions but the one that set it. */
+export async function changeUser(
+  tx: PoolClient,
+  id: string,
+  changes: UserChanges,
+  keptSession?: string,
+): Promise<UserRow | undefined> {
+  const { email, passwordHash, confirmed = false, metadata, appMetadata } = changes;
+  await tx.query(
+    `update auth.users set
+       email = coalesce($2, email),
+       email_change = case when $2 is null then email_change end,
+       encrypted_password = coalesce($3, encrypted_password),
+       email_confirmed_at = coalesce(email_confirmed_at, case when $4 then now() end),
+       raw_user_meta_data = ${merged('raw_user_meta_data', '$5')},
+       raw_app_meta_data = ${merged('raw_app_meta_data', '$6')},
+       updated_at = now()
+     where id = $1`,
+    [id, email, passwordHash, confirmed, metadata, appMetadata],
+  );
+  if (email) {
+    await tx.query(
+      `update auth.identities set identity_data = identity_data || jsonb_build_object('email', $2::text)
+       where user_id = $1 and provider = 'email'`,
+      [id, email],
+    );
+  }
+  if (passwordHash) {
+    await tx.query('delete from auth.sessions where user_id = $1 and id is distinct from $2', [
+      id,
+      keptSession,
+    ]);
+  }
+  // A link that was mailed before must not undo the change.
+  if (email || passwordHash) await tx.query('delete from auth.one_time_tokens where user_id = $1', [id]);
+  return findUser(tx, 'id', id);
+}
+
+/** Given keys replace those that are there; null removes a key. */
+const merged = (column: string, given: string) =>
+  `(select coalesce(jsonb_object_agg(key, value), '{}')
+    from jsonb_each(${column} || coalesce(${given}::jsonb, '{}')) where value <> 'null')`;
 
 export interface UserToCreate {
   id?: string;

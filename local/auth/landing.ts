@@ -1,0 +1,39 @@
+import type { RegionSetup } from '../region.ts';
+import { issueCode, type Flow } from './flow.ts';
+import { startSession } from './sessions.ts';
+
+/**
+ * The page that a link leads to: on the app's site, in the phone app or on this machine. For any other
+ * address it is the site, or a link in a mail could hand the session to a stranger.
+ */
+export function landingPage({ settings }: RegionSetup, wanted = ''): URL {
+  const site = new URL(settings.SITE_URL!);
+  if (!URL.canParse(wanted)) return site;
+  const url = new URL(wanted);
+  const isWeb = url.protocol === 'http:' || url.protocol === 'https:';
+  const isHere = isWeb && /^(127\.0\.0\.1|(.+\.)?localhost)$/.test(url.hostname);
+  return isHere || url.protocol === 'tavrel:' || url.origin === site.origin ? url : site;
+}
+
+/** Brings the page a session in its fragment, or a code when the app asked for one. */
+export async function landSignedIn(
+  setup: RegionSetup,
+  page: URL,
+  signIn: { userId: string; method: string; flow?: Flow },
+): Promise<URL> {
+  const { userId, method, flow } = signIn;
+  if (flow) {
+    page.searchParams.set('code', await issueCode(setup, userId, method, flow));
+    return page;
+  }
+  const session = await startSession(setup, userId, method);
+  page.hash = new URLSearchParams({
+    access_token: session.access_token,
+    expires_at: String(session.expires_at),
+    expires_in: String(session.expires_in),
+    refresh_token: session.refresh_token,
+    token_type: session.token_type,
+    type: method,
+  }).toString();
+  return page;
+}
