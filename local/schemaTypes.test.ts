@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { useBackend } from '../tests/support/backend.ts';
+import { freshBackend } from '../tests/support/backend.ts';
 import { schemaTypes } from './schemaTypes.ts';
 
-const backend = useBackend();
+const backend = freshBackend();
 
 test('the types of the database are up to date', async () => {
   await expect(
