@@ -14,7 +14,8 @@ create table auth.users (
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now()
 );
-grant all on all tables in schema auth to postgres;
+-- Migrations put triggers and links on it, and take triggers off again, which only an owner may.
+alter table auth.users owner to postgres;
 
 create function auth.jwt() returns jsonb stable language sql
   as $$ select coalesce(nullif(current_setting('request.jwt.claims', true), ''), '{}')::jsonb $$;

@@ -1,0 +1,33 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { connect, databasesIn, startPostgres } from './postgres.ts';
+
+test('data outlives a kill of the starter, and the next start finds no server in its way', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
+  const dir = databasesIn(join(home, 'a project that lies deep', 'd'.repeat(100)));
+  onTestFinished(() => {
+    for (const folder of [dir, home]) rmSync(folder, { recursive: true, force: true });
+  });
+
+  const script = `
+    const { connect, startPostgres } = await import(${JSON.stringify(import.meta.resolve('./postgres.ts'))});
+    const server = await startPostgres(${JSON.stringify(dir)}, { durable: true });
+    const db = connect(server, 'template1', 'supabase_admin');
+    await db.query('create table kept as select 7 as number');
+    console.log('written');`;
+  const starter = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(starter.stdout, 'data');
+  starter.kill('SIGKILL');
+
+  const server = await startPostgres(dir, { durable: true });
+  onTestFinished(() => server.stop());
+  const db = connect(server, 'template1', 'supabase_admin');
+  expect((await db.query('select number from kept')).rows).toEqual([{ number: 7 }]);
+  await db.end();
+});

@@ -1,0 +1,64 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../tests/support/backend.ts';
+import { isDue, runJobs, sendRequests, tellSecrets } from './scheduler.ts';
+
+const backend = freshBackend();
+afterEach(() => vi.restoreAllMocks());
+
+test.each([
+  ['* * * * *', '2026-03-04T05:06:59Z', true],
+  ['*/15 * * * *', '2026-03-04T05:45:00Z', true],
+  ['*/15 * * * *', '2026-03-04T05:46:00Z', false],
+  ['5-20/5,59 3 * * *', '2026-03-04T03:20:00Z', true],
+  ['5-20/5,59 3 * * *', '2026-03-04T03:25:00Z', false],
+  ['0 0 */2 * *', '2026-03-31T00:00:00Z', true],
+  ['0 0 1 */3 *', '2026-04-01T00:00:00Z', true],
+  ['0 8 * * 1-5', '2026-03-08T08:00:00Z', false],
+  ['0 8 * * 7', '2026-03-08T08:00:00Z', true],
+  ['0 0 1 * 1', '2026-03-09T00:00:00Z', true], // a Monday, though not the first
+  ['0 0 1 * *', '2026-03-09T00:00:00Z', false],
+])('%s at %s: %s', (schedule, at, expected) => {
+  expect(isDue(schedule, new Date(at))).toBe(expected);
+});
+
+test('a scheduled job calls a function of its region, and one that fails stops no other', async () => {
+  const setup = backend.regions.US;
+  const failure = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const received: string[] = [];
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    const request = new Request(input, init);
+    received.push(
+      [request.method, request.url, request.headers.get('authorization'), await request.text()].join(' '),
+    );
+    return new Response();
+  });
+
+  await tellSecrets(setup);
+  await tellSecrets(setup); // at the next start
+  await setup.db.query(`
+    select cron.schedule('broken', '0 6 * * *', 'select 1 / 0');
+    select cron.schedule('reminders', '0 7 * * *', 'select 1');
+    select cron.schedule('reminders', '0 6 * * *', $$
+      select net.http_post(
+        url := (select decrypted_secret from vault.decrypted_secrets where name = 'project_url') || '/functions/v1/remind',
+        headers := json_build_object('Authorization', 'Bearer ' ||
+          (select decrypted_secret from vault.decrypted_secrets where name = 'service_role_key'))::jsonb,
+        body := '{"days": 3}', params := '{"at": "6 & 7"}')
+    $$)`);
+  await runJobs(setup, new Date('2026-03-04T07:00:00Z'));
+  await runJobs(setup, new Date('2026-03-04T06:00:20Z'));
+  await sendRequests(setup);
+  await sendRequests(setup);
+
+  const address = 'http://us.localhost:4600/functions/v1/remind?at=6+%26+7';
+  expect(received).toEqual([`POST ${address} Bearer ${setup.keys.serviceRoleKey} {"days":3}`]);
+  expect(failure.mock.calls).toEqual([['The scheduled job broken failed in US: division by zero']]);
+});
+
+test('a schedule that the hosted service would refuse is refused here', async () => {
+  const { db } = backend.regions.AU;
+  await expect(db.query(`select cron.schedule('odd', 'every day', 'select 1')`)).rejects.toThrow(
+    'invalid schedule',
+  );
+  await expect(db.query(`select cron.unschedule('unknown')`)).rejects.toThrow('could not find valid entry');
+});
