@@ -1,5 +1,231 @@
+import { Hono, type HonoRequest } from 'hono';
+import pg from 'pg';
+import { z } from 'zod';
+import { asCaller } from '../db.ts';
+import { callerOf, TokenError } from '../keys.ts';
 import type { RegionSetup, Service } from '../region.ts';
+import { checkLink, signLink } from './links.ts';
+import { listFolder, listRequest } from './list.ts';
+import {
+  findBucket,
+  findObject,
+  moveObject,
+  readObject,
+  removeObjects,
+  saveObject,
+  type Content,
+  type Place,
+  type StoredObject,
+} from './objects.ts';
+import { Refusal } from './refusal.ts';
 
-export function storageService(_setup: RegionSetup): Service {
-  return async () => new Response(null, { status: 501 });
+const signRequest = z.object({ expiresIn: z.int().positive() });
+const signManyRequest = signRequest.extend({ paths: z.array(z.string()) });
+const removeRequest = z.object({ prefixes: z.array(z.string()) });
+// Strict, so that a move into another bucket is refused and not done wrong.
+const transferRequest = z.strictObject({
+  bucketId: z.string(),
+  sourceKey: z.string(),
+  destinationKey: z.string(),
+});
+
+/** Buckets and their files. Row security of `storage.objects` decides what a caller may do. */
+export function storageService(setup: RegionSetup): Service {
+  const { db, keys } = setup;
+  const app = new Hono().basePath('/storage/v1');
+  const callerIn = (request: Request) => callerOf(request, keys.secret);
+
+  app.post('/object/list/:bucket', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const request = listRequest.parse(await c.req.json());
+    return c.json(await asCaller(db, caller, (tx) => listFolder(tx, c.req.param('bucket'), request)));
+  });
+
+  app.post('/object/sign/:bucket', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const { expiresIn, paths } = signManyRequest.parse(await c.req.json());
+    const bucket = c.req.param('bucket');
+    const { rows } = await asCaller(db, caller, (tx) =>
+      tx.query<{ name: string }>('select name from storage.objects where bucket_id = $1 and name = any($2)', [
+        bucket,
+        paths.filter(isObjectName),
+      ]),
+    );
+    const found = new Set(rows.map((row) => row.name));
+    const links = paths.map(async (path) =>
+      found.has(path)
+        ? { error: null, path, signedURL: await linkTo({ bucket, name: path }, expiresIn) }
+        : {
+            error: 'Either the object does not exist or you do not have access to it',
+            path,
+            signedURL: null,
+          },
+    );
+    return c.json(await Promise.all(links));
+  });
+
+  app.post('/object/sign/:bucket/:name{.+}', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const { expiresIn } = signRequest.parse(await c.req.json());
+    const place = placeOf(c.req.param());
+    await asCaller(db, caller, (tx) => findObject(tx, place));
+    return c.json({ signedURL: await linkTo(place, expiresIn) });
+  });
+
+  // The client encodes the path itself.
+  const linkTo = async ({ bucket, name }: Place, seconds: number) =>
+    `/object/sign/${bucket}/${name}?token=${await signLink(keys.secret, `${bucket}/${name}`, seconds)}`;
+
+  app.get('/object/sign/:bucket/:name{.+}', async (c) => {
+    const place = placeOf(c.req.param());
+    await checkLink(keys.secret, `${place.bucket}/${place.name}`, c.req.query('token') ?? '');
+    return download(c.req.raw, () => findObject(db, place));
+  });
+
+  // Pictures come in their own size: the sizes that callers may ask for are a matter of speed alone.
+  for (const route of ['/object/public', '/render/image/public']) {
+    app.get(`${route}/:bucket/:name{.+}`, async (c) => {
+      const place = placeOf(c.req.param());
+      if (!(await findBucket(setup, place.bucket)).public) throw new Refusal('NoSuchBucket');
+      return download(c.req.raw, () => findObject(db, place));
+    });
+  }
+
+  app.get('/object/info/:bucket/:name{.+}', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const place = placeOf(c.req.param());
+    const object = await asCaller(db, caller, (tx) => findObject(tx, place));
+    const { id, name, bucket_id, version, created_at, updated_at, metadata } = object;
+    return c.json({
+      id,
+      name,
+      bucket_id,
+      version,
+      created_at,
+      last_modified: updated_at,
+      size: metadata.size,
+      content_type: metadata.mimetype,
+      cache_control: metadata.cacheControl,
+      etag: metadata.eTag,
+    });
+  });
+
+  for (const route of ['/object', '/render/image/authenticated']) {
+    app.get(`${route}/:bucket/:name{.+}`, async (c) => {
+      const caller = await callerIn(c.req.raw);
+      const place = placeOf(c.req.param());
+      return download(c.req.raw, () => asCaller(db, caller, (tx) => findObject(tx, place)));
+    });
+  }
+
+  async function download(request: Request, find: () => Promise<StoredObject>): Promise<Response> {
+    const { object, bytes } = await readObject(setup, find);
+    const { mimetype, cacheControl, eTag } = object.metadata;
+    const headers = new Headers({
+      // A page among the files could act in the name of this host.
+      'content-type': mimetype.startsWith('text/html') ? 'text/plain' : mimetype,
+      'content-length': String(bytes.length),
+      'cache-control': cacheControl,
+      etag: eTag,
+      'last-modified': object.updated_at.toUTCString(),
+    });
+    const saveAs = new URL(request.url).searchParams.get('download');
+    if (saveAs !== null) {
+      const fileName = saveAs || object.name.split('/').at(-1)!;
+      headers.set('content-disposition', `attachment; filename*=UTF-8''${encodeURIComponent(fileName)}`);
+    }
+    return new Response(bytes, { headers });
+  }
+
+  app.post('/object/move', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const { bucketId, sourceKey, destinationKey } = transferRequest.parse(await c.req.json());
+    const { name: newName } = placeOf({ bucket: bucketId, name: destinationKey });
+    await moveObject(setup, caller, placeOf({ bucket: bucketId, name: sourceKey }), newName);
+    return c.json({ message: 'Successfully moved' });
+  });
+
+  app.post('/object/copy', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const { bucketId, sourceKey, destinationKey } = transferRequest.parse(await c.req.json());
+    const from = placeOf({ bucket: bucketId, name: sourceKey });
+    const to = placeOf({ bucket: bucketId, name: destinationKey });
+    const { object, bytes } = await readObject(setup, () =>
+      asCaller(db, caller, (tx) => findObject(tx, from)),
+    );
+    const content = { ...object.metadata, bytes };
+    return c.json(await saveObject(setup, caller, to, content, { overwrite: false }));
+  });
+
+  app.on(['POST', 'PUT'], '/object/:bucket/:name{.+}', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const place = placeOf(c.req.param());
+    const overwrite = c.req.method === 'PUT' || c.req.header('x-upsert') === 'true';
+    return c.json(await saveObject(setup, caller, place, await contentOf(c.req), { overwrite }));
+  });
+
+  app.delete('/object/:bucket', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const { prefixes } = removeRequest.parse(await c.req.json());
+    return c.json(await removeObjects(setup, caller, c.req.param('bucket'), prefixes.filter(isObjectName)));
+  });
+
+  app.notFound(() => new Refusal('InvalidRequest', 'Route not found').toResponse());
+  app.onError((error) => {
+    const refusal = refusalFor(error);
+    if (refusal) return refusal.toResponse();
+    console.error(error);
+    return Response.json(
+      { statusCode: '500', error: 'internal', message: 'Internal Server Error', code: 'InternalError' },
+      { status: 500 },
+    );
+  });
+
+  return async (request) => app.fetch(request);
+}
+
+/**
+ * The names that the hosted service takes: no letters beyond ASCII, no "%", "#" or backslash. Those
+ * with "?" it takes too, but no link reaches them.
+ */
+const isObjectName = (name: string) =>
+  name.length <= 1024 &&
+  /^[\w!.*'() &$@=;:+,/-]+$/.test(name) &&
+  name.split('/').every((part) => !['', '.', '..'].includes(part));
+
+function placeOf(place: Place): Place {
+  if (!isObjectName(place.name)) throw new Refusal('InvalidKey', `Invalid key: ${place.name}`);
+  return place;
+}
+
+/** A file comes as it is, or from browsers and phones as the one file of a form. */
+async function contentOf(request: HonoRequest): Promise<Content> {
+  const mimetype = request.header('content-type') ?? 'application/octet-stream';
+  if (!mimetype.startsWith('multipart/form-data')) {
+    return {
+      bytes: new Uint8Array(await request.arrayBuffer()),
+      mimetype,
+      cacheControl: request.header('cache-control') ?? 'no-cache',
+    };
+  }
+  const form = await request.parseBody();
+  const file = Object.values(form).find((part) => part instanceof File);
+  if (!file) throw new Refusal('InvalidRequest', 'The form holds no file');
+  return {
+    bytes: new Uint8Array(await file.arrayBuffer()),
+    mimetype: file.type || 'application/octet-stream',
+    cacheControl: `max-age=${typeof form.cacheControl === 'string' ? form.cacheControl : 3600}`,
+  };
+}
+
+function refusalFor(error: unknown): Refusal | undefined {
+  if (error instanceof Refusal) return error;
+  if (error instanceof TokenError) return new Refusal('InvalidJWT', error.message);
+  if (error instanceof z.ZodError || error instanceof SyntaxError) return new Refusal('InvalidRequest');
+  if (error instanceof pg.DatabaseError && error.code === '42501') {
+    return new Refusal('AccessDenied', error.message);
+  }
+  if (error instanceof pg.DatabaseError && error.code === '23505')
+    return new Refusal('ResourceAlreadyExists');
+  return undefined;
 }

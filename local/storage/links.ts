@@ -1,0 +1,23 @@
+import { errors, jwtVerify, SignJWT } from 'jose';
+import { Refusal } from './refusal.ts';
+
+const keyOf = (secret: string) => Buffer.from(secret, 'base64url');
+
+/** A token that opens one object. It names no role, so it is worth nothing as anybody's login. */
+export function signLink(secret: string, objectPath: string, seconds: number): Promise<string> {
+  return new SignJWT({ url: objectPath })
+    .setProtectedHeader({ alg: 'HS256' })
+    .setExpirationTime(Math.floor(Date.now() / 1000) + seconds)
+    .sign(keyOf(secret));
+}
+
+export async function checkLink(secret: string, objectPath: string, token: string): Promise<void> {
+  try {
+    const { payload } = await jwtVerify(token, keyOf(secret), { algorithms: ['HS256'] });
+    if (payload.url === objectPath) return;
+  } catch (error) {
+    if (!(error instanceof errors.JOSEError)) throw error;
+    if (error instanceof errors.JWTExpired) throw new Refusal('InvalidSignature', 'The link has expired');
+  }
+  throw new Refusal('InvalidSignature');
+}
