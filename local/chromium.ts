@@ -10,7 +10,7 @@ const MAC_APPS = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
 /** The program of the browser that `CHROME_PATH` names, else of one that is installed. */
 export function findBrowser(): string | undefined {
   if (process.env.CHROME_PATH) return process.env.CHROME_PATH;
-  const folders = (process.env.PATH ?? '').split(delimiter);
+  const folders: string[] = (process.env.PATH ?? '').split(delimiter);
   return [
     ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
     ...MAC_APPS.map((app) => `/Applications/${app}.app/Contents/MacOS/${app}`),

@@ -13,24 +13,30 @@ export interface RunOptions {
   env?: Record<string, string>;
   /** Takes only the time that other work leaves. */
   inBackground?: boolean;
+  /** Shows what it prints at once. */
+  isLive?: boolean;
 }
+
+// The tools write to a pipe and can't see for themselves what ours is.
+const COLORS = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
 
 /** Runs a program to its end. It does not outlive this process. */
 export function run(program: string, args: string[], options: RunOptions = {}): Promise<Outcome> {
-  const [file = program, ...rest] = options.inBackground
-    ? ['nice', '-n', '15', program, ...args]
-    : [program, ...args];
+  if (options.inBackground) [program, ...args] = ['nice', '-n', '15', program, ...args];
   return new Promise((resolve, reject) => {
-    const child = spawn(file, rest, {
+    const child = spawn(program, args, {
       cwd: ROOT,
-      env: { ...process.env, ...options.env },
+      env: { ...process.env, ...COLORS, ...options.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     const stop = () => child.kill();
     process.once('exit', stop);
 
     let output = '';
-    const collect = (text: string) => (output += text);
+    const collect = (text: string) => {
+      output += text;
+      if (options.isLive) process.stdout.write(text);
+    };
     child.stdout.setEncoding('utf8').on('data', collect);
     child.stderr.setEncoding('utf8').on('data', collect);
     child.once('error', reject);

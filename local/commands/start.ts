@@ -1,0 +1,75 @@
+import { addressOf, hostOf, PORT } from '../addresses.ts';
+import { forEachRegion, openBackend, type Hosts } from '../backend.ts';
+import { openDatabase } from '../databases.ts';
+import { businesses, DEMO_PASSWORD } from '../demo/businesses.ts';
+import { loadDemo } from '../demo/loadDemo.ts';
+import { HOME, homeKeys } from '../home.ts';
+import { routeOwnHosts, serve } from '../http.ts';
+import type { RegionKeys } from '../keys.ts';
+import { databasesIn, startPostgres } from '../postgres.ts';
+import { REGIONS, type Region, type Service } from '../region.ts';
+import { startScheduler } from '../scheduler.ts';
+import { Trouble } from '../trouble.ts';
+import { buildWebApp, WEB_APP, webAppService } from '../webApp.ts';
+import type { Command } from './main.ts';
+
+const start: Command = async ([expoServer], cleanup) => {
+  // The port comes first: where another start has it, nothing else may be touched.
+  const hosts: Hosts = {};
+  const http = await serve(hosts, PORT);
+
+  const keys = await homeKeys();
+  const [backend, app] = await Promise.all([
+    openHomeBackend(keys, cleanup),
+    expoServer ? redirectTo(expoServer) : openWebApp(keys),
+  ]);
+  cleanup.defer(() => http.close());
+  Object.assign(hosts, backend.hosts, { [hostOf('app')]: app });
+  routeOwnHosts(hosts);
+
+  const regions = Object.values(backend.regions);
+  await Promise.all(regions.map((region) => loadDemo(region)));
+  cleanup.defer(startScheduler(regions));
+  console.log(welcome());
+};
+export default start;
+
+function welcome(): string {
+  const logins = REGIONS.map((region) => {
+    const members = businesses[region].people.filter(({ is_active }) => is_active !== false);
+    return `  ${region}  ${members.map(({ email }) => email).join('  ')}`;
+  });
+  return `
+Tavrel runs at ${addressOf('app')}
+
+Demo logins, all with the password ${DEMO_PASSWORD}:
+${logins.join('\n')}
+
+The e-mails and texts that it sent: ${addressOf('outside')}/outbox
+Ctrl-C stops it.
+`;
+}
+
+async function openHomeBackend(keys: Record<Region, RegionKeys>, cleanup: AsyncDisposableStack) {
+  const server = await startPostgres(databasesIn(HOME), { durable: true });
+  cleanup.defer(() => server.stop());
+  const databases = forEachRegion((region) => region.toLowerCase());
+  for (const region of REGIONS) await openDatabase(server, databases[region]);
+  const backend = openBackend({ server, databases, keys, filesDir: HOME });
+  cleanup.defer(() => backend.close());
+  return backend;
+}
+
+async function openWebApp(keys: Record<Region, RegionKeys>): Promise<Service> {
+  const { ok, output } = await buildWebApp(keys);
+  if (!ok) throw new Trouble(`The web app could not be built.\n${output}`);
+  return webAppService(WEB_APP);
+}
+
+/** Links in e-mails lead to the app's usual address also while Expo serves it. */
+function redirectTo(address: string): Service {
+  return async (request) => {
+    const { pathname, search } = new URL(request.url);
+    return Response.redirect(`${address}${pathname}${search}`);
+  };
+}

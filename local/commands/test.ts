@@ -1,0 +1,75 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { appSettings } from '../addresses.ts';
+import { ensureBrowser } from '../chromium.ts';
+import { homeKeys } from '../home.ts';
+import { runTool, type Outcome } from '../tools.ts';
+import { inPlainWords } from '../trouble.ts';
+import { buildWebApp, exportApp } from '../webApp.ts';
+import type { Command } from './main.ts';
+
+interface Tally {
+  passed: number;
+  failed: number;
+}
+
+/** All checks, or with arguments only the tests that Vitest finds by them. */
+const test: Command = async (args, cleanup) => {
+  const scratch = mkdtempSync(join(tmpdir(), 'tavrel-checks-'));
+  cleanup.defer(() => rmSync(scratch, { recursive: true, force: true }));
+
+  const tallies = args.length ? [await runTests(scratch, args)] : await runAll(scratch);
+  const sum = (key: keyof Tally) => tallies.reduce((total, tally) => total + tally[key], 0);
+  console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`);
+  return sum('failed') ? 1 : 0;
+};
+export default test;
+
+async function runAll(scratch: string): Promise<Tally[]> {
+  const keys = await homeKeys();
+  const exportFor = (platform: 'ios' | 'android') =>
+    exportApp(platform, join(scratch, platform), appSettings(keys), true);
+
+  const checks = [
+    check('Formatting', runTool('oxfmt', ['--check'])),
+    check('Lint', runTool('oxlint', ['--type-aware'])),
+    check('Types', runTool('tsc', ['--noEmit'])),
+    check('iOS bundle', exportFor('ios')),
+    check('Android bundle', exportFor('android')),
+  ];
+  const [web] = await Promise.all([check('Web bundle', buildWebApp(keys)), ensureBrowser()]);
+  // Journeys need the web app. Without it the other tests still tell something.
+  const tests = runTests(scratch, web.failed ? ['--project=!journeys'] : []);
+  return [web, await tests, ...(await Promise.all(checks))];
+}
+
+async function runTests(scratch: string, args: string[]): Promise<Tally> {
+  const report = join(scratch, 'tests.json');
+  const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`];
+  const run = runTool('vitest', ['run', ...reporters, ...args]);
+  return check('Tests', run, ({ ok }) => readTally(report, ok));
+}
+
+/** A run that failed counts as a failure even where no single test tells of it, as after a crash. */
+function readTally(report: string, ok: boolean): Tally {
+  const { numPassedTests: passed, numFailedTests: failed } = existsSync(report)
+    ? (JSON.parse(readFileSync(report, 'utf8')) as { numPassedTests: number; numFailedTests: number })
+    : { numPassedTests: 0, numFailedTests: 0 };
+  return { passed, failed: ok && passed ? failed : Math.max(failed, 1) };
+}
+
+/** One line for what went well, and all its output for what did not. */
+async function check(
+  name: string,
+  work: Promise<Outcome>,
+  count = ({ ok }: Outcome): Tally => ({ passed: Number(ok), failed: Number(!ok) }),
+): Promise<Tally> {
+  const start = performance.now();
+  const outcome = await work.catch((error: unknown) => ({ ok: false, output: inPlainWords(error) }));
+  const tally = count(outcome);
+  const seconds = ((performance.now() - start) / 1000).toFixed(1);
+  if (tally.failed) console.log(`\n✗ ${name} failed (${seconds} s)\n${outcome.output.trim()}\n`);
+  else console.log(`✓ ${name}${tally.passed > 1 ? `: ${tally.passed}` : ''} (${seconds} s)`);
+  return tally;
+}

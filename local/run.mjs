@@ -1,0 +1,75 @@
+// Runs a command of the project on the Node that it brings along, which it installs first if need be.
+// Plain JavaScript without packages, since it starts on whichever Node the machine has.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const OLDEST_NODE = 20;
+const root = fileURLToPath(new URL('..', import.meta.url));
+const bin = join(root, 'node_modules/.bin');
+
+function fail(message) {
+  console.error(message);
+  process.exit(1);
+}
+
+/** Compares what npm noted when it last finished with what the lockfile asks for. */
+function isInstalled() {
+  const note = join(root, 'node_modules/.package-lock.json');
+  if (!existsSync(note)) return false;
+  const packagesOf = (file) => JSON.parse(readFileSync(file, 'utf8')).packages;
+  const installed = packagesOf(note);
+  const wanted = packagesOf(join(root, 'package-lock.json'));
+  delete wanted['']; // the project itself
+  return Object.keys(wanted).every((path) => {
+    const found = installed[path];
+    return found ? found.version === wanted[path].version : wanted[path].optional;
+  });
+}
+
+// Two installs at once break each other, so npm ends with this process, even if that is killed: a helper
+// reads a pipe that closes then.
+const END_WITH_PARENT = '(read -r _ || kill $$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
+
+async function install() {
+  console.log('Installing packages, which takes about a minute.');
+  // "error" leaves out the warnings about engines: our tools don't run on npm's own Node.
+  const command = ['npm', 'ci', '--include=dev', '--loglevel=error'];
+  const npm = spawn('sh', ['-c', END_WITH_PARENT, 'sh', ...command], {
+    cwd: root,
+    stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
+  });
+  let output = '';
+  for (const stream of [npm.stdout, npm.stderr]) stream.on('data', (text) => (output += text));
+  const [code] = await once(npm, 'close');
+  npm.stdio[3].end('done\n');
+  if (code === 0) return;
+  if (/ENOSPC/.test(output)) fail('The disk is full: free some space, then run this again.');
+  if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
+    fail("npm can't reach its registry: check the network, then run this again.");
+  }
+  fail(`The packages could not be installed.\n${output}`);
+}
+
+const [major] = process.versions.node.split('.');
+if (Number(major) < OLDEST_NODE) {
+  fail(
+    `Node ${process.versions.node} is too old: install Node ${OLDEST_NODE} or newer, then run this again.`,
+  );
+}
+
+// npm can be killed without a word to what it runs. (`exec` in the scripts makes npm our parent.)
+const parent = process.ppid;
+setInterval(() => process.ppid === parent || process.exit(1), 500).unref();
+
+if (!isInstalled()) await install();
+const command = spawn(join(bin, 'node'), [join(root, 'local/commands/main.ts'), ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: 'inherit',
+  env: { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` },
+});
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => command.kill(signal));
+const [code] = await once(command, 'exit');
+process.exit(code ?? 1);
