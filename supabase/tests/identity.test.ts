@@ -1,0 +1,141 @@
+import { beforeAll, expect, test } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { aClient } from '../../tests/support/records.ts';
+import { whoCan } from '../../tests/support/rights.ts';
+
+const backend = freshBackend();
+const { owner, crew, switchedOff, stranger } = people;
+
+beforeAll(async () => {
+  await backend.insert('clients', [aClient()]);
+  await backend.insert('app_events', [{ body: {} }]);
+});
+
+test.each([
+  ['read the business', `select from profiles where id = '${owner.id}'`, 'owner office crew'],
+  ['read a member', `select from profiles where id = '${crew.id}'`, 'owner office crew'],
+  ['read one who was switched off', `select from profiles where id = '${switchedOff.id}'`, 'switchedOff'],
+  ['change the business', `update profiles set business_name = 'New' where id = '${owner.id}'`, 'owner'],
+  ['change a member', `update profiles set phone = '1' where id = '${crew.id}'`, 'crew'],
+  ['add a profile', `insert into profiles (id) values (gen_random_uuid())`, ''],
+  ['delete a profile', `delete from profiles`, ''],
+
+  ['read a membership', `select from business_members where user_id = '${crew.id}'`, 'owner office crew'],
+  [
+    'read one that was switched off',
+    `select from business_members where user_id = '${switchedOff.id}'`,
+    'owner office switchedOff',
+  ],
+  [
+    'change a membership',
+    `update business_members set hourly_rate = 99 where user_id = '${crew.id}'`,
+    'owner',
+  ],
+  [
+    'add a membership',
+    `insert into business_members (business_id, user_id, role) values ('${owner.id}', '${stranger.id}', 'office')`,
+    '',
+  ],
+  ['delete a membership', `delete from business_members`, ''],
+  ['see the team', `select from get_team_directory()`, 'owner office crew stranger'],
+
+  ['read clients', `select from clients`, 'owner office'],
+  ['add a client', `insert into clients (user_id, name) values ('${owner.id}', 'New')`, 'owner office'],
+  ['change a client', `update clients set notes = 'New'`, 'owner office'],
+  ['give a client to another business', `update clients set user_id = '${stranger.id}'`, ''],
+  ['delete a client', `delete from clients`, 'owner office'],
+
+  ['read diagnostics', `select from app_events`, ''],
+  ['add diagnostics', `insert into app_events (body) values ('{}')`, ''],
+])('who can %s', async (_what, sql, expected) => {
+  expect(await whoCan(backend.regions.AU.db, sql)).toBe(expected);
+});
+
+test('office without the pay right reads no memberships but its own', async () => {
+  const { db } = backend.regions.US;
+  await db.query('update business_members set can_see_pay = false where user_id = $1', [people.office.id]);
+  expect(await whoCan(db, `select from business_members where user_id = '${crew.id}'`)).toBe('owner crew');
+});
+
+test('an owner can make nobody a member, nor the owner of their business', async () => {
+  const client = await backend.clientFor('owner', 'US');
+  const change = { user_id: stranger.id, role: 'admin', color: '#123456' };
+  const { data } = await client
+    .from('business_members')
+    .update(change)
+    .eq('user_id', crew.id)
+    .select()
+    .single();
+  expect(data).toMatchObject({ user_id: crew.id, role: 'operator', color: '#123456' });
+});
+
+test.each([
+  ['owner', owner.id, 'admin'],
+  ['crew', owner.id, 'operator'],
+  ['switchedOff', null, null],
+  ['nobody', null, null],
+] as const)('the business and role of %s', async (who, business, role) => {
+  const client = await backend.clientFor(who);
+  expect([(await client.rpc('get_business_id')).data, (await client.rpc('get_member_role')).data]).toEqual([
+    business,
+    role,
+  ]);
+});
+
+test('onboarding makes a business once: sent again, it can change nothing', async () => {
+  const client = await backend.clientFor('crew', 'UK');
+  const start = (p_business_name: string, p_country: string) =>
+    client.rpc('complete_quick_onboarding', {
+      p_business_name,
+      p_country,
+      p_tzid: 'Europe/London',
+      p_platform: 'android',
+    });
+  expect((await start('Cora Hedges', 'FR')).error?.message).toBe('This country is not supported');
+  expect((await start(' Cora Hedges ', 'GB')).error).toBeNull();
+  expect((await start('Something else', 'US')).error).toBeNull();
+
+  const { data } = await client
+    .from('profiles')
+    .select('business_name, country, onboarding_complete, business_members(role)')
+    .eq('id', crew.id)
+    .single();
+  expect(data).toEqual({
+    business_name: 'Cora Hedges',
+    country: 'GB',
+    onboarding_complete: true,
+    business_members: [{ role: 'admin' }],
+  });
+  // They stay a member of the other business; their own comes first.
+  expect((await client.rpc('get_business_id')).data).toBe(crew.id);
+
+  const nobody = await backend.clientFor('nobody', 'UK');
+  const { error } = await nobody.rpc('complete_quick_onboarding', {
+    p_business_name: 'Mine',
+    p_country: 'GB',
+    p_tzid: null,
+    p_platform: null,
+  });
+  expect(error).toMatchObject({ code: 'P0001', message: 'Access denied' });
+});
+
+test("a phone's notices go to the one who signed in on it last", async () => {
+  for (const who of ['crew', 'owner'] as const) {
+    const client = await backend.clientFor(who);
+    await client.from('profiles').update({ push_token: 'phone-1' }).eq('id', people[who].id);
+  }
+  const { rows } = await backend.regions.AU.db.query(`select id from profiles where push_token = 'phone-1'`);
+  expect(rows).toEqual([{ id: owner.id }]);
+});
+
+test('a business goes in one statement', async () => {
+  const { db } = backend.regions.UK;
+  await backend.insert('clients', [aClient()], 'UK');
+  await db.query('delete from auth.users where id = $1', [owner.id]);
+  const { rows } = await db.query(
+    `select (select count(*) from clients) + (select count(*) from business_members where business_id = $1) as left`,
+    [owner.id],
+  );
+  expect(rows).toEqual([{ left: '0' }]);
+});
