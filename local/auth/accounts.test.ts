@@ -86,14 +86,14 @@ test('data of the user is merged, and null takes a key away', async () => {
   expect(data.user?.user_metadata).toEqual({ region: 'AU', language: 'es' });
 });
 
-test('two refreshes at once, and one whose answer got lost, leave the user signed in', async () => {
+test('refreshes at once, and one whose answer got lost, leave the user signed in', async () => {
   const { session } = await signedUp();
-  const [first, second] = await Promise.all([
-    refreshWith(session.refresh_token),
-    refreshWith(session.refresh_token),
-  ]);
-  expect(first.token).toBeTruthy();
-  expect(second).toEqual(first);
+  // With connections at hand, they really meet.
+  await Promise.all([1, 2, 3].map(() => backend.regions.AU.db.query('select pg_sleep(0.01)')));
+  const answers = await Promise.all([1, 2, 3].map(() => refreshWith(session.refresh_token)));
+  const [first] = answers;
+  expect(first!.token).toBeTruthy();
+  expect(new Set(answers.map(({ token }) => token)).size).toBe(1);
 
   await letTimePass();
   expect(await refreshWith(session.refresh_token)).toEqual(first);

@@ -97,14 +97,14 @@ export function linkRoutes(setup: RegionSetup, limits: Limits): Hono {
     const query = verifyQuery.safeParse(c.req.query());
     const token = query.data && (await redeem(MAILED_AS[query.data.type], { token: query.data.token }));
     if (!token) {
-      const failure = new URLSearchParams({
+      const failure = {
         error: 'access_denied',
         error_code: 'otp_expired',
         error_description: 'Email link is invalid or has expired',
-      });
+      };
       // Apps read one or the other, depending on how they sign in.
-      page.search = failure.toString();
-      page.hash = failure.toString();
+      for (const [name, value] of Object.entries(failure)) page.searchParams.set(name, value);
+      page.hash = new URLSearchParams(failure).toString();
       return c.redirect(page.href, 303);
     }
     if (!token.isConfirmed) {

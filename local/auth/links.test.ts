@@ -1,0 +1,198 @@
+import { createClient } from '@supabase/supabase-js';
+import { beforeEach, expect, test } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+
+const backend = freshBackend();
+const password = 'mow-the-lawn';
+const redirectTo = 'http://localhost:4600/reset-password';
+let email = '';
+let people = 0;
+
+beforeEach(() => {
+  people += 1;
+  email = `person${people}@example.com`;
+});
+
+/** The app's client for links and providers: it gets codes, and trades them with its own secret. */
+function codeClient() {
+  const { url, keys } = backend.regions.AU;
+  return createClient(url, keys.anonKey, { auth: { flowType: 'pkce', autoRefreshToken: false } });
+}
+
+function lastMail(to = email) {
+  const { body } = backend.regions.AU.outbox.list().find((mail) => mail.to === to)!;
+  return { link: /http\S+/.exec(body)![0], code: /\d{6}$/m.exec(body)![0] };
+}
+
+/** Where the browser lands, and with what. */
+async function open(link: string) {
+  const answer = await fetch(link, { redirect: 'manual' });
+  const page = new URL(answer.headers.get('location')!);
+  const brought = new URLSearchParams(page.hash.slice(1) || page.search);
+  return { page: page.href.split(/[?#]/)[0], brought: Object.fromEntries(brought) };
+}
+
+async function confirmedUser() {
+  const client = codeClient();
+  await client.auth.signUp({ email, password });
+  await client.auth.verifyOtp({ type: 'signup', email, token: lastMail().code });
+  return client;
+}
+
+test('a new address is confirmed by its link, once', async () => {
+  const client = await backend.clientFor();
+  const { data } = await client.auth.signUp({ email, password, options: { emailRedirectTo: redirectTo } });
+  expect(data).toMatchObject({ session: null, user: { email } });
+  const early = await client.auth.signInWithPassword({ email, password });
+  expect(early.error).toMatchObject({ code: 'email_not_confirmed', message: 'Email not confirmed' });
+
+  const { link } = lastMail();
+  const { page, brought } = await open(link);
+  expect(page).toBe(redirectTo);
+  expect((await client.auth.getUser(brought.access_token)).data.user?.email).toBe(email);
+  expect((await open(link)).brought).toMatchObject({ error: 'access_denied', error_code: 'otp_expired' });
+  expect((await client.auth.signInWithPassword({ email, password })).error).toBeNull();
+});
+
+test('a sign-up is repeated by someone else: they learn nothing, and the first password stays', async () => {
+  const client = await backend.clientFor();
+  await client.auth.signUp({ email, password, options: { data: { phone: '0400 000 000' } } });
+  const { data } = await client.auth.signUp({ email, password: 'other-password' });
+  expect(data.user?.user_metadata).toEqual({});
+  await open(lastMail().link);
+  expect((await client.auth.signInWithPassword({ email, password })).error).toBeNull();
+});
+
+test('a password is reset through a link that only the asking app can use', async () => {
+  await confirmedUser();
+  const client = codeClient();
+  await client.auth.signInWithOtp({ email });
+  const olderMail = lastMail();
+  await client.auth.resetPasswordForEmail(email, { redirectTo });
+  const { page, brought } = await open(lastMail().link);
+  expect({ page, keys: Object.keys(brought) }).toEqual({ page: redirectTo, keys: ['code'] });
+
+  const { error } = await client.auth.exchangeCodeForSession(brought.code!);
+  expect(error).toBeNull();
+  expect((await client.auth.updateUser({ password: 'trim-the-hedge' })).error).toBeNull();
+  const signIn = await codeClient().auth.signInWithPassword({ email, password: 'trim-the-hedge' });
+  expect(signIn.error).toBeNull();
+  expect((await open(olderMail.link)).brought.error_code).toBe('otp_expired');
+});
+
+test.each([
+  ['from another app', 'bad_code_verifier'],
+  ['used before', 'flow_state_not_found'],
+  ['too old', 'flow_state_expired'],
+])('a code %s brings no session', async (problem, expected) => {
+  await confirmedUser();
+  const client = codeClient();
+  await client.auth.signInWithOtp({ email });
+  const { brought } = await open(lastMail().link);
+  const exchange = (code_verifier: string) =>
+    fetch(`${backend.regions.AU.url}/auth/v1/token?grant_type=pkce`, {
+      method: 'POST',
+      headers: { apikey: backend.regions.AU.keys.anonKey },
+      body: JSON.stringify({ auth_code: brought.code, code_verifier }),
+    });
+  if (problem === 'used before') await client.auth.exchangeCodeForSession(brought.code!);
+  if (problem === 'too old') {
+    await backend.regions.AU.db.query(`update auth.flow_codes set created_at = now() - interval '6 minutes'`);
+  }
+  expect(await (await exchange('a'.repeat(64))).json()).toMatchObject({ code: expected });
+});
+
+test('codes and links of a mail expire, and the next mail replaces them', async () => {
+  const client = await backend.clientFor();
+  await client.auth.signInWithOtp({ email });
+  const first = lastMail();
+  await client.auth.resend({ type: 'signup', email });
+  const verify = (token: string) => client.auth.verifyOtp({ type: 'email', email, token });
+  expect((await open(first.link)).brought.error_code).toBe('otp_expired');
+
+  const { link, code } = lastMail();
+  const age = (time: string) =>
+    backend.regions.AU.db.query(`update auth.one_time_tokens set created_at = now() - $1::interval`, [time]);
+  await age('61 minutes');
+  expect((await verify(code)).error?.code).toBe('otp_expired');
+  await age('59 minutes');
+  const token_hash = new URL(link).searchParams.get('token')!;
+  const { data } = await client.auth.verifyOtp({ type: 'signup', token_hash });
+  expect(data.session?.user.email).toBe(email);
+});
+
+test('nobody is told whether an address has a user', async () => {
+  const client = await backend.clientFor();
+  expect((await client.auth.resetPasswordForEmail(email)).error).toBeNull();
+  expect((await client.auth.resend({ type: 'signup', email })).error).toBeNull();
+  const { error } = await client.auth.signInWithOtp({ email, options: { shouldCreateUser: false } });
+  expect(error?.code).toBe('otp_disabled');
+  expect(backend.regions.AU.outbox.list().filter(({ to }) => to === email)).toEqual([]);
+});
+
+test('both addresses agree to a new one, also when their links are opened at once', async () => {
+  const client = await confirmedUser();
+  const newEmail = `new-${email}`;
+  const { data } = await client.auth.updateUser({ email: newEmail });
+  expect(data.user).toMatchObject({ email, new_email: newEmail });
+  // With connections at hand, the two really meet.
+  await Promise.all([1, 2, 3].map(() => backend.regions.AU.db.query('select pg_sleep(0.01)')));
+  await Promise.all([open(lastMail(email).link), open(lastMail(newEmail).link)]);
+  expect((await client.auth.getUser()).data.user).toMatchObject({ email: newEmail });
+  expect((await client.auth.updateUser({ email: 'person1@example.com' })).error?.code).toBe('email_exists');
+});
+
+test('one address alone changes nothing', async () => {
+  const client = await confirmedUser();
+  await client.auth.updateUser({ email: `new-${email}` });
+  const { brought } = await open(lastMail(`new-${email}`).link);
+  expect(brought.message).toContain('confirm link sent to the other email');
+  expect((await client.auth.getUser()).data.user?.email).toBe(email);
+});
+
+const site = 'http://localhost:4600/';
+test.each([
+  ['tavrel://auth-callback', 'tavrel://auth-callback'],
+  ['http://localhost:8081/x', 'http://localhost:8081/x'],
+  ['https://evil.example/', site],
+  ['http://localhost@evil.example/', site],
+  ['http://localhost.evil.example/', site],
+  ['javascript:alert(1)', site],
+  ['//evil.example', site],
+])('a link that asks for %s leads to %s', async (wanted, expected) => {
+  const { url } = backend.regions.AU;
+  const query = new URLSearchParams({ token: 'unknown', type: 'signup', redirect_to: wanted });
+  expect((await open(`${url}/auth/v1/verify?${query}`)).page).toBe(expected);
+});
+
+async function continueAs(address: string, authorizeUrl: string) {
+  const page = await (await fetch(authorizeUrl)).text();
+  const fields = [...page.matchAll(/type="hidden" name="(.+?)" value="(.*?)"/g)].map(([, name, value]) => [
+    name!,
+    value!,
+  ]);
+  const query = new URLSearchParams([...fields, ['email', address]]);
+  return open(`${new URL('callback', authorizeUrl)}?${query}`);
+}
+
+test('a provider brings the phone app its user, and the same one the next time', async () => {
+  const signIn = async (provider: 'google' | 'apple') => {
+    const client = codeClient();
+    const options = { redirectTo: 'tavrel://auth-callback', skipBrowserRedirect: true };
+    const { data } = await client.auth.signInWithOAuth({ provider, options });
+    const { page, brought } = await continueAs(email, data.url!);
+    expect(page).toBe('tavrel://auth-callback');
+    return (await client.auth.exchangeCodeForSession(brought.code!)).data.user!;
+  };
+  const { id } = await signIn('google');
+  const again = await signIn('apple');
+  expect(again).toMatchObject({ id, email, app_metadata: { providers: ['google', 'apple'] } });
+});
+
+test("a stranger's unconfirmed password doesn't open the account that a provider confirms", async () => {
+  const client = codeClient();
+  await client.auth.signUp({ email, password });
+  const { data } = await client.auth.signInWithOAuth({ provider: 'google' });
+  await continueAs(email, data.url!);
+  expect((await client.auth.signInWithPassword({ email, password })).error?.code).toBe('invalid_credentials');
+});
