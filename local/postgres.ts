@@ -139,7 +139,7 @@ function createData(programs: string, data: string): void {
   rmSync(draft, { recursive: true, force: true });
   mkdirSync(draft, { mode: 0o700 });
   if (isRoot) chownSync(draft, NOBODY, NOBODY);
-  // The hosted service sorts and compares texts by the same rules.
+  // Plain C sorts "Zoe" before "ana" and doesn't know that "É" is a capital "é".
   const locale = ['--locale=C', '--locale-provider=icu', '--icu-locale=en-US'];
   const flags = ['-U', 'supabase_admin', '-A', 'trust', '-N', '-E', 'UTF8', ...locale];
   execFileSync(join(programs, 'initdb'), ['-D', draft, ...flags], {
