@@ -4,7 +4,6 @@ import { afterAll, beforeAll } from 'vitest';
 import { startSession } from '../../local/auth/sessions.ts';
 import type { Backend } from '../../local/backend.ts';
 import { routeOwnHosts } from '../../local/http.ts';
-import { signToken } from '../../local/keys.ts';
 import type { Region } from '../../local/region.ts';
 import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
 import type { Database } from '../../src/core/database.ts';
@@ -15,7 +14,7 @@ export type Client = SupabaseClient<Database>;
 
 export interface TestBackend extends Backend {
   /** The real client, signed in as a member of the small business, as a stranger or as nobody. */
-  clientFor(who?: PersonName | 'nobody' | { sub: string }, region?: Region): Promise<Client>;
+  clientFor(who?: PersonName | 'nobody', region?: Region): Promise<Client>;
   /** Adds rows past all rights; builders such as `aClient` make them. */
   insert<T extends Table>(table: T, rows: NewRow<T>[], region?: Region): Promise<void>;
 }
@@ -32,10 +31,6 @@ export function freshBackend(): TestBackend {
     Object.assign(backend, await openCopy('business'), {
       async clientFor(who = 'nobody', region = 'AU') {
         const setup = backend.regions[region];
-        if (typeof who === 'object') {
-          const token = await signToken(setup.keys.secret, { role: 'authenticated', ...who }, 3600);
-          return createClient(setup.url, setup.keys.anonKey, { accessToken: async () => token });
-        }
         const session = who === 'nobody' ? null : await startSession(setup, people[who].id);
         return createClient(setup.url, setup.keys.anonKey, {
           // A storage of its own, or the app under test would hear of this sign-in.
@@ -63,5 +58,3 @@ function storageWith(session: Session | null) {
     removeItem: () => void (stored = null),
   };
 }
-
-export { freshBackend as useBackend };
