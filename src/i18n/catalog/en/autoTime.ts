@@ -55,6 +55,7 @@ export const autoTime = {
   records: 'Times on site',
   running: 'Auto · on site {minutes}m',
   saveFailed: 'Could not save these times. Your changes are still here; try again.',
+  sharedStay: 'These times are estimated: one stay was shared between neighbouring jobs.',
   sourceAuto: 'automatic',
   sourceManual: 'typed',
   sourceShared: 'shared with neighbours',
@@ -71,6 +72,7 @@ export const autoTime = {
   tooLong: 'A visit can be 12 hours at most.',
   useLatest: 'Load latest times',
   usual: {
+    one: 'Usual time here: {minutes} min · {count} visit · tap to use',
     other: 'Usual time here: {minutes} min · {count} visits · tap to use',
   },
   worker: 'Worker',

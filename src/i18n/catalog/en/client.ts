@@ -49,7 +49,9 @@ export const client = {
   invoiceDeliveryShare: 'Share link (Messenger, WhatsApp…)',
   invoiceDeliverySms: 'SMS',
   invoiceEmailLabel: 'Invoice email',
+  invoiceEmailPlaceholder: 'e.g. accounts@example.com',
   invoiceRecipientName: 'Invoice recipient name',
+  invoiceRecipientPlaceholder: 'e.g. Accounts team',
   mapNoAddressBody: 'The address for this client is missing or invalid.',
   mapSetDefaultBody: 'Always open {app}?',
   mapSetDefaultTitle: 'Set as default?',
@@ -74,6 +76,7 @@ export const client = {
   quoteNumber: 'Quote #{number}',
   quotes: 'QUOTES',
   referenceNumber: 'Reference Number',
+  referenceNumberPlaceholder: 'e.g. PO or NDIS number',
   refreshingStatus: 'Refreshing payment status…',
   revertCheckFailedBody:
     "Tavrel couldn't confirm how this payment was collected — check your connection and try again. Payments collected through Stripe can only be reversed by a refund.",

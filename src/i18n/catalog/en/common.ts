@@ -57,8 +57,10 @@ export const common = {
   notAuthenticated: 'Not authenticated.',
   offlineSaveFailed: "Couldn't save this change for later. Please try again.",
   ok: 'OK',
+  optional: 'optional',
   refreshRetry: 'Refresh and try again.',
   resend: 'Resend',
+  restore: 'Restore',
   retry: 'Retry',
   review: 'Review',
   save: 'Save',
@@ -69,6 +71,7 @@ export const common = {
   signInAgain: 'Please sign in again.',
   somethingWrongRetry: 'Something went wrong. Please try again.',
   today: 'Today',
+  tomorrow: 'Tomorrow',
   undo: 'Undo',
   yes: 'Yes',
 };

@@ -2,6 +2,7 @@ export const firstRun = {
   addClient: 'Add a client',
   businessName: 'Business name',
   businessPlaceholder: 'Your business name',
+  cardOptionalBody: 'Let clients pay by card too, alongside the ways you already get paid.',
   cardOptionalTitle: 'Add card payments',
   chooseClient: 'Choose a client',
   clientBody: 'Add their name and job address, then tap Save. The other details can wait.',
@@ -22,6 +23,7 @@ export const firstRun = {
   notNow: 'Not now',
   notYouSignOut: 'Not you? Sign out',
   optionalTaxId: '{label} (optional)',
+  paymentBody: 'Choose how clients pay you whenever it suits.',
   paymentTitle: 'Set up payments when you’re ready',
   restoredBooking: 'Your saved booking is restored. The guide has closed; you can reopen it from the menu.',
   resumeJob: 'Continue booking',
@@ -59,6 +61,7 @@ export const firstRun = {
   taxSaveError: 'We couldn’t save your tax details. They’re still here — try again.',
   taxTitle: 'Before your first invoice',
   taxYes: 'Yes, I charge {tax}',
+  tourOrJump: 'Take a quick tour, or jump straight in.',
   welcome: 'Welcome to Tavrel',
   welcomeBody: 'Your day, your clients, your business. Let’s get you in.',
 };

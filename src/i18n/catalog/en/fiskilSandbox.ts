@@ -1,4 +1,16 @@
 export const fiskilSandbox = {
+  cancelConnection: 'Cancel connection',
+  connect: 'Connect test bank',
+  failed: 'Couldn’t load the test bank. Check your connection and try again.',
+  more: 'Load more',
+  noAccounts: 'No accounts connected yet.',
+  noDescription: 'No description',
   notice: 'Test bank data only. These transactions cannot change your invoices or payments.',
+  noTransactions: 'No transactions in this account.',
   open: 'Australian bank feed · sandbox',
+  pending: 'Pending',
+  posted: 'Posted',
+  refresh: 'Refresh accounts',
+  selected: 'Selected',
+  title: 'Test bank feed',
 };

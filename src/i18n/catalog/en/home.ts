@@ -77,6 +77,9 @@ export const home = {
   notSynced: '{count} NOT SYNCED',
   noUserFound: 'No user found.',
   offlineNotesWaiting: '{count} offline notes waiting',
+  onSiteTimeTrackingBody:
+    'Tap Start when you arrive and Done when you leave to see how long jobs really take. Clients never see this.',
+  onSiteTimeTrackingTitle: 'On-site time',
   paymentOverdueBody: {
     one: 'Payment overdue — {count} unpaid seasonal invoice.',
     other: 'Payment overdue — {count} unpaid seasonal invoices.',
@@ -110,10 +113,12 @@ export const home = {
   setupChecklistRefreshFailedBody: "We couldn't reach the server. Pull down to try again.",
   setupChecklistRefreshFailedTitle: "Couldn't refresh",
   setupChecklistTitle: 'Finish setup',
+  setupFinishStripeSubtitle: 'Stripe still needs a few details before you can take card payments.',
   setupFinishStripeTitle: 'Finish Stripe verification',
   setUpInvoicingBody: 'To send an invoice, pick how you want to get paid:',
   setupOpenPayouts: 'Open payouts',
   setupOpenStripe: 'Open Stripe',
+  setupOpenStripePayoutSettings: 'Open payout settings',
   setupPaymentsCta: 'Set up payments',
   setupReqBankAccount: 'Bank account',
   setupReqBusinessCategory: 'Business category',

@@ -2,6 +2,7 @@ export const lockJobs = {
   dropRefused: 'A locked job stays at its time, so that move would put two locks out of order.',
   helperLock:
     "The run of the person helping on {name} at {time} can't be ordered around that job without a clash, so their run was not changed.",
+  lock: 'Lock',
   lockAtTime: 'Lock at a time',
   lockedNoDrag: 'Locked at its time. Unlock it to move it.',
   locksChanged: 'A locked time changed while optimising. Nothing was moved. Try again.',

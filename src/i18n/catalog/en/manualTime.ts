@@ -7,6 +7,7 @@ export const manualTime = {
   cannotReachPin: 'The surrounding work misses a locked appointment by {mins} min.',
   checkSchedule: 'Check this placement against the locked appointments.',
   hint: 'Book an exact appointment time.',
+  inputLabel: 'Appointment time',
   label: 'Manual time',
   lockedAt: '{time} · Locked',
   lockHint: 'This time stays locked. Other job times are estimates.',

@@ -1,11 +1,13 @@
 export const runHeader = {
   addWorker: 'Add Worker to Run',
   awAddedResult: {
+    one: '{name} added to {count} job. They can clock in/out alongside you.',
     other: '{name} added to {count} jobs. They can clock in/out alongside you.',
   },
   awAddToRun: 'Add to run',
   awChooseWorker: 'Choose a worker',
   awConfirmBody: {
+    one: "Add to {count} job on this day. They'll be able to clock in/out and enter times alongside you.",
     other: "Add to {count} jobs on this day. They'll be able to clock in/out and enter times alongside you.",
   },
   awIntro: "Add a worker to this day's run so they can clock in/out and enter times alongside you.",
@@ -16,9 +18,11 @@ export const runHeader = {
   awOfflineBanner: 'Offline — changes will sync later',
   awOnThisRun: 'On this run',
   awOtherWorkerCount: {
+    one: '{count} job already has a different worker.',
     other: '{count} jobs already have a different worker.',
   },
   awRemovedResult: {
+    one: 'Removed {name} from {count} job.',
     other: 'Removed {name} from {count} jobs.',
   },
   awReplaceNote: 'They will be replaced.',
@@ -33,6 +37,7 @@ export const runHeader = {
   bulkRescheduleToday: "Move or swap today's jobs",
   goToSettings: 'Go to Settings',
   goToToday: 'Go to Today',
+  mapCrewOverview: "Everyone's runs",
   notifyClients: 'Notify Clients',
   notNow: 'Not now',
   optimize: 'Optimize Route',
