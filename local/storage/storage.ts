@@ -222,10 +222,9 @@ function refusalFor(error: unknown): Refusal | undefined {
   if (error instanceof Refusal) return error;
   if (error instanceof TokenError) return new Refusal('InvalidJWT', error.message);
   if (error instanceof z.ZodError || error instanceof SyntaxError) return new Refusal('InvalidRequest');
-  if (error instanceof pg.DatabaseError && error.code === '42501') {
-    return new Refusal('AccessDenied', error.message);
-  }
-  if (error instanceof pg.DatabaseError && error.code === '23505')
-    return new Refusal('ResourceAlreadyExists');
-  return undefined;
+  if (!(error instanceof pg.DatabaseError)) return undefined;
+  if (error.code === '42501') return new Refusal('AccessDenied', error.message);
+  if (error.code === '23505') return new Refusal('ResourceAlreadyExists');
+  // Values that the database can't hold, such as a null character.
+  return error.code?.startsWith('22') ? new Refusal('InvalidRequest') : undefined;
 }

@@ -1,0 +1,17 @@
+import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import type { Env } from './answer.ts';
+
+/** The server's own client, past all row security: check first what the caller may do. */
+export function serverClient(env: Env): SupabaseClient {
+  return createClient(env('SUPABASE_URL')!, env('SUPABASE_SERVICE_ROLE_KEY')!, {
+    auth: { persistSession: false, autoRefreshToken: false },
+  });
+}
+
+/** The signed-in user's id, or null for a caller without a session, who sends the app's anonymous key. */
+export async function callerId(request: Request, server: SupabaseClient): Promise<string | null> {
+  const token = request.headers.get('authorization')?.replace(/^bearer /i, '');
+  const { data, error } = await server.auth.getUser(token ?? '');
+  if (error && !(error.status && error.status < 500)) throw error;
+  return data.user?.id ?? null;
+}
