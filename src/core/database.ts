@@ -42,6 +42,36 @@ export type Database = {
           },
         ]
       >;
+      client_properties: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          label: string | null;
+          address_text: string;
+          lat: number | null;
+          lng: number | null;
+          archived: boolean;
+          created_at: string;
+        },
+        'user_id' | 'client_id' | 'address_text',
+        [
+          {
+            foreignKeyName: 'client_properties_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'client_properties_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       clients: Table<
         {
           id: string;
@@ -82,6 +112,244 @@ export type Database = {
         [
           {
             foreignKeyName: 'clients_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      debug_reports: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      hours_requests: Table<
+        {
+          id: string;
+          business_id: string;
+          worker_id: string;
+          target_id: string | null;
+          job_id: string | null;
+          decided_by: string | null;
+          decision_id: string | null;
+          worker_name: string | null;
+          target_kind: string;
+          label: string | null;
+          address: string | null;
+          reason: string;
+          status: string;
+          decided_by_name: string | null;
+          decision_reason: string | null;
+          scheduled_date: string;
+          base: Json;
+          start_at: string;
+          end_at: string;
+          submitted_at: string;
+          decided_at: string | null;
+          break_minutes: number;
+        },
+        | 'business_id'
+        | 'worker_id'
+        | 'target_kind'
+        | 'reason'
+        | 'scheduled_date'
+        | 'base'
+        | 'start_at'
+        | 'end_at',
+        [
+          {
+            foreignKeyName: 'hours_requests_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      invoices: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string | null;
+          seasonal_plan_id: string | null;
+          type: string;
+          status: string;
+          share_token: string | null;
+          short_view_url: string | null;
+          invoice_note: string | null;
+          client_name_snapshot: string | null;
+          client_email_snapshot: string | null;
+          pdf_storage_path: string | null;
+          invoice_number: number | null;
+          installment_number: number | null;
+          valid_days: number | null;
+          issue_date: string | null;
+          due_date: string | null;
+          service_date: string | null;
+          valid_until: string | null;
+          items: Json | null;
+          quote_meta: Json | null;
+          created_at: string;
+          updated_at: string;
+          total_amount: number | null;
+          net_amount: number | null;
+          stripe_fee: number | null;
+          gst_amount: number;
+          secondary_tax_amount: number | null;
+          secondary_tax_label: string | null;
+          fees_passed: boolean;
+          gst_free: boolean;
+          sent_via: string | null;
+          email_status: string | null;
+          resend_message_id: string | null;
+          last_delivered_email: string | null;
+          last_sent_at: string | null;
+          last_reminded_at: string | null;
+          reminders_sent_count: number;
+          stripe_pay_url: string | null;
+          stripe_autopay_url: string | null;
+          stripe_payment_intent_id: string | null;
+          replaced_payment_intent_id: string | null;
+          checkout_session_id: string | null;
+          refund_type: string | null;
+          accepted_at: string | null;
+          processing_at: string | null;
+          paid_at: string | null;
+          refunded_at: string | null;
+          checkout_expires_at: string | null;
+        },
+        'user_id',
+        [
+          {
+            foreignKeyName: 'invoices_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'invoices_seasonal_plan_id_fkey';
+            columns: ['seasonal_plan_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'seasonal_plans';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'invoices_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      jobs: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string | null;
+          property_id: string | null;
+          service_type: string | null;
+          description: string | null;
+          notes: string | null;
+          client_instructions: string | null;
+          location_address: string | null;
+          lat: number | null;
+          lng: number | null;
+          price: number;
+          duration_minutes: number | null;
+          sort_order: number | null;
+          scheduled_date: string | null;
+          start_time: string | null;
+          fixed_start_time: string | null;
+          status: string;
+          skip_reason: string | null;
+          decline_reason: string | null;
+          edit_reason: string | null;
+          started_at: string | null;
+          completed_at: string | null;
+          edited_at: string | null;
+          assigned_to: string | null;
+          helper_id: string | null;
+          edited_by: string | null;
+          archived: boolean;
+          created_at: string;
+          updated_at: string;
+          frequency: string | null;
+          recurrence_source_id: string | null;
+          recurrence_anchor_date: string | null;
+          end_on_date: string | null;
+          end_after_visits: number | null;
+          visit_number: number | null;
+          recurring_items: Json | null;
+          payment_status: string;
+          stripe_payment_intent_id: string | null;
+          stripe_fee: number | null;
+          paid_at: string | null;
+          payment_processing_at: string | null;
+          invoice_id: string | null;
+          bill_to_invoice_id: string | null;
+          origin_quote_id: string | null;
+          quote_visit_id: string | null;
+          seasonal_plan_id: string | null;
+          pass_fees_to_client: boolean | null;
+          unit_line_items: Json | null;
+          extra_items: Json | null;
+          extras: Json | null;
+          email_status: string | null;
+          resend_message_id: string | null;
+          confirmation_sent_at: string | null;
+        },
+        'user_id',
+        [
+          {
+            foreignKeyName: 'jobs_bill_to_invoice_id_fkey';
+            columns: ['bill_to_invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_origin_quote_id_fkey';
+            columns: ['origin_quote_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_property_id_fkey';
+            columns: ['property_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'client_properties';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_quote_visit_id_fkey';
+            columns: ['quote_visit_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_seasonal_plan_id_fkey';
+            columns: ['seasonal_plan_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'seasonal_plans';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'jobs_user_id_fkey';
             columns: ['user_id'];
             isOneToOne: false;
             referencedRelation: 'profiles';
@@ -160,6 +428,100 @@ export type Database = {
         },
         'id',
         []
+      >;
+      rate_hits: Table<
+        { id: string; kind: string; subject: string; created_at: string },
+        'kind' | 'subject',
+        []
+      >;
+      seasonal_plans: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          origin_quote_id: string | null;
+          root_job_id: string | null;
+          service_type: string;
+          frequency: string;
+          tzid: string | null;
+          billing_status: string;
+          start_date: string;
+          next_billing_date: string | null;
+          total_visits: number;
+          visits_completed: number;
+          total_payments: number;
+          payments_made: number;
+          billing_day: number;
+          visit_price_cents: number;
+          monthly_amount_cents: number;
+          season_total_cents: number;
+          amount_billed_cents: number;
+          created_at: string;
+          updated_at: string;
+        },
+        | 'user_id'
+        | 'client_id'
+        | 'service_type'
+        | 'frequency'
+        | 'start_date'
+        | 'total_visits'
+        | 'total_payments'
+        | 'billing_day'
+        | 'visit_price_cents'
+        | 'monthly_amount_cents'
+        | 'season_total_cents',
+        [
+          {
+            foreignKeyName: 'seasonal_plans_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'seasonal_plans_origin_quote_id_fkey';
+            columns: ['origin_quote_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'seasonal_plans_root_job_id_fkey';
+            columns: ['root_job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'seasonal_plans_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      time_entries: Table<
+        {
+          id: string;
+          business_id: string;
+          user_id: string;
+          scheduled_date: string;
+          clock_in: string | null;
+          clock_out: string | null;
+          source: string | null;
+          auto_clock_out: boolean;
+        },
+        'business_id' | 'user_id' | 'scheduled_date',
+        [
+          {
+            foreignKeyName: 'time_entries_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
       >;
     };
     Views: { [_ in never]: never };

@@ -1,0 +1,59 @@
+-- A member's shift of a day
+create table time_entries (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  user_id uuid not null,
+  scheduled_date date not null,
+  clock_in timestamptz,
+  clock_out timestamptz,
+  source text check (source in ('auto', 'crew', 'manual')),
+  auto_clock_out boolean not null default false,
+  unique (user_id, scheduled_date)
+);
+create index on time_entries (business_id, scheduled_date);
+
+alter table time_entries enable row level security;
+create policy "staff" on time_entries using (business_id = any (array(select private.staff_of())));
+create policy "own are read" on time_entries for select using (
+  user_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
+);
+create policy "own are added" on time_entries for insert with check (
+  user_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
+);
+
+-- What members ask their owner to correct in their hours. Functions write it.
+create table hours_requests (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  worker_id uuid not null,
+  target_id uuid,
+  job_id uuid,
+  decided_by uuid,
+  decision_id uuid,
+  worker_name text,
+  target_kind text not null check (target_kind in ('shift', 'job_timer', 'visit')),
+  label text,
+  address text,
+  reason text not null,
+  status text not null default 'pending' check (
+    status in ('pending', 'approved', 'rejected', 'withdrawn', 'conflict')
+  ),
+  decided_by_name text,
+  decision_reason text,
+  scheduled_date date not null,
+  base json not null,
+  start_at timestamptz not null,
+  end_at timestamptz not null,
+  submitted_at timestamptz not null default now(),
+  decided_at timestamptz,
+  break_minutes integer not null default 0
+);
+create index on hours_requests (business_id, status, submitted_at);
+create index on hours_requests (worker_id);
+
+alter table hours_requests enable row level security;
+create policy "owner reads" on hours_requests for select
+  using (business_id = any (array(select private.owner_of())));
+create policy "own are read" on hours_requests for select using (
+  worker_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
+);

@@ -1,0 +1,19 @@
+-- Reports that people send from their phones when something went wrong
+create table debug_reports (
+  id uuid primary key default gen_random_uuid(),
+  body json not null,
+  created_at timestamptz not null default now()
+);
+
+-- What was done how often lately, where that is limited
+create table rate_hits (
+  id uuid primary key default gen_random_uuid(),
+  kind text not null,
+  subject text not null,
+  created_at timestamptz not null default now()
+);
+create index on rate_hits (kind, subject, created_at);
+
+-- Without a policy only the server reaches them.
+alter table debug_reports enable row level security;
+alter table rate_hits enable row level security;
