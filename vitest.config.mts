@@ -49,6 +49,7 @@ export default defineConfig({
           name: 'screens',
           include: ['src/**/*.test.tsx'],
           environment: './tests/support/dom.ts',
+          setupFiles: 'fake-indexeddb/auto', // where the app keeps its session
           server: { deps: { inline } },
         },
       },

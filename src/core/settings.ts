@@ -1,0 +1,31 @@
+interface RegionSettings {
+  url: string;
+  anonKey: string;
+}
+
+/**
+ * What a build is told about its surroundings, read here alone. The build replaces each
+ * `process.env.EXPO_PUBLIC_…` that stands written out; a name that is put together stays empty.
+ */
+export const settings = {
+  AU: (): RegionSettings => ({
+    url: given('EXPO_PUBLIC_AU_URL', process.env.EXPO_PUBLIC_AU_URL),
+    anonKey: given('EXPO_PUBLIC_AU_ANON_KEY', process.env.EXPO_PUBLIC_AU_ANON_KEY),
+  }),
+  US: (): RegionSettings => ({
+    url: given('EXPO_PUBLIC_US_URL', process.env.EXPO_PUBLIC_US_URL),
+    anonKey: given('EXPO_PUBLIC_US_ANON_KEY', process.env.EXPO_PUBLIC_US_ANON_KEY),
+  }),
+  UK: (): RegionSettings => ({
+    url: given('EXPO_PUBLIC_UK_URL', process.env.EXPO_PUBLIC_UK_URL),
+    anonKey: given('EXPO_PUBLIC_UK_ANON_KEY', process.env.EXPO_PUBLIC_UK_ANON_KEY),
+  }),
+  regionResolverUrl: () =>
+    given('EXPO_PUBLIC_REGION_RESOLVER_URL', process.env.EXPO_PUBLIC_REGION_RESOLVER_URL),
+  siteUrl: () => given('EXPO_PUBLIC_SITE_URL', process.env.EXPO_PUBLIC_SITE_URL),
+};
+
+function given(name: string, value: string | undefined): string {
+  if (!value) throw new Error(`This build of the app lacks the setting ${name}.`);
+  return value;
+}

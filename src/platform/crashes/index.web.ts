@@ -1,0 +1,3 @@
+import type { CrashService } from './types';
+
+export const crashService: CrashService | null = null;

@@ -1,0 +1,15 @@
+import { Keyboard } from 'react-native';
+import type { WatchKeyboard } from './types';
+
+export const watchKeyboard: WatchKeyboard = (listener) => {
+  const subscriptions = [
+    Keyboard.addListener('keyboardDidShow', (event) =>
+      listener({ phase: 'shown', top: event.endCoordinates.screenY }),
+    ),
+    Keyboard.addListener('keyboardDidChangeFrame', (event) =>
+      listener({ phase: 'moved', top: event.endCoordinates.screenY }),
+    ),
+    Keyboard.addListener('keyboardDidHide', () => listener({ phase: 'hidden' })),
+  ];
+  return () => subscriptions.forEach((subscription) => subscription.remove());
+};

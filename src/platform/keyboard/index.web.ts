@@ -1,0 +1,20 @@
+import type { WatchKeyboard } from './types';
+
+/** Browser bars take less than that, keyboards more. */
+const SMALLEST_KEYBOARD = 120;
+
+// Browsers tell of no keyboard, but of the part of the page that it leaves to be seen.
+export const watchKeyboard: WatchKeyboard = (listener) => {
+  const visible = window.visualViewport;
+  if (!visible) return () => {};
+  let isShown = false;
+  const check = () => {
+    const top = visible.offsetTop + visible.height;
+    const covers = document.documentElement.clientHeight - top >= SMALLEST_KEYBOARD && visible.scale === 1;
+    if (covers) listener({ phase: isShown ? 'moved' : 'shown', top });
+    else if (isShown) listener({ phase: 'hidden' });
+    isShown = covers;
+  };
+  visible.addEventListener('resize', check);
+  return () => visible.removeEventListener('resize', check);
+};

@@ -1,0 +1,10 @@
+export type KeyboardChange =
+  | {
+      phase: 'shown' | 'moved';
+      /** The keyboard's upper edge, in the coordinates of `measureInWindow`. */
+      top: number;
+    }
+  | { phase: 'hidden' };
+
+/** Answers how to stop. */
+export type WatchKeyboard = (listener: (change: KeyboardChange) => void) => () => void;

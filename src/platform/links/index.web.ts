@@ -1,0 +1,18 @@
+import type { Links } from './types';
+
+const WEB = /^https?:/i;
+const OTHER_APPS = /^(tel|sms|mailto):/i;
+
+export const links: Links = {
+  canOpen: async (url) => WEB.test(url) || OTHER_APPS.test(url),
+  async open(url) {
+    if (OTHER_APPS.test(url)) {
+      window.location.href = url;
+      return;
+    }
+    // Not `noopener`: with it the answer is null, whether a window opened or was blocked.
+    const page = WEB.test(url) ? window.open(url) : null;
+    if (!page) throw new Error('The browser did not open the address');
+    page.opener = null;
+  },
+};
