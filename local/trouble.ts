@@ -10,8 +10,15 @@ export function inPlainWords(error: unknown): string {
   if (/EADDRINUSE/.test(details)) {
     return `Port ${PORT} is in use: stop the program that uses it, which may be another start of Tavrel.`;
   }
-  if (/ENOSPC|No space left on device/.test(details)) {
+  // Node's copying of folders reports a full disk as EIO.
+  if (/ENOSPC|EIO|No space left on device/.test(details)) {
     return 'The disk is full: free some space, then run this again.';
+  }
+  if (/PostgreSQL did not start/.test(details) || isBrokenData(error)) {
+    return `${(error as Error).message.trim()}\nThe databases of this machine can't be opened: "npm run reset" begins anew.`;
   }
   return details;
 }
+
+/** By the database's own codes: a missing database or file, broken data, a fault inside. */
+const isBrokenData = (error: unknown) => /^(3D|58|XX)/.test((error as { code?: string } | null)?.code ?? '');

@@ -32,6 +32,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   if (existsSync(MADE_FROM) && readFileSync(MADE_FROM, 'utf8') === ingredients)
     return { ok: true, output: '' };
 
+  removeAbandonedDrafts();
   // The old one may be in use until the new one is whole.
   const draft = join(HOME, `web-${process.pid}`);
   const result = await exportApp('web', draft, settings);
@@ -42,6 +43,22 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   }
   rmSync(draft, { recursive: true, force: true });
   return result;
+}
+
+/** Each is named by the process that wrote it, which was stopped before it was done. */
+function removeAbandonedDrafts(): void {
+  for (const name of readdirSync(HOME)) {
+    const pid = Number(/^web-(\d+)$/.exec(name)?.[1]);
+    if (pid && !isRunning(pid)) rmSync(join(HOME, name), { recursive: true, force: true });
+  }
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
 }
 
 /** Of all files in `src` and `assets`, and of those at the top, where settings and lockfile lie. */

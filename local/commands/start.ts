@@ -1,10 +1,10 @@
-import { addressOf, hostOf, PORT } from '../addresses.ts';
+import { addressOf, hostOf } from '../addresses.ts';
 import { forEachRegion, openBackend, type Hosts } from '../backend.ts';
 import { openDatabase } from '../databases.ts';
 import { businesses, DEMO_PASSWORD } from '../demo/businesses.ts';
 import { loadDemo } from '../demo/loadDemo.ts';
 import { HOME, homeKeys } from '../home.ts';
-import { routeOwnHosts, serve } from '../http.ts';
+import { routeOwnHosts } from '../http.ts';
 import type { RegionKeys } from '../keys.ts';
 import { databasesIn, startPostgres } from '../postgres.ts';
 import { REGIONS, type Region, type Service } from '../region.ts';
@@ -12,11 +12,11 @@ import { startScheduler } from '../scheduler.ts';
 import { Trouble } from '../trouble.ts';
 import { buildWebApp, WEB_APP, webAppService } from '../webApp.ts';
 import type { Command } from './main.ts';
+import { takePort } from './takePort.ts';
 
 const start: Command = async ([expoServer], cleanup) => {
-  // The port comes first: where another start has it, nothing else may be touched.
   const hosts: Hosts = {};
-  const http = await serve(hosts, PORT);
+  const http = await takePort(hosts);
 
   const keys = await homeKeys();
   const [backend, app] = await Promise.all([
