@@ -35,6 +35,7 @@ export const auth = {
   crewHint:
     'Your username and password come from your boss — they set them up in Settings → Team, and can reset your password there any time.',
   crewJoinHint: 'Working for someone? Go back to Log in and choose the team member option.',
+  emailAddress: 'Email address',
   emailRequiredBody: 'Please enter your email address so we can send you a reset link.',
   emailUnconfirmed: 'Please check your email and confirm your account before logging in.',
   enterNewPassword: 'Enter your new password below',

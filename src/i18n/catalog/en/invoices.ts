@@ -90,6 +90,8 @@ export const invoices = {
   deleteQueuedOne: 'Job will be deleted when signal returns.',
   deliveryRecordFailed: "Couldn't update delivery history. Your invoice link is still ready to send.",
   emailAlreadyQueued: "This invoice's email is already on its way. It will be sent in a moment.",
+  emailed: 'Emailed',
+  emailedSms: 'Emailed + texted',
   empty: 'No jobs found.',
   emptyOwed: 'No unpaid invoices in this period.',
   emptyPaid: 'No paid jobs in this period yet.',
@@ -130,8 +132,11 @@ export const invoices = {
     "This invoice's total can't be changed here (prepaid visits, a seasonal plan, or lines that don't add up). Choose Paid in full, or edit the invoice first.",
   reconcileAccountCurrency:
     "Use a {currency} bank account. If a client paid less than the invoice, you choose how it's recorded.",
+  reconcileAccountCurrencyAny:
+    "Use a bank account in your business currency. If a client paid less than the invoice, you choose how it's recorded.",
   reconcileAiLimited:
     "You've reached the limit for reading PDF and photo statements. Try again later, or upload a CSV.",
+  reconcileAiReadNote: 'A PDF or photo is read by an AI service and not kept.',
   reconcileAiSuggested: 'suggested by AI',
   reconcileAiUnavailable:
     "Reading PDF and photo statements isn't available right now. Try again in a few minutes, or upload a CSV.",
@@ -152,19 +157,31 @@ export const invoices = {
     one: ', and {count} debit was ignored.',
     other: ', and {count} debits were ignored.',
   },
+  reconcileDirectionBody:
+    'Banks mark money in and money out differently. Tap the group that came into your account.',
   reconcileDirectionTitle: 'Which of these are deposits?',
   reconcileDoneButton: 'DONE',
+  reconcileDuplicateRows: 'Repeated lines left out: {count}',
   reconcileErrorTitle: "Couldn't do it",
   reconcileEverythingElse: 'Everything else',
   reconcileFailedList: '{count} failed:',
+  reconcileFileNotStored:
+    "We don't keep your file, and the app deletes its copy from this phone once it's read. Only the deposits you confirm are recorded, so none is counted twice. A PDF or photo is sent to an outside AI service to be read. For a CSV, AI may only help rank the suggestions.",
   reconcileFileSkipped: {
     one: "{count} line couldn't be read and was left out.",
     other: "{count} lines couldn't be read and were left out.",
   },
+  reconcileFileSuspect:
+    'This statement may have been read wrongly. Check each line against it before you confirm.',
   reconcileFileTooBig:
     'That file is too big. A CSV must be under 1 MB and a PDF or photo under 10 MB. Try a shorter date range.',
   reconcileFileTooLarge:
     'That file is too big. A CSV must be under 1 MB and a PDF or photo under 10 MB. Try a shorter date range.',
+  reconcileFileTypesNote:
+    'A CSV, a PDF or a photo (JPEG or PNG) of a statement or remittance advice. One file at a time, up to 250 lines.',
+  reconcileFileUnverified:
+    "This statement doesn't print a total to check against, so nothing is selected for you: compare each line with the statement, then tick the ones that match.",
+  reconcileFileVerified: 'The deposits read add up to the total printed on the statement.',
   reconcileIncomeBody:
     'Creates a paid, never-sent invoice dated to this deposit. Nothing is sent to the client.',
   reconcileIncomeTitle: 'Record {received} from {client} as income?',
@@ -210,6 +227,8 @@ export const invoices = {
     'Some prepaid visits were used. Correct the visit credits before marking this invoice unpaid.',
   reconcilePrepaidWarning:
     "Payment recorded, but prepaid visit credit needs attention. Contact support before billing the client's next visit.",
+  reconcileProcessingRetry:
+    'The invoice this deposit names is locked while a payment is processed. Try again later.',
   reconcileProposalExpired:
     'These matches have expired or belong to another sign-in. Upload the statement again to refresh them.',
   reconcileRateLimited:
@@ -229,7 +248,10 @@ export const invoices = {
   reconcileRemittanceDateAssumed:
     'No payment date is printed, so these invoices will be marked paid as of today.',
   reconcileRemittanceFrom: 'Remittance advice from {payer}.',
+  reconcileRemittanceFutureDated: 'This advice is dated {date}, which is still to come.',
   reconcileRemittanceReference: 'Payment reference {reference}.',
+  reconcileRemittanceSuspect:
+    'This remittance advice may have been read wrongly. Check each line against it before you confirm.',
   reconcileRemittanceUnverified:
     "{lines} invoice lines read by AI. The advice doesn't print a total to check against, so nothing is selected for you: compare each line with the advice, then tick the ones that match.",
   reconcileRemittanceVerified:
@@ -241,8 +263,10 @@ export const invoices = {
   reconcileSavingAnswer: 'Saving your answer…',
   reconcileSelectionChanged:
     'Your selection or billing account changed. Review the selected invoices before confirming.',
+  reconcileSettledAsAccept: 'This payment was already recorded, as paid with a discount.',
   reconcileSettledAsExact:
     'This deposit was already recorded another way. Nothing changed; check the invoice.',
+  reconcileSettledAsFull: 'This payment was already recorded, as paid in full.',
   reconcileShortAccept: 'Paid {received} · {discount} discount',
   reconcileShortAi: 'Payer looks like this client, paid less than the invoice',
   reconcileShortBody:
@@ -273,6 +297,8 @@ export const invoices = {
   reconcileTakePhoto: 'Take a photo of the statement',
   reconcileTooManyCredits: 'This file has more than 250 deposits. Export a shorter date range and try again.',
   reconcileTotalReconciled: '{amount} reconciled',
+  reconcileTruncated:
+    'This file was too long, so only part of it was read. Use a shorter date range for the rest.',
   reconcileTryAnotherFile: 'TRY ANOTHER FILE',
   reconcileUnknownOutcome:
     "Confirmation wasn't received. This payment may have been recorded. Re-upload the statement to check safely before making a manual change.",
@@ -284,10 +310,13 @@ export const invoices = {
   reconcileUnsupportedFormat:
     "We couldn't identify deposits in this CSV. Export transactions with a date, description and amount, or separate deposit and withdrawal columns. You can also upload a PDF or a photo of the statement.",
   reconcileUpdateRequired: 'Install the latest Tavrel update, then reopen Reconcile Payments.',
+  reconcileUploadBody:
+    'Upload a bank statement and we match its deposits to your unpaid invoices. A remittance advice works too: the invoices it lists are matched by number.',
   reconcileUploadButton: 'UPLOAD STATEMENT',
   reconcileUploadIntro: "Match bank deposits, or a payer's remittance advice, to unpaid invoices.",
   reconcileUploadTitle: 'Upload your bank statement',
   reconcileVisitTitle: '{client} paid {received} — mark the {date} visit paid?',
+  reminded: 'Reminded {date}',
   reports: 'Reports',
   resendFailed: 'Could not resend. Check your connection and try again.',
   resendRecently: 'An invoice email was sent recently. Wait a minute before sending again.',
@@ -297,6 +326,7 @@ export const invoices = {
   seasonalBillingDescription: 'Seasonal Billing',
   selectPeriod: 'Select Period',
   separateSeriesKeptTitle: 'Separate Series Kept',
+  sharedLink: 'Link shared',
   sharingUnavailable: 'Sharing is not available on this device',
   sheet: {
     addMoreWork: 'Add More Work',
@@ -314,6 +344,7 @@ export const invoices = {
     viewInvoice: 'View Invoice',
     voidInvoice: 'Void Invoice',
   },
+  sms: 'Texted',
   statusReadOnly:
     'This payment status is managed by its payment record. You can view the invoice without changing the payment.',
   syncError: 'Sync Error',

@@ -1,5 +1,6 @@
 export const onboarding = {
   accountNumber: 'Account #',
+  addService: 'Add Service',
   bankName: 'Bank Name',
   businessName: 'Business Name',
   businessNameRequiredBody: 'We need a name for your invoices and client communications.',

@@ -1,6 +1,7 @@
 export const quotes = {
   accepted: 'Accepted',
   acceptedOn: 'Accepted {date}',
+  booked: 'Booked',
   bookedOn: 'Booked for {date}',
   cannotMarkPaid:
     "This is a quote, not an invoice, so it can't be marked paid. Convert it to an invoice first from the Quotes tab.",

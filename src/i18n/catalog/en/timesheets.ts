@@ -51,6 +51,7 @@ export const timesheets = {
   missingRateNote:
     'Some members have hours but no hourly rate — set rates in Team to include them in pay totals.',
   noHoursInRange: 'No hours in this range',
+  noHoursInRangeSub: 'Hours show here once someone clocks in or finishes a job.',
   noRateSet: 'No rate set',
   noTimeRecorded: 'No time recorded',
   onSiteLabel: 'On-site {duration}',
