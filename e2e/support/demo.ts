@@ -1,30 +1,35 @@
 import { chromium, type Browser } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import { hostOf, PLACES } from '../../local/addresses.ts';
+import { startSession } from '../../local/auth/sessions.ts';
+import { findUser } from '../../local/auth/users.ts';
 import type { Backend, Hosts } from '../../local/backend.ts';
 import { findBrowser } from '../../local/chromium.ts';
+import { businesses, DEMO_DOMAIN } from '../../local/demo/businesses.ts';
 import { loadDemo } from '../../local/demo/loadDemo.ts';
 import { serve, type HttpServer } from '../../local/http.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
 import { keepEvidence } from './evidence.ts';
-import { takePhone, type Phone } from './phone.ts';
+import { openPhone, type Phone } from './phone.ts';
 
 interface Demo {
-  /** Of the running test alone. */
+  /** Of the running test alone. Its `faults` can make any request fail. */
   backend: Backend;
-  /** A phone that has never seen the app, where the region's demo business is. */
-  phone(region?: Region): Promise<Phone>;
+  /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
+  phoneOf(login: string): Promise<Phone>;
+  /** A phone that has never seen the app. */
+  newPhone(region?: Region): Promise<Phone>;
 }
 
 /**
- * Gives each test of the file the demo business as it is in the morning, and phones to use it. Call it at
- * the top of the file.
+ * Gives each test of the file the demo businesses as they are in the morning, and phones to use them.
+ * Call it at the top of the file.
  */
 export function freshDemo(): Demo {
   const hosts: Hosts = {};
-  const demo = {} as Demo;
+  let backend: Backend;
   let server: HttpServer;
   let browser: Browser;
 
@@ -38,21 +43,35 @@ export function freshDemo(): Demo {
     });
   });
   afterAll(async () => {
-    await browser?.close();
-    await server?.close();
+    await browser.close();
+    await server.close();
   });
 
   beforeEach(async () => {
-    const backend = await openCopy('empty');
+    backend = await openCopy('empty');
     await Promise.all(REGIONS.map((region) => loadDemo(backend.regions[region])));
     Object.assign(hosts, backend.hosts, { [hostOf('app')]: webAppService(WEB_APP) });
-    Object.assign(demo, { backend, phone: (region: Region = 'AU') => takePhone(browser, region) });
   });
   afterEach(async ({ task }) => {
     await keepEvidence(browser.contexts(), task);
     await Promise.all(browser.contexts().map((context) => context.close()));
-    await demo.backend.close();
+    await backend.close();
   });
 
-  return demo;
+  return {
+    get backend() {
+      return backend;
+    },
+    async phoneOf(login) {
+      const email = `${login}@${DEMO_DOMAIN}`;
+      const region = REGIONS.find((code) => businesses[code].people.some((person) => person.email === email));
+      if (!region) throw new Error(`No demo business has a member ${email}`);
+      const setup = backend.regions[region];
+      const session = await startSession(setup, (await findUser(setup.db, 'email', email))!.id);
+      return openPhone(browser, region, {
+        [`sb-${region.toLowerCase()}-auth-token`]: JSON.stringify(session),
+      });
+    },
+    newPhone: (region = 'AU') => openPhone(browser, region),
+  };
 }

@@ -1,4 +1,4 @@
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { BrowserContext } from 'playwright-core';
 import type { RunnerTestCase } from 'vitest';
 import { ROOT } from '../../local/tools.ts';
@@ -7,13 +7,16 @@ import { ROOT } from '../../local/tools.ts';
 export async function keepEvidence(contexts: BrowserContext[], test: RunnerTestCase): Promise<void> {
   const [error] = test.result?.errors ?? [];
   if (!error) return;
-  const name = `${test.file.name} ${test.name}`.toLowerCase().replace(/[^a-z0-9]+/g, '-');
+  const name = `${basename(test.file.name, '.test.ts')} ${test.name}`.replace(/\W+/g, '-');
   for (const [i, context] of contexts.entries()) {
     const path = join('test-results', `${name}-${i + 1}`);
-    const [page] = context.pages();
-    await page?.screenshot({ path: join(ROOT, `${path}.png`), animations: 'disabled' });
+    for (const page of context.pages()) {
+      await page.screenshot({ path: join(ROOT, `${path}.png`), animations: 'disabled' });
+      const texts = (await page.innerText('body')).split(/\s*\n\s*/);
+      error.message += `\nPhone ${i + 1} shows: ${texts.join(' | ').slice(0, 500)}`;
+      for (const crash of await page.pageErrors()) error.message += `\nIts app raised ${crash}`;
+    }
     await context.tracing.stop({ path: join(ROOT, `${path}.zip`) });
-    for (const crash of (await page?.pageErrors()) ?? []) error.message += `\nThe app raised ${crash}`;
-    error.message += `\nPhone ${i + 1}: ${path}.png, and "npx playwright-core show-trace ${path}.zip"`;
+    error.message += `\nSee ${path}.png, or run: npx playwright-core show-trace ${path}.zip`;
   }
 }

@@ -1,33 +1,42 @@
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { Temporal } from 'temporal-polyfill';
 import { addressOf, PORT } from '../../local/addresses.ts';
 import { businesses } from '../../local/demo/businesses.ts';
 import type { Region } from '../../local/region.ts';
 
-/** A page of the app, as on a phone of its own. */
+/** The app's page, as on a phone of its own. */
 export interface Phone extends Page {
   /** Cuts the phone off from the backend, or connects it again. The page itself still loads. */
   setOnline(isOnline: boolean): Promise<void>;
 }
 
-const PHONE: BrowserContextOptions = {
-  viewport: { width: 390, height: 844 },
-  deviceScaleFactor: 2,
-  isMobile: true,
-  hasTouch: true,
-};
-
-const BACKEND = `http://*.localhost:${PORT}/*`;
 const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 
-/** In the zone of the region's demo business, where it is nine in the morning. */
-export async function takePhone(browser: Browser, region: Region): Promise<Phone> {
+/**
+ * Opens the app on a new phone that lies where the region's demo business is, at nine in the morning.
+ * `stored` is what the app finds in its storage.
+ */
+export async function openPhone(
+  browser: Browser,
+  region: Region,
+  stored: Record<string, string> = {},
+): Promise<Phone> {
   const { tzid } = businesses[region].business;
-  const context = await browser.newContext({ ...PHONE, locale: LOCALES[region], timezoneId: tzid });
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    deviceScaleFactor: 2,
+    isMobile: true,
+    hasTouch: true,
+    locale: LOCALES[region],
+    timezoneId: tzid,
+  });
   context.setDefaultTimeout(10_000);
   await context.tracing.start({ screenshots: true, snapshots: true });
-  const morning = Temporal.Now.zonedDateTimeISO(tzid).withPlainTime('09:00');
-  await context.clock.install({ time: morning.epochMilliseconds });
+  await context.clock.install({
+    time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime('09:00').epochMilliseconds,
+  });
+  await context.addInitScript(fillStorage, stored);
+
   const page = await context.newPage();
   await page.goto(addressOf('app'));
   const devtools = await context.newCDPSession(page);
@@ -35,9 +44,20 @@ export async function takePhone(browser: Browser, region: Region): Promise<Phone
     async setOnline(isOnline: boolean) {
       const network = { offline: !isOnline, latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
       await devtools.send('Network.emulateNetworkConditionsByRule', {
-        matchedNetworkConditions: [{ urlPattern: BACKEND, ...network }],
+        matchedNetworkConditions: [{ urlPattern: `http://*.localhost:${PORT}/*`, ...network }],
       });
       await devtools.send('Network.overrideNetworkState', network);
     },
   });
+}
+
+/** Runs in the page before the app, and finds a storage to make only the first time. */
+function fillStorage(stored: Record<string, string>) {
+  if (location.protocol === 'about:') return;
+  const opening = indexedDB.open('tavrel');
+  opening.onupgradeneeded = () => {
+    const storage = opening.result.createObjectStore('storage');
+    for (const [key, text] of Object.entries(stored)) storage.put(text, key);
+  };
+  opening.onsuccess = () => opening.result.close();
 }

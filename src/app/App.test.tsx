@@ -1,5 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { expect, test } from 'vitest';
+import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient } from '../../tests/support/records.ts';
@@ -27,6 +28,15 @@ test('who signs in sees the clients of the own business; a wrong password is tol
     'Ada Fern',
     'Zoe Palm',
   ]);
+});
+
+test('clients that could not be read are asked for again', async () => {
+  await signInApp(backend, 'office');
+  backend.faults.next({ at: 'AU', path: '/rest/v1/business_members' }, 'cut');
+  render(<App />);
+
+  fireEvent.click(await screen.findByRole('button', { name: 'Try again' }));
+  await screen.findByRole('heading', { name: 'Field & Daughters' });
 });
 
 async function signIn(email: string, password: string) {

@@ -14,34 +14,42 @@ export function aClient(fields: Partial<Row<'clients'>> = {}): Row<'clients'> {
     id: nextId(),
     user_id: people.owner.id,
     name: 'Ada Fern',
-    phone: null,
-    email: null,
-    cc_email: null,
-    address_text: null,
-    state: null,
-    notes: null,
-    invoice_name: null,
-    invoice_email: null,
-    invoice_comment: null,
-    invoice_delivery: null,
-    usual_payment_method: null,
-    ndis_number: null,
-    stripe_customer_id: null,
-    lat: null,
-    lng: null,
-    phones: null,
-    autopay_limit: null,
-    custom_tax_rate: null,
-    preferred_day_of_week: null,
-    service_frequency_days: null,
-    route_order: null,
+    ...empty('phone email cc_email phones address_text state lat lng notes ndis_number stripe_customer_id'),
+    ...empty('invoice_name invoice_email invoice_comment invoice_delivery usual_payment_method'),
+    ...empty('autopay_limit custom_tax_rate pass_fees'),
+    ...empty('preferred_day_of_week service_frequency_days route_order'),
     use_whatsapp: false,
     unit_billing: false,
     gst_free: false,
     show_service_date: false,
     archived: false,
     reminders_enabled: true,
-    pass_fees: null,
+    created_at: created,
+    updated_at: created,
+    ...fields,
+  };
+}
+
+/** A visit of Monday, 6 January 2025. */
+export function aJob(fields: Partial<Row<'jobs'>> = {}): Row<'jobs'> {
+  return {
+    id: nextId(),
+    user_id: people.owner.id,
+    service_type: 'Lawn mowing',
+    price: 60,
+    duration_minutes: 45,
+    scheduled_date: '2025-01-06',
+    status: 'pending',
+    payment_status: 'unpaid',
+    archived: false,
+    ...empty('client_id property_id description notes client_instructions location_address lat lng'),
+    ...empty('sort_order start_time fixed_start_time assigned_to helper_id'),
+    ...empty('skip_reason decline_reason started_at completed_at edit_reason edited_at edited_by'),
+    ...empty('frequency recurrence_source_id recurrence_anchor_date end_on_date end_after_visits'),
+    ...empty('visit_number recurring_items seasonal_plan_id'),
+    ...empty('invoice_id bill_to_invoice_id origin_quote_id quote_visit_id paid_at payment_processing_at'),
+    ...empty('stripe_payment_intent_id stripe_fee pass_fees_to_client unit_line_items extra_items extras'),
+    ...empty('email_status resend_message_id confirmation_sent_at'),
     created_at: created,
     updated_at: created,
     ...fields,
@@ -54,16 +62,20 @@ export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'bus
     business_id: people.owner.id,
     user_id: people.crew.id,
     role: 'operator',
-    display_name: null,
-    team_label: null,
-    color: null,
-    clock_pin_hash: null,
-    hourly_rate: null,
+    ...empty('display_name team_label color clock_pin_hash hourly_rate can_see_pay can_see_finances'),
     is_active: true,
     can_autopay: false,
-    can_see_pay: null,
-    can_see_finances: null,
     created_at: created,
     ...fields,
   };
+}
+
+type Words<Text extends string> = Text extends `${infer Word} ${infer Rest}` ? Word | Words<Rest> : Text;
+
+/** Null in each of these columns. */
+function empty<Columns extends string>(columns: Columns) {
+  return Object.fromEntries(columns.split(' ').map((column) => [column, null])) as Record<
+    Words<Columns>,
+    null
+  >;
 }
