@@ -14,7 +14,10 @@ beforeAll(async () => {
       ('photos', 'photos', false, 1000, array['image/*', 'application/pdf']),
       ('logos', 'logos', true, null, null);
     create policy "own folder" on storage.objects to authenticated
-      using (storage.foldername(name) @> array[auth.uid()::text])`);
+      using (storage.foldername(name) @> array[auth.uid()::text]);
+    create function refuse() returns trigger language plpgsql as $$ begin raise 'Too late'; end $$;
+    create constraint trigger refuse after insert on storage.objects deferrable initially deferred
+      for each row when (new.name like '%/late.jpg') execute function refuse()`);
 });
 
 const bucketOf = async (who: PersonName | 'nobody', bucket = 'photos') =>
@@ -22,7 +25,7 @@ const bucketOf = async (who: PersonName | 'nobody', bucket = 'photos') =>
 
 const jpeg = { contentType: 'image/jpeg' };
 const bytes = (text: string) => new TextEncoder().encode(text);
-const filesOnDisk = async () => readdir(backend.regions.AU.filesDir).catch(() => []);
+const filesOnDisk = async () => new Set(await readdir(backend.regions.AU.filesDir).catch(() => []));
 
 /** Uploads a file under a fresh name in the owner's folder. */
 async function anUpload(text = 'picture') {
@@ -159,15 +162,16 @@ test('what the bucket refuses, or what breaks off, leaves nothing behind', async
   onTestFinished(() => errors.mockRestore());
 
   const refused = await Promise.all([
-    bucket.upload(`${owner}/big.jpg`, new Uint8Array(1001), jpeg),
-    bucket.upload(`${owner}/page.jpg`, bytes('<html>'), { contentType: 'text/html' }),
-    bucket.upload(`${owner}/broken.jpg`, broken, jpeg),
+    bucket.upload(`${owner}/refused/big.jpg`, new Uint8Array(1001), jpeg),
+    bucket.upload(`${owner}/refused/page.jpg`, bytes('<html>'), { contentType: 'text/html' }),
+    bucket.upload(`${owner}/refused/broken.jpg`, broken, jpeg),
+    bucket.upload(`${owner}/refused/late.jpg`, bytes('x'), jpeg),
     bucket.upload(`${stranger}/1.jpg`, bytes('x'), jpeg),
     missingBucket.upload(`${owner}/1.jpg`, bytes('x'), jpeg),
   ]);
-  expect(refused.map(({ error }) => error?.statusCode)).toEqual(['413', '415', '500', '403', '404']);
+  expect(refused.map(({ error }) => error?.statusCode)).toEqual(['413', '415', '500', '500', '403', '404']);
   expect(await filesOnDisk()).toEqual(before);
-  expect((await bucket.list(owner, { search: 'b' })).data).toEqual([]);
+  expect((await bucket.list(`${owner}/refused`)).data).toEqual([]);
 
   expect((await bucket.upload(`${owner}/full.jpg`, new Uint8Array(1000), jpeg)).error).toBeNull();
 });
@@ -179,16 +183,17 @@ test('a file is overwritten only on demand, and always as a whole', async () => 
     message: 'The resource already exists',
   });
 
-  const before = (await filesOnDisk()).length;
-  const versions = Array.from({ length: 9 }, (_, i) => String(i + 1).repeat(900));
-  const [read] = await Promise.all([
-    Promise.all(versions.map(async () => (await bucket.download(path)).data?.text())),
-    ...versions.map((text) => bucket.upload(path, bytes(text), { ...jpeg, upsert: true })),
-  ]);
-  const last = await (await bucket.download(path)).data?.text();
-  expect(versions).toContain(last);
-  for (const text of read) expect(text).toMatch(/^(\d)\1{899}$/);
-  expect(await filesOnDisk()).toHaveLength(before);
+  const before = (await filesOnDisk()).size;
+  const versions = Array.from({ length: 20 }, (_, i) => String(i % 10).repeat(900));
+  let isWriting = true;
+  const keepReading = async () => {
+    while (isWriting) expect(await (await bucket.download(path)).data?.text()).toMatch(/^(\d)\1{899}$/);
+  };
+  const readers = [keepReading(), keepReading(), keepReading()];
+  await Promise.all(versions.map((text) => bucket.upload(path, bytes(text), { ...jpeg, upsert: true })));
+  isWriting = false;
+  await Promise.all(readers);
+  expect((await filesOnDisk()).size).toBe(before);
 });
 
 test('a folder lists its folders, then its files', async () => {
