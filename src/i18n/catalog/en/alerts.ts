@@ -4,6 +4,10 @@ export const alerts = {
   blankPhotoTitle: 'Photo Looks Blank',
   cameraAccessNeeded: 'Camera access is needed to take photos.',
   cannotUndo: 'This cannot be undone.',
+  catchupPartialSuccess: {
+    one: '{count} visit completed, {failed} failed. Tap "Mark Complete" to retry.',
+    other: '{count} visits completed, {failed} failed. Tap "Mark Complete" to retry.',
+  },
   clientWillSeePhoto: 'Your client will see this photo on their invoice.',
   couldNotDeleteJob: 'Could not delete job.',
   crashBody: "We're sorry, but an unexpected error has occurred. We've logged this issue.",
@@ -19,6 +23,7 @@ export const alerts = {
   restartFailed: 'Restart Failed',
   restartFailedBody: 'Please force close and reopen the app.',
   retakePhoto: 'Retake',
+  savedOfflineSeries: 'Saved offline — later visits will move too when signal returns.',
   savedOfflineSync: 'Saved offline — will sync when signal returns.',
   sharingUnavailable: 'Sharing is not available on this device',
   showingOnInvoice: 'Showing on invoice',

@@ -15,6 +15,7 @@ export const changeFrequency = {
   },
   busiestDays: 'Busiest days (work time, not travel)',
   changeButton: {
+    one: 'Change {count} repeating job',
     other: 'Change {count} repeating jobs',
   },
   changeKeptBack: {
@@ -28,14 +29,17 @@ export const changeFrequency = {
     'Connection lost. Last confirmed: {changed} changed. It carries on and this updates when you’re back online.',
   continueCheck: 'The rest, planned again against today’s book. Check it, then continue.',
   continueRest: {
+    one: 'Continue the {count} left',
     other: 'Continue the other {count}',
   },
   crewMember: 'Crew',
   dayLine: '{date} · {person}: {before} → {after}',
   done: {
+    one: '{count} repeating job changed',
     other: '{count} repeating jobs changed',
   },
   draftRestored: {
+    one: 'Picked up where you left off: {count} selected.',
     other: 'Picked up where you left off: {count} selected.',
   },
   draftSaved: 'Draft saved. No jobs changed.',
@@ -59,12 +63,15 @@ export const changeFrequency = {
   fitOut: 'Space next visits out',
   fitSub: 'From each last visit, on the usual weekday, days kept even.',
   frequencyTitle: {
+    one: 'Change {count} repeating job to:',
     other: 'Change {count} repeating jobs to:',
   },
   headline: {
+    one: '{count} repeating job → {frequency}',
     other: '{count} repeating jobs → {frequency}',
   },
   hiddenSelected: {
+    one: '{count} selected job is hidden by the search or crew filter.',
     other: '{count} selected jobs are hidden by the search or crew filter.',
   },
   hide: 'Hide',
@@ -79,6 +86,7 @@ export const changeFrequency = {
   lastChangeChip: 'Jobs from your last change · {count}',
   lastChangeOpen: 'See / Put back',
   lastChangeRow: {
+    one: 'Last change: {count} job → {frequency}, {date}',
     other: 'Last change: {count} jobs → {frequency}, {date}',
   },
   leaveHint: 'You can leave this screen. The change carries on.',
@@ -94,9 +102,11 @@ export const changeFrequency = {
   nextVisitsTitle: 'Next visits',
   noRepeating: 'No repeating jobs with a visit coming up.',
   notChangedResult: {
+    one: '{count} not changed',
     other: '{count} not changed',
   },
   notChanging: {
+    one: '{count} not changing',
     other: '{count} not changing',
   },
   notified: 'Notification sent to: {names}',
@@ -105,15 +115,18 @@ export const changeFrequency = {
   nthBadge: 'Items on some visits only',
   nthCadence: '{name}: {item} every {every} visits, every {from} weeks → every {to} weeks',
   nthLeftOut: {
+    one: '{count} job with items on some visits only isn’t ticked.',
     other: '{count} jobs with items on some visits only aren’t ticked.',
   },
   nthLine: {
+    one: '{count} job has items on some visits only. They stay every Nth visit, so their weeks change:',
     other: '{count} jobs have items on some visits only. They stay every Nth visit, so their weeks change:',
   },
   offline: 'Connect to the internet to change frequencies.',
   optimiseHint: 'Runs on changed days may need Optimise.',
   overAck: 'Change anyway',
   overTitle: {
+    one: '{count} day goes past the working day',
     other: '{count} days go past the working day',
   },
   owner: 'Owner',
@@ -126,9 +139,11 @@ export const changeFrequency = {
   putBack: 'Put back',
   putBackBody: 'Each job goes back to its old frequency and dates, unless something has changed on it since.',
   putBackDone: {
+    one: '{count} job put back',
     other: '{count} jobs put back',
   },
   putBackKept: {
+    one: '{count} left as changed:',
     other: '{count} left as changed:',
   },
   putBackTitle: 'Put these jobs back?',
@@ -156,6 +171,7 @@ export const changeFrequency = {
   seeAllDays: 'See all days',
   seeJobs: 'See jobs',
   selected: {
+    one: '{count} selected',
     other: '{count} selected',
   },
   startOver: 'Start over',

@@ -4,6 +4,7 @@ export const invoicePhotos = {
   limitReachedKept:
     'This invoice already shows {limit} photos, so this one is kept on your phone and not shared. Hide one, then tap Retry.',
   loadFailed: "Photos didn't load — they may still be on this invoice.",
+  noneYet: 'No photos on this invoice yet.',
   queuedOffline: "Saved on your phone — it'll upload when you're back online.",
   sheetSubtitle: 'They appear on the invoice your client already has — nothing is re-sent.',
   sheetTitle: 'Add Photos',

@@ -178,13 +178,23 @@ export const invoiceWizard = {
   pdfOpenFailedInvoice: 'The invoice was saved, but the PDF viewer could not be opened.',
   pdfOpenFailedQuote: 'The quote was saved, but the PDF viewer could not be opened.',
   photosCappedNote: ' ({total} marked — {limit} is the max)',
+  photosNoneShared: {
+    one: '{count} photo on this job, not going to the client',
+    other: '{count} photos on this job, none going to the client',
+  },
   photosRow: 'Photos',
   photosRowNone: 'None yet · your client sees them',
   photosRowNoneShared: {
+    one: '{count} on the job · not going to the client',
     other: '{count} on the job · none going to the client',
   },
   photosRowShared: {
+    one: '{count} going to the client',
     other: '{count} going to the client',
+  },
+  photosWillShow: {
+    one: '{count} photo will show on the invoice{cappedNote}',
+    other: '{count} photos will show on the invoice{cappedNote}',
   },
   priceLabel: 'PRICE ({symbol})',
   pricesIncludeTax: 'Prices include {tax}?',
@@ -244,6 +254,7 @@ export const invoiceWizard = {
   turnRemindersOffConfirm: 'Turn off automatic invoice reminders for your business?',
   useThisVisit: 'Use it',
   viewDoc: 'View {noun}',
+  visitChangedBeforeConfirmation: 'That visit has changed. Check it again before you save.',
   workHeading: 'Work',
   yesComplete: 'Yes, Complete',
 };

@@ -1,4 +1,18 @@
 export const photosSheet = {
+  blockedByLimit: {
+    one: '{count} photo is waiting: an invoice shows {limit} at most.',
+    other: '{count} photos are waiting: an invoice shows {limit} at most.',
+  },
+  invoiceNoneShared: {
+    one: "{count} photo on this invoice's jobs, not showing on the invoice",
+    other: "{count} photos on this invoice's jobs, none showing on the invoice",
+  },
+  jobAdded: 'Photo added to the job.',
   jobNoneYet: 'No photos on this job yet.',
+  jobSubtitle: 'You choose which ones your client sees on the invoice.',
   jobTitle: 'Photos',
+  jobWillShow: {
+    one: "{count} photo will show on this job's invoice{cappedNote}",
+    other: "{count} photos will show on this job's invoice{cappedNote}",
+  },
 };

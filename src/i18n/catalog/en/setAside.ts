@@ -10,17 +10,35 @@ export const setAside = {
     other: "{count} crew members worked with no pay rate set, so those hours aren't counted in this profit.",
   },
   crewUnavailable: "Crew pay couldn't be loaded, so the profit and set-aside aren't shown.",
+  decrease: 'Lower the percentage',
   disclaimer: 'This is an estimate, not tax advice. Check with your accountant.',
   dueAu: 'PAYG instalment date (ATO)',
+  dueAuNote: 'Your own activity statement shows what you owe and when.',
   duePattern: "Expected date. Check it when next year's official form is published.",
   dueShiftedLater: "{nominal} isn't a business day, so the official date moves to {date}.",
   dueUkJan: 'Self Assessment deadline (HMRC): balancing payment and 1st payment on account',
+  dueUkJanNote:
+    "What's left of last tax year's bill, plus the first half of your payments on account if you make them.",
   dueUkJul: 'Self Assessment 2nd payment on account (HMRC)',
+  dueUkJulNote: 'The second half of your payments on account, if you make them.',
   dueUkShifted:
     '{nominal} is a weekend, so a bank transfer must reach HMRC by {date}. Faster Payments or a card can still be used on {nominal}.',
   dueUs: 'US estimated tax payment date (IRS Form 1040-ES)',
+  dueUsNote: 'For federal income tax and self-employment tax. Your state may have its own dates.',
   figuresFailed: "Couldn't load the figures. Check your connection and try again.",
   guidanceTitle: 'What official sources say',
+  guideAuMedicare:
+    'The Medicare levy is 2% of your taxable income, on top of income tax. People on low incomes may pay less.',
+  guideAuPayg:
+    'PAYG instalments are payments towards your tax bill during the year. The ATO tells you if you need to pay them.',
+  guideUkNi:
+    'Most self-employed people pay National Insurance through Self Assessment once their profits pass a yearly limit.',
+  guideUkPoa:
+    "Payments on account are two payments towards your next bill, each half of last year's. You don't make them if last year's bill was under £1,000 or more than 80% of your tax was taken at source.",
+  guideUsEstimated:
+    'You generally pay estimated tax if you expect to owe $1,000 or more when you file your return.',
+  guideUsSe: 'Self-employment tax is 15.3% (Social Security and Medicare), on top of income tax.',
+  increase: 'Raise the percentage',
   lastDue: 'Last official date: {label}, {date}.',
   ledgerWithheld: 'Suggested set-aside withheld until refund itemisation is available.',
   loadFailed: "Couldn't load your tax set-aside. Tap to try again.",

@@ -1,11 +1,16 @@
 export const settings = {
+  absorbFeesAllBody:
+    "You'll cover the card fees for all existing clients, and new clients won't pay them either.",
   absorbFeesAllConfirm: 'Yes, Absorb All',
   absorbFeesAllTitle: 'Absorb Fees for All Clients?',
+  absorbFeesLinkBody: "You'll cover the card fees for all existing clients.",
   absorbFeesToggleBody: 'You are absorbing fees for all clients. Toggle on to pass fees to new clients only.',
   acceptCardBankPayments: 'Accept Card & Bank Payments',
   accountantAlreadyInvited: 'This accountant is already invited.',
   accountantDesc: 'Give your accountant read-only access to your invoices, expenses, and {tax} data.',
   accountantInvitedOn: 'Invited {date}',
+  accountantLoginHint:
+    'Your accountant signs in with their email address on the accountant page of the Tavrel website.',
   accountantNamePlaceholder: 'Name (optional)',
   addButtonCaps: 'ADD',
   addLineItem: 'Add at least one line item.',
@@ -38,12 +43,19 @@ export const settings = {
   autopayLimit: 'AutoPay Limit',
   autopayLimitAppliesNote:
     'Applies to new AutoPay setups. Clients who already set up AutoPay keep the limit they agreed to — set a higher per-client limit in their Client Details, or send them a new setup link.',
+  autopayLimitBody:
+    "The most AutoPay can charge a client at one time. Bigger amounts aren't charged automatically.",
   autopayLimitRange:
     'Min {symbol}{min} · Max {symbol}{max}. Most mowing operators set {symbol}{low}–{symbol}{high}.',
   autopaySendAll: 'Send All',
   autopaySendingBody: {
     one: 'Sending {count} invite in the background…',
     other: 'Sending {count} invites in the background…',
+  },
+  autopaySendInvitesBody: {
+    one: 'Make sure your business profile is complete, so your client recognises you. Send {count} invite?',
+    other:
+      'Make sure your business profile is complete, so your clients recognise you. Send {count} invites?',
   },
   autopaySendInvitesTitle: 'Send AutoPay Invites',
   autopaySentCount: {
@@ -64,6 +76,8 @@ export const settings = {
   autoTimerLabel: 'AUTO JOB TIMER',
   autoTimerNeedsAlways:
     'Needs background location permission so arrivals can register while your phone is locked.',
+  autoTimerNeedsAppUpdate:
+    'Job timers need a newer version of Tavrel. Download the latest one from our website, install it over this one, then restart your phone once.',
   autoTimerNeedsPerm: 'Needs location permission to detect arrivals.',
   autoTimerOff:
     'Records on-site time automatically. Review visits on each job and use past visits to estimate duration.',
@@ -90,10 +104,21 @@ export const settings = {
     'Invoices will offer card payment again, and you cover the card fee. Any card this switch disconnected reconnects to AutoPay, unless the client has since set up PayTo.',
   cardSwapConfirmOffTitle: 'Turn cards back on?',
   cardSwapConfirmOn: 'Swap to PayTo',
+  cardSwapConfirmOnBody:
+    'Invoices will offer PayTo instead of card payment, with bank direct debit as a backup. You can turn cards back on later.',
+  cardSwapConfirmOnBodyClients: {
+    one: "{count} client pays by card AutoPay now. Their card won't be charged while this is on, so they'll need to set up PayTo.",
+    other:
+      "{count} clients pay by card AutoPay now. Their cards won't be charged while this is on, so they'll need to set up PayTo.",
+  },
   cardSwapConfirmOnTitle: 'Swap cards to PayTo?',
   cardSwapDoneOff: 'Cards are back on.',
   cardSwapDoneOn: 'Cards swapped to PayTo.',
   cardSwapFailed: "Couldn't update this setting. Please try again.",
+  cardSwapLinksBody: {
+    one: '{count} client was paying by card. Send them a link to set up PayTo, so AutoPay keeps working.',
+    other: '{count} clients were paying by card. Send them a link to set up PayTo, so AutoPay keeps working.',
+  },
   cardSwapLinksConfirm: {
     one: 'Send {count} link',
     other: 'Send {count} links',
@@ -162,6 +187,8 @@ export const settings = {
   dayOffNoAutoNotice:
     'No email is sent automatically. No undo here. Move eligible visits to the nearest workday?',
   dayOffTodayWarning: '{count} visits today are included.',
+  defaultCrewHint:
+    'Added to your jobs automatically, so they can clock in and out alongside you. A job booked for them stays theirs alone.',
   defaultCrewMember: 'Default Crew Member',
   defaultNavApp: 'Default Navigation App',
   defaultToPassingFees: 'Default to Passing Fees',
@@ -199,6 +226,8 @@ export const settings = {
   emailSenderConnectMicrosoft: 'Microsoft',
   emailSenderDisconnect: 'Disconnect',
   emailSenderDisconnectBody: "Emails to your clients will come from Tavrel's address again.",
+  emailSenderDisconnected:
+    "Disconnected. Tavrel deleted its access to your Gmail mailbox and can't send from it. To remove Tavrel from your Google Account as well, open the account's security settings and its list of connected apps.",
   emailSenderDisconnectTitle: 'Stop sending from Gmail?',
   emailSenderExpired: 'That took too long. Tap Connect again.',
   emailSenderFailed: "Couldn't connect Gmail. Please try again.",
@@ -229,6 +258,8 @@ export const settings = {
   emailSenderReconnect: 'Reconnect',
   emailSenderReconnectLine:
     "Gmail stopped letting Tavrel send. Emails to your clients go from Tavrel's address until you reconnect.",
+  emailSenderScopeMissing:
+    "Gmail wasn't connected: on Google's page, tick the box that lets Tavrel send email on your behalf.",
   emailSenderTavrelLine:
     "Emails to your clients come from Tavrel's address now. Connect Gmail and every email to your clients comes from your own email, invoices and quotes with the PDF attached.",
   emailSenderTitle: 'Send client emails from your Gmail',
@@ -304,12 +335,14 @@ export const settings = {
   notifMessagingDesc: 'How the Message button works when you text clients.',
   notifMessagingTitle: 'Messaging',
   notifOperatorHint: 'A heads-up to you (not the client) when an invoice has gone this long unpaid.',
+  notifOsOffHint: "Notifications are off for Tavrel in your phone's settings. Tap to open them.",
   notifOverdueDesc:
     'A push to you when one of your own invoices goes unpaid. (This is just your alert — client reminder emails are set under Payment Reminders below.)',
   notifOverdueLabel: 'Overdue invoice alerts',
   notifPaymentRemindersDesc:
     'How Tavrel nudges a client about an unpaid invoice. Clients are never charged automatically — this only controls reminder emails.',
   notifPaymentRemindersTitle: 'Payment Reminders',
+  notifPushDesc: 'Choose which alerts come to your phone.',
   notifPushTitle: 'Push Notifications',
   notifPushToggleDesc: 'Master switch for all push alerts on this account.',
   notifPushToggleLabel: 'Push notifications',
@@ -325,7 +358,10 @@ export const settings = {
   notNow: 'Not Now',
   offlinePaused: 'You’re offline — your settings couldn’t load. Edits are paused until they do.',
   oneOffServiceLabel: 'One-off service',
+  oneOffServiceModalHint: "For work that doesn't repeat.",
   onlinePaymentsConfirmOff: 'Turn off',
+  onlinePaymentsConfirmOffBody:
+    'Invoices will show your bank details only: no card, no PayTo, no Pay Now link. AutoPay is paused until you turn this back on.',
   onlinePaymentsConfirmOffTitle: 'Turn off online payments?',
   onlinePaymentsDoneOff: 'Online payments are off. Invoices show your bank details only.',
   onlinePaymentsDoneOn: 'Online payments are back on.',
@@ -342,14 +378,18 @@ export const settings = {
   openSettings: 'Open Settings',
   openStripeDashboard: 'Open Stripe Dashboard',
   openStripePayments: 'Payouts & payments',
+  passFeesAllBody: 'All existing clients will pay the card fees.',
   passFeesAllConfirm: 'Yes, Pass Fees to All',
   passFeesAllTitle: 'Pass Fees to All Clients?',
+  passFeesOnNewClients: 'New clients will pay the card fees. Existing clients stay as they are.',
   payIdPayToLabel: 'PayID / PayTo (Optional)',
   phoneNumberPlaceholder: 'Phone number',
   prefillFrequencyHint: 'You can change it per job',
   prefillFrequencyLabel: 'Pre-fill frequency',
+  profileBusinessNamePlaceholder: 'e.g. Oak Street Gardens',
   profileEmail: 'Email',
   profileFullName: 'Full Name',
+  profileFullNamePlaceholder: 'e.g. Jess Taylor',
   profileHomeAddress: 'Home / Depot Address',
   profileSearchAddressFallback: 'Search Address...',
   profileSub: 'Business name, logo, and address used on invoices and emails.',
@@ -444,6 +484,7 @@ export const settings = {
   stripeSaveUnavailable: 'Could not save payment setup. Please retry.',
   stripeSetupCancelled: 'Stripe setup was cancelled. You can try again whenever you are ready.',
   stripeSetupFailed: 'Setup Failed',
+  stripeSetupSecurityNote: 'You give your details to Stripe over a secure connection.',
   stripeSignInAgain: 'Please sign in again before setting up card payments.',
   stripeUsPlatformUnavailable:
     "Your payment setup is being moved to Tavrel's US payments. Contact Tavrel support and we'll finish it for you.",

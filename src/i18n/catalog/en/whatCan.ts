@@ -1,4 +1,5 @@
 export const whatCan = {
+  accountantPortalBullet1: 'They sign in on the accountant page of the Tavrel website, read-only',
   accountantPortalBullet2: 'Income summaries, expense totals, tax position, CSV exports',
   accountantPortalBullet3: 'Supports multiple Tavrel businesses in one dashboard',
   accountantPortalName: 'Accountant Portal',
@@ -15,6 +16,7 @@ export const whatCan = {
   bookingConfirmationsTagline: "Clients know you're coming.",
   bushJournalBullet1: 'Long-form notes with timestamps for remote properties',
   bushJournalBullet2: "Syncs when you're back in range",
+  clientPortalBullet1: 'Clients sign in on the portal page of the Tavrel website — no app to download',
   clientPortalBullet2: 'View invoices, pay online, manage AutoPay, see upcoming services',
   clientPortalBullet3: 'Magic link login — no password, just their email',
   clientPortalName: 'Client Portal',
@@ -29,6 +31,7 @@ export const whatCan = {
   crewModeBullet1: 'Add team members — they see only their assigned jobs',
   crewModeBullet2: 'Admin closes out invoicing for the whole team at once',
   crewModeName: 'Crew Mode',
+  crewModeTagline: 'Solo or with a crew. Same app.',
   csvExportsBullet2: 'Tax breakdowns included — hand it straight to your accountant',
   csvExportsName: 'CSV Exports',
   csvExportsTagline: 'Download everything for tax time.',

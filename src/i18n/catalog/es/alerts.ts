@@ -1,0 +1,44 @@
+import type { alerts as english } from '../en/alerts';
+import type { Translation } from '../translation';
+
+export const alerts: Translation<typeof english> = {
+  alreadyPaid: 'Ya está pagado',
+  blankPhotoBody:
+    'Esa foto salió negra — es una falla conocida de la cámara del teléfono. ¿Tomarla otra vez?',
+  blankPhotoTitle: 'La foto parece vacía',
+  cameraAccessNeeded: 'Para tomar fotos hace falta acceso a la cámara.',
+  cannotUndo: 'Esto no se puede deshacer.',
+  catchupPartialSuccess: {
+    one: '{count} visita completada, fallaron {failed}. Toca "Marcar listo" para reintentar.',
+    other: '{count} visitas completadas, fallaron {failed}. Toca "Marcar listo" para reintentar.',
+  },
+  clientWillSeePhoto: 'Tu cliente verá esta foto en su factura.',
+  couldNotDeleteJob: 'No se pudo eliminar el trabajo.',
+  crashBody: 'Lo sentimos, ocurrió un error inesperado. Ya quedó registrado.',
+  crashTitle: '¡Ups! Algo salió mal.',
+  deletePhoto: 'Eliminar foto',
+  grantPermission: 'Dar permiso',
+  photoCouldntLoad: 'No se pudo cargar la foto',
+  photoCouldntLoadHint: 'Revisa tu señal, cierra las fotos y ábrelas de nuevo.',
+  photoPermissionNeeded:
+    'En los ajustes del teléfono, permite que Tavrel agregue fotos y vuelve a intentarlo.',
+  photoSaveFailed: 'No se guardó — revisa tu señal y vuelve a intentarlo.',
+  reconnectingSavedData: 'Reconectando — se muestran los datos guardados',
+  restartApp: 'Reiniciar app',
+  restartFailed: 'No se pudo reiniciar',
+  restartFailedBody: 'Cierra la app por completo y ábrela de nuevo.',
+  retakePhoto: 'Tomar otra vez',
+  savedOfflineSeries:
+    'Guardado sin conexión — las próximas visitas también se moverán cuando vuelva la señal.',
+  savedOfflineSync: 'Guardado sin conexión — se sincronizará cuando vuelva la señal.',
+  sharingUnavailable: 'No se puede compartir desde este dispositivo',
+  showingOnInvoice: 'Se ve en la factura',
+  showOnInvoice: 'Mostrar en la factura',
+  syncConflict: {
+    one: '{count} cambio hecho sin conexión no se pudo aplicar porque el mismo trabajo se actualizó en otro lado (otro dispositivo o la oficina). Desliza hacia abajo para actualizar y revisa tu horario.',
+    other:
+      '{count} cambios hechos sin conexión no se pudieron aplicar porque los mismos trabajos se actualizaron en otro lado (otro dispositivo o la oficina). Desliza hacia abajo para actualizar y revisa tu horario.',
+  },
+  tapToShowOnInvoice: 'Toca para poner esta foto en la factura que abre tu cliente.',
+  useAnywayPhoto: 'Usar igual',
+};
