@@ -76,6 +76,7 @@ function SignIn({ startFailure, onSignedIn }: { startFailure: string; onSignedIn
       <TextInput
         aria-label="Email"
         placeholder="Email"
+        placeholderTextColor="#767676"
         autoComplete="email"
         autoCapitalize="none"
         inputMode="email"
@@ -86,6 +87,7 @@ function SignIn({ startFailure, onSignedIn }: { startFailure: string; onSignedIn
       <TextInput
         aria-label="Password"
         placeholder="Password"
+        placeholderTextColor="#767676"
         autoComplete="current-password"
         secureTextEntry
         value={password}
@@ -137,7 +139,7 @@ function Clients({ userId, onSignOut }: { userId: string; onSignOut: () => Promi
           {business.business_name}
         </Text>
       }
-      ListEmptyComponent={<Text style={styles.address}>No clients yet</Text>}
+      ListEmptyComponent={<Text style={styles.address}>No clients to show</Text>}
       ListFooterComponent={<Button label="Sign out" onPress={onSignOut} />}
       contentContainerStyle={styles.list}
     />

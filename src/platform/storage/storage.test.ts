@@ -1,0 +1,26 @@
+import 'fake-indexeddb/auto';
+import { expect, test, vi } from 'vitest';
+import { storage } from '.';
+
+test('keeps texts of any length by key, until they are removed', async () => {
+  const long = 'ß'.repeat(6_000_000);
+  await Promise.all([storage.set('long', long), storage.set('empty', ''), storage.set('old', 'x')]);
+  await storage.set('old', 'y');
+
+  expect(await storage.get('long')).toHaveLength(long.length);
+  expect(await storage.get('empty')).toBe('');
+  expect(await storage.get('old')).toBe('y');
+  expect(await storage.get('never')).toBeNull();
+
+  await storage.remove('long', 'old', 'never');
+  expect(await storage.keys()).toEqual(['empty']);
+});
+
+test('a browser that keeps nothing is no empty storage', async () => {
+  vi.stubGlobal('indexedDB', undefined);
+  vi.resetModules();
+  const { storage: refused } = await import('.');
+  await expect(refused.get('key')).rejects.toThrow();
+  await expect(refused.set('key', 'text')).rejects.toThrow();
+  vi.unstubAllGlobals();
+});
