@@ -291,6 +291,7 @@ export const mileage = {
   },
   vehicle: 'Vehicle',
   vehicleInService: 'First used for the business (YYYY-MM-DD, optional)',
+  vehicleName: 'Name (e.g. white Ford Ranger)',
   vehiclePlate: 'Plate (optional)',
   vehicles: 'Vehicles',
   weekLine: 'Week: business {business} · commuting {commuting}',

@@ -13,11 +13,16 @@ export const phase3 = {
   followingUnavailable:
     'Future visits cannot be moved from a completed or paid visit. Choose just this visit.',
   last30Days: 'Last 30 days',
+  month: 'Month',
   notify: 'Notify',
+  offlineOrderReview: 'Move saved on this phone. Check the day’s order once you have signal.',
   optimize: 'Optimise',
   planDay: 'Plan the day',
   reorder: 'Reorder',
+  singleVisitOnlyBody: 'The other visits in this series stay where they are.',
+  singleVisitOnlyTitle: 'Move just this visit?',
   startNow: 'Start from now',
   tellClientBody: 'Review a notice for this moved visit. Nothing is sent until you confirm.',
   tellClientTitle: 'Tell the client?',
+  week: 'Week',
 };

@@ -34,6 +34,7 @@ export const phase7 = {
   ownerInvites: 'The business owner can invite an accountant.',
   payments: 'Payments',
   paymentsReceived: 'Payments received',
+  period: 'Period',
   quarter: 'Quarter {number}',
   receiptCashJob: 'Paid work',
   receiptDisputed: 'Original payment · disputed',

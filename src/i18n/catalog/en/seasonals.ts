@@ -66,6 +66,7 @@ export const seasonals = {
   firstLoadFailedBody: 'Check your connection and try again. Nothing is lost.',
   firstLoadFailedTitle: 'Couldn’t load your seasonals',
   firstVisit: 'First visit',
+  frequencyHelper: 'Visits repeat this often for the whole season.',
   howOften: 'How often',
   keepIt: 'Keep it',
   lastBill: 'Last bill',
@@ -93,6 +94,8 @@ export const seasonals = {
   oneVisitHint: 'That’s a single visit. Pick a later finish for a season.',
   ongoingDoesNotFit:
     'This move would put later visits past the season finish. The date was not changed. Pick an earlier day or move only this visit.',
+  ongoingOnlineRequired:
+    'Moving all later visits of a seasonal needs a connection. Try again when you have signal.',
   ongoingUseSingleVisit:
     'Move a seasonal visit individually to change its ongoing schedule. No dates were changed.',
   openClient: 'Open client',
@@ -127,6 +130,7 @@ export const seasonals = {
   sendForApproval: 'Send for approval',
   sentBannerBody: 'Sent {date}. You’ll get a notification when they accept.',
   sentBannerTitle: 'Waiting for {name} to accept',
+  sentDoneBody: '{name} can now read and accept it. You’ll get a notification when they do.',
   sentDoneTitle: 'Sent for approval',
   sheetTitle: 'Seasonal',
   showAllVisits: 'Show all {count} visits',
