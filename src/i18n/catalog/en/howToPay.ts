@@ -1,6 +1,8 @@
 export const howToPay = {
   addHowClientsPay: 'Add how your clients pay you',
   alreadyAbsorbing: 'You already cover the card fee. Clients pay the invoice amount.',
+  bankReconcileUs:
+    'A connected bank feed matches bank transfers, Zelle payments and check deposits to your invoices. Without one, mark invoices paid when the money lands, so no reminder goes out.',
   bankTransfer: 'Bank transfer',
   cardOff: 'Card payments: set up below with Stripe.',
   cardOffAbsorb: 'Stop charging clients the card fee',
@@ -34,6 +36,10 @@ export const howToPay = {
   nothingYet: "Nothing yet. Your invoices don't say how to pay.",
   notSet: 'Not set',
   offInSettings: '{method} (off in Settings)',
+  onlineOffBodyBank:
+    'Invoices will show your bank details only: no card, no Pay Now link. AutoPay is paused until you turn this back on.',
+  onlineOffBodyUs:
+    'Invoices will have no Pay Now button. They will show how else to pay you. AutoPay is paused until you turn this back on.',
   onlinePaymentsNoteBank:
     'Off: invoices show your bank details only. No card and no Pay Now link. AutoPay is paused.',
   onlinePaymentsNoteUs: 'Off: no Pay Now button. Invoices show how else to pay you. AutoPay is paused.',
@@ -56,4 +62,5 @@ export const howToPay = {
   venmoField: 'Venmo username',
   zelle: 'Zelle',
   zelleField: 'Zelle phone or email',
+  zellePlaceholder: '212-555-0123 or jess@example.com',
 };

@@ -16,6 +16,7 @@ export const phase6 = {
   contactSaveFailed: 'Could not save this contact detail. Check it and retry.',
   contactUnavailable: '{name} cannot be reached here. Ask the owner or office to update the contact.',
   copy: {
+    booking: 'Your service is booked. Please reply if you need to change anything.',
     changeDay: 'Your service day is changing. Please reply to confirm a suitable day.',
     holiday: 'We will be closed for a holiday. Please reply if you need to discuss a booking.',
     late: 'I am running late. I will be there as soon as I can.',
@@ -84,6 +85,7 @@ export const phase6 = {
   seasonStart: 'Season starting',
   send: 'Send',
   sendFailed: 'Could not queue the email. Check your connection and retry.',
+  sendFromTavrel: 'Send from Tavrel',
   sending: 'Sending…',
   serverBusinessFallback: 'Tavrel User',
   singleClient: 'This client',
@@ -102,6 +104,7 @@ export const phase6 = {
   text: 'Text',
   textPrepared: 'Text prepared',
   textProgress: '{current} of {total} text handoffs prepared. Delivery is not confirmed.',
+  textsFromTavrel: 'Texts from Tavrel',
   there: 'there',
   timeUnconfirmed: 'to be confirmed',
   title: 'Message clients',

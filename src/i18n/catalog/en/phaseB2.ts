@@ -48,6 +48,10 @@ export const phaseB2 = {
   },
   failedCount: '{count} failed',
   lifetimeValue: 'LIFETIME VALUE',
+  matchedAddress: 'Address: {address}',
+  matchedBillingEmail: 'Invoice email: {email}',
+  matchedEmail: 'Email: {email}',
+  matchedPhone: 'Phone: {phone}',
   missingCount: {
     one: '{count} client needs {kind}',
     other: '{count} clients need {kind}',

@@ -3,30 +3,39 @@ export const phaseM1 = {
   bestSpotsSub: 'Spreads them over the next 7 days where there is room, near your other jobs.',
   bestSpotsTitle: 'Find the best free spots',
   dayCount: {
+    one: '{count} day',
     other: '{count} days',
   },
   daysResult: {
+    one: 'On {count} day.',
     other: 'Across {count} days.',
   },
   everyNoUndo: 'Undo will not be offered: future visits in these series are rebuilt.',
   fixedAt: 'Fixed {time}',
   fixedClash: 'Fixed at {time}, and {date} already has a fixed job then.',
+  fixedTime: 'Fixed time',
+  hideList: 'Hide list',
   leftBehind: {
+    one: '{count} job stays where it is',
     other: '{count} jobs stay where they are',
   },
   loadFailed: 'Could not load these jobs. Check your connection.',
   moneyThisVisitOnly: 'Paid or invoiced visits move this visit only. Their future visits stay as they are.',
   move: 'Move',
   moveBestSpots: {
+    one: 'Move {count} job to the best free spot',
     other: 'Move {count} jobs to the best free spots',
   },
   moveButton: {
+    one: 'Move {count} job',
     other: 'Move {count} jobs',
   },
   movedResult: {
+    one: '{count} job moved.',
     other: '{count} jobs moved.',
   },
   movePickDay: {
+    one: 'Move {count} job to {date}',
     other: 'Move {count} jobs to {date}',
   },
   moveShort: 'Move',
@@ -46,15 +55,19 @@ export const phaseM1 = {
   processing: 'Processing',
   pushAlongDetail:
     'Only a day that gets too full pushes its own jobs along. Fixed appointments never move. Days off are skipped. It stops after {max} days.',
+  pushAlongSub:
+    'Moves them to the next working day. If that day gets too full, its jobs move along a day too (up to {max} days).',
   pushAlongSubDay:
     'Moves them to {date}. If that day gets too full, its jobs move along a day too (up to {max} days).',
   pushAlongTitleDay: '{day}, and push the rest along',
   pushFixedStay: {
+    one: '{count} fixed appointment stays where it is.',
     other: '{count} fixed appointments stay where they are.',
   },
   pushLine: '{name}: {from} to {to}',
   pushNoOthers: 'No other jobs need to move.',
   pushOthers: {
+    one: '{count} other job in the following {days} moves one working day later.',
     other: '{count} other jobs on the following {days} move one working day later.',
   },
   pushOverfull: '{date} will be over its usual hours.',
@@ -63,12 +76,15 @@ export const phaseM1 = {
     'The connection dropped. The last move is saved on this phone and syncs when you are back online. Undo is not available.',
   seriesRefusedHint: 'Their later visits stay on the old day: move those from the job card.',
   seriesSkipped: {
+    one: 'The move stopped early, so {count} repeating series was not changed. Its later visits stay on the old day.',
     other:
       'The move stopped early, so {count} repeating series were not changed. Their later visits stay on the old day.',
   },
+  showList: 'Show list',
   stopped: 'Stopped early: the connection or the server failed. The jobs listed below did not move.',
   swapButton: 'Swap the two days',
   swapDetail: {
+    one: '{count} job from {target} comes back to {source}.',
     other: '{count} jobs from {target} come back to {source}.',
   },
   swapEmpty: '{date} has no pending jobs to swap. Use Pick a day instead.',
@@ -83,9 +99,11 @@ export const phaseM1 = {
   tomorrow: 'Tomorrow',
   undoAfter: 'You can undo this straight after.',
   undone: {
+    one: '{count} job moved back.',
     other: '{count} jobs moved back.',
   },
   unknownResult: {
+    one: 'Could not confirm where {count} job is now. Check the run before trying again.',
     other: 'Could not confirm where {count} jobs are now. Check the run before trying again.',
   },
   unknownState: 'Could not confirm where this job is now. Check it before trying again.',

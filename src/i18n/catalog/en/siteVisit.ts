@@ -29,6 +29,8 @@ export const siteVisit = {
   sendTitle: 'Send it now',
   serviceName: 'Site visit',
   stepTitle: 'Book a site visit first?',
+  tag: 'Site visit',
+  visited: 'Visited',
   visitLength: 'Visit length',
   visitRemoveFailed: "The quote was removed, but the site visit couldn't be. Delete it from the run.",
 };

@@ -51,6 +51,12 @@ export const sms = {
   notifyFailed: "Couldn't save that. Check your connection and try again.",
   notifyMe: "Tell me when it's ready",
   notifySaving: 'Saving...',
+  onMyWay: 'On my way',
+  onMyWayFailed: 'Not sent: {reason}',
+  onMyWayHeld: 'Waiting for allowed texting hours. It goes out at {time}.',
+  onMyWaySend: 'Send text',
+  onMyWaySent: 'Text sent.',
+  onMyWayTo: 'To {name}',
   openMessages: 'Open Messages',
   outPushTitle: "You're out of texts this month",
   ownerOnly: 'Only the business owner can set this up.',
@@ -89,6 +95,7 @@ export const sms = {
     other: '{count} texts wait for allowed texting hours and go out by themselves.',
   },
   resultRefused: {
+    one: '{count} not sent: {reason}',
     other: '{count} not sent: {reason}',
   },
   resultScheduled: {
@@ -161,6 +168,7 @@ export const sms = {
   whenTomorrow8: 'Tomorrow 8am',
   whenTooCloseNow: 'The visit is sooner than that, so it goes now.',
   willUse: {
+    one: 'Uses {count} of your monthly texts.',
     other: 'Uses {count} of your monthly texts.',
   },
 };
