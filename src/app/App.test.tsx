@@ -32,7 +32,7 @@ test('who signs in sees the clients of the own business; a wrong password is tol
 
 test('clients that could not be read are asked for again', async () => {
   await signInApp(backend, 'office');
-  backend.faults.next({ at: 'AU', path: '/rest/v1/business_members' }, 'cut');
+  backend.faults.next({ at: 'AU', path: '/rest/v1/business_members' }, 'cut', { times: 2 });
   render(<App />);
 
   fireEvent.click(await screen.findByRole('button', { name: 'Try again' }));

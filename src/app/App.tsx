@@ -2,7 +2,8 @@ import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, FlatList, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { SafeAreaProvider, SafeAreaView } from 'react-native-safe-area-context';
-import { getClient } from '@/core/backend/client';
+import { initRegionalClient } from '@/core/backend/client';
+import { getClient } from '@/core/backend/state';
 import { loadFonts } from '@/platform/fonts';
 import { hideSplash, holdSplash } from '@/platform/splash';
 
@@ -17,6 +18,7 @@ export function App() {
   useEffect(() => {
     const start = async () => {
       await loadFonts({ 'LeagueSpartan-Bold': LeagueSpartan_700Bold });
+      await initRegionalClient();
       const { data, error } = await getClient().auth.getSession();
       if (error) throw error;
       setUserId(data.session?.user.id);

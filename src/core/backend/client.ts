@@ -1,20 +1,120 @@
-import { createClient, type SupabaseClient } from '@supabase/supabase-js';
+import { createClient, type Session } from '@supabase/supabase-js';
 import type { Database } from '@/core/database';
-import { settings } from '@/core/settings';
+import { withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
+import { instrumentedFetch } from './road';
+import {
+  bundledConfig,
+  findClient,
+  getClientRegion,
+  getRegionConfig,
+  RegionConfig,
+  type RegionalClient,
+  replaceClient,
+  sessionKeyOf,
+  setFirstClient,
+  setRegionConfigInForce,
+} from './state';
 
-let client: SupabaseClient<Database> | undefined;
+const REGION_KEY = '@tavrel_region_config';
 
-export function getClient(): SupabaseClient<Database> {
-  if (client) return client;
-  const { url, anonKey } = settings.AU();
-  client = createClient<Database>(url, anonKey, {
+const sharedOptions = {
+  // Without a network, the client's own retries would make each read take 7 s. The road retries.
+  db: { retry: false },
+  global: { fetch: instrumentedFetch },
+};
+
+function buildLiveClient({ url, anonKey }: RegionConfig): RegionalClient {
+  return createClient<Database>(url, anonKey, {
+    ...sharedOptions,
     auth: {
       storage: { getItem: storage.get, setItem: storage.set, removeItem: storage.remove },
+      storageKey: sessionKeyOf(url),
       detectSessionInUrl: false,
     },
-    // Without a network, its own retries would make each read take 7 s.
-    db: { retry: false },
   });
-  return client;
+}
+
+/** A client for one sign-in, to be dropped afterwards. The session it gets goes to `adoptRegionalSession`. */
+export function buildRegionalClient(
+  { url, anonKey }: RegionConfig,
+  { pkce }: { pkce?: boolean } = {},
+): RegionalClient {
+  return createClient<Database>(url, anonKey, {
+    ...sharedOptions,
+    auth: {
+      // A kept session would also be announced to the live client, as if the user had signed in there.
+      persistSession: false,
+      autoRefreshToken: false,
+      detectSessionInUrl: false,
+      flowType: pkce === true ? 'pkce' : 'implicit',
+    },
+  });
+}
+
+let starting: Promise<void> | undefined;
+
+/** Makes the live client, once; after a failure the next call tries again. */
+export function initRegionalClient(): Promise<void> {
+  starting ??= start().finally(() => (starting = undefined));
+  return starting;
+}
+
+async function start(): Promise<void> {
+  if (findClient()) return;
+  const stored = await withTimeout(readStoredRegion(), 5000, 'region storage timed out');
+  if (findClient()) return; // a sign-in was quicker
+  const config = stored ?? getRegionConfig() ?? bundledConfig('AU');
+  setRegionConfigInForce(config);
+  setFirstClient(buildLiveClient(config), config.region);
+}
+
+async function readStoredRegion(): Promise<RegionConfig | undefined> {
+  const text = await storage.get(REGION_KEY);
+  if (text === null) return;
+  try {
+    return RegionConfig.parse(JSON.parse(text));
+  } catch {
+    await storage.remove(REGION_KEY).catch(() => {});
+  }
+}
+
+export async function setRegionConfig(config: RegionConfig): Promise<void> {
+  await storage.set(REGION_KEY, JSON.stringify(config));
+  setRegionConfigInForce(config);
+}
+
+/** A new live client for the region in force. The old one may finish what it began. */
+export function reinitClient(): void {
+  const config = getRegionConfig();
+  if (!config) return;
+  const old = findClient();
+  const next = buildLiveClient(config);
+  old?.auth.stopAutoRefresh().catch(() => {});
+  replaceClient(next, config.region);
+}
+
+/** Answers whether anything changed. */
+export async function switchClientToRegion(config: RegionConfig): Promise<boolean> {
+  const current = getRegionConfig();
+  const isLive =
+    getClientRegion() === config.region && current?.url === config.url && current.anonKey === config.anonKey;
+  if (isLive) return false;
+  await setRegionConfig(config);
+  reinitClient();
+  return true;
+}
+
+/** Signs the app in with a session that a client of `buildRegionalClient` got. */
+export async function adoptRegionalSession(config: RegionConfig, session: Session): Promise<void> {
+  const sameRegionClient = getClientRegion() === config.region ? findClient() : undefined;
+  try {
+    // Or it would go on refreshing the session that is replaced here.
+    await sameRegionClient?.auth.stopAutoRefresh();
+    await storage.set(sessionKeyOf(config.url), JSON.stringify(session));
+    if (!(await switchClientToRegion(config))) reinitClient();
+  } catch (error) {
+    if (sameRegionClient === findClient()) sameRegionClient?.auth.startAutoRefresh().catch(() => {});
+    throw error;
+  }
 }

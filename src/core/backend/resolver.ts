@@ -1,0 +1,82 @@
+import { abortAfter } from '@/core/net';
+import { settings } from '@/core/settings';
+import { regionForCountry } from './countries';
+import { bundledConfig, getBundledRegionConfig, RegionConfig } from './state';
+
+// An account lives in one region. The resolver knows which, by e-mail address.
+
+const REQUEST_MS = 5000;
+const PAUSE_MS = 300;
+
+type Lookup = { status: 'mapped'; config: RegionConfig } | { status: 'unknown' } | { status: 'unavailable' };
+
+async function ask(path: string, init?: RequestInit): Promise<Lookup> {
+  const limit = abortAfter(REQUEST_MS);
+  try {
+    const response = await fetch(settings.regionResolverUrl() + path, { ...init, signal: limit.signal });
+    if (response.status === 404) return { status: 'unknown' };
+    if (!response.ok) return { status: 'unavailable' };
+    return { status: 'mapped', config: RegionConfig.parse(await response.json()) };
+  } catch {
+    return { status: 'unavailable' };
+  } finally {
+    limit.clear();
+  }
+}
+
+const configOf = (answer: Lookup) => (answer.status === 'mapped' ? answer.config : null);
+const normalized = (email: string) => email.trim().toLowerCase();
+
+/** "unknown" when no account has this address; "unavailable" when that can't be told now. */
+export const lookupRegion = (email: string): Promise<Lookup> =>
+  ask(`/resolve?email=${encodeURIComponent(normalized(email))}`);
+
+/** Null when the address is unknown, and when that can't be told now. */
+export const resolveRegion = async (email: string) => configOf(await lookupRegion(email));
+
+/** Records the region of a new account; an address that has one keeps it. Null when that failed. */
+export async function registerRegion(email: string, country: string): Promise<RegionConfig | null> {
+  const answer = await ask('/register', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ email: normalized(email), country: country.trim() }),
+  });
+  return configOf(answer);
+}
+
+/** Null for a code that is no region. */
+export async function resolveRegionByCode(code: string): Promise<RegionConfig | null> {
+  const bundled = getBundledRegionConfig(code.toUpperCase());
+  return bundled && confirmConfig(bundled, code);
+}
+
+/** As the resolver has it now, if that is the project that this build knows. */
+async function confirmConfig(bundled: RegionConfig, code: string = bundled.region): Promise<RegionConfig> {
+  const config = configOf(await ask(`/config?region=${encodeURIComponent(code)}`));
+  return config?.region === bundled.region && config.url === bundled.url ? config : bundled;
+}
+
+/** The region in which a new account is made. */
+export function signupRegionForDevice(country: string, registered?: RegionConfig | null): RegionConfig {
+  if (country.toUpperCase() === 'US' && registered?.region !== 'US') return bundledConfig('US');
+  return registered ?? bundledConfig(regionForCountry(country));
+}
+
+/** The regions to try at a sign-in, in order. `resolved` tells whether the address is known to have its account there. */
+export async function getAuthRegionCandidates(
+  email: string,
+  deviceRegion: string | null | undefined,
+): Promise<{ configs: RegionConfig[]; resolved: boolean }> {
+  let config = await resolveRegion(email);
+  if (!config) {
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    config = await resolveRegion(email);
+  }
+  if (config) {
+    const isElsewhere = deviceRegion?.toUpperCase() === 'US' && config.region !== 'US';
+    return { configs: isElsewhere ? [config, bundledConfig('US')] : [config], resolved: true };
+  }
+
+  const everyRegion = (['US', 'AU', 'UK'] as const).map((region) => confirmConfig(bundledConfig(region)));
+  return { configs: await Promise.all(everyRegion), resolved: false };
+}

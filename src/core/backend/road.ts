@@ -1,0 +1,206 @@
+import { getCachedUserId } from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { StatusTracker } from '@/core/logging/status';
+import { abortAfter } from '@/core/net';
+import { getAppState, onAppStateChange } from '@/platform/appState';
+import { bundledConfig, getClientRevision, getRegionConfig } from './state';
+
+// The road that every request of a backend client takes.
+
+const RETRY_WITHIN_MS = 8000;
+const RETRY_PAUSE_MS = 500;
+
+const LIMITS: [part: string, ms: number][] = [
+  ['/auth/v1/', 30_000],
+  ['/storage/v1/', 60_000],
+  ['/functions/v1/help-assistant', 75_000],
+  ['/functions/v1/reconcile-statement', 160_000],
+  ['/functions/v1/confirm-statement-payment', 30_000],
+  ['/functions/v1/send-invoice-email', 50_000],
+];
+const LONG_BANK_FEED_MS = 95_000;
+const USUAL_LIMIT_MS = 15_000;
+
+/** These carry the diagnostics: noting them would make new ones without end. */
+const QUIET = new Set(['log-events', 'slack-notify', 'process-failure-alerts']);
+
+/** Functions that are there for callers without a session too. */
+const OPEN_TO_ALL = ['log-events', 'slack-notify', 'crew-login'].map((name) => `/functions/v1/${name}`);
+
+let foregroundAt = 0;
+let backgroundAt = 0;
+onAppStateChange((state) => {
+  if (state === 'active') foregroundAt = Date.now();
+  if (state === 'background') backgroundAt = Date.now();
+});
+
+const abortedHere = new WeakSet<object>();
+
+let recoveryKick: (() => void) | undefined;
+
+/** What starts the session's recovery, while there is a session to recover. */
+export function setSessionRecoveryKick(kick?: () => void): void {
+  recoveryKick = kick;
+}
+
+export function kickSessionRecovery(): void {
+  try {
+    recoveryKick?.();
+  } catch {
+    // The request has its own failure to tell.
+  }
+}
+
+/** The short name of a request: its table, function or service. */
+export function parseTarget(url: string): string {
+  let path: string;
+  try {
+    path = new URL(url).pathname;
+  } catch {
+    return 'unknown';
+  }
+  const after = (part: string) => path.split(part)[1];
+  if (path.includes('/rest/v1/')) return after('/rest/v1/') || 'rest';
+  if (path.includes('/functions/v1/')) return after('/functions/v1/') || 'fn';
+  if (path.includes('/auth/v1/')) return `auth/${after('/auth/v1/')}`;
+  if (path.includes('/storage/v1/')) return 'storage';
+  return path.split('/').at(-1) || 'unknown';
+}
+
+function regionOf(url: string) {
+  const hostOf = (address: string) => new URL(address).host;
+  try {
+    return (['AU', 'US', 'UK'] as const).find((region) => hostOf(bundledConfig(region).url) === hostOf(url));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Fetching from the banks takes its time. */
+export function isLongBankFeedRequest(url: string, body: unknown): boolean {
+  try {
+    if (new URL(url).pathname !== '/functions/v1/bank-feed-link') return false;
+    return ['complete', 'sync'].includes(JSON.parse(body as string).action);
+  } catch {
+    return false;
+  }
+}
+
+function limitFor(url: string, body: unknown): number {
+  const known = LIMITS.find(([part]) => url.includes(part));
+  if (known) return known[1];
+  return isLongBankFeedRequest(url, body) ? LONG_BANK_FEED_MS : USUAL_LIMIT_MS;
+}
+
+const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
+
+/** One request within the time limit of its endpoint. The limit ends when the answer begins. */
+export async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const limit = abortAfter(limitFor(urlOf(input), init?.body));
+  try {
+    return await fetch(input, { ...init, signal: limit.signal });
+  } catch (failure) {
+    if (limit.signal.aborted) abortedHere.add(failure as object);
+    throw failure;
+  } finally {
+    limit.clear();
+  }
+}
+
+/**
+ * While its session can't be read, the client falls back to the anonymous key. The database would answer a
+ * signed-in user's request with no rows, and the screens would show an empty business.
+ */
+export function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
+  if (!url.includes('/rest/v1/') && !url.includes('/functions/v1/')) return false;
+  if (OPEN_TO_ALL.some((path) => url.includes(path))) return false;
+  const anonKey = getRegionConfig()?.anonKey;
+  if (!getCachedUserId() || !anonKey) return false;
+  try {
+    return new Headers(init?.headers).get('Authorization') === `Bearer ${anonKey}`;
+  } catch {
+    return false;
+  }
+}
+
+interface Start {
+  at: number;
+  appState: string;
+}
+
+/** Whether a failed request is worth a second try. */
+export function shouldRetryRead(
+  url: string,
+  method: string,
+  failure: unknown,
+  start: Start,
+  now = Date.now(),
+): boolean {
+  if ((method !== 'GET' && method !== 'HEAD') || !url.includes('/rest/v1/')) return false;
+  if (StatusTracker.getStatus('network') === 'offline') return false;
+  // The system cuts the connections of an app in the background: what failed then says nothing about now.
+  const wasAway = start.appState === 'background' || backgroundAt >= start.at;
+  if (foregroundAt > start.at && wasAway) return true;
+  return now - start.at <= RETRY_WITHIN_MS && !abortedHere.has(failure as object);
+}
+
+/** `fetch` for the backend's clients. */
+export async function instrumentedFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const url = urlOf(input);
+  const method = init?.method ?? 'GET';
+  const target = parseTarget(url);
+  const name = `${method} ${target}`;
+  const start = { at: Date.now(), appState: getAppState() };
+  const userId = getCachedUserId();
+  const revision = getClientRevision();
+  const about = { region: regionOf(url), request_actor_id: userId };
+  const note = (message: string, data: Record<string, unknown>) => {
+    if (!QUIET.has(target)) breadcrumb('network', message, { ...data, ...about });
+  };
+
+  if (isAnonBearerForSignedInUser(url, init)) {
+    note(`${name} FAIL`, { error: 'anon_bearer_blocked', ms: 0 });
+    kickSessionRecovery();
+    throw new Error('not authenticated: no session token, request not sent');
+  }
+
+  const retried: { retried?: true } = {};
+  async function send(): Promise<Response> {
+    try {
+      return await timeoutFetch(input, init);
+    } catch (failure) {
+      if (!shouldRetryRead(url, method, failure, start)) throw failure;
+      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+      const isSameCaller = getClientRevision() === revision && getCachedUserId() === userId;
+      if (getAppState() === 'background' || !isSameCaller) throw failure;
+      retried.retried = true;
+      return timeoutFetch(input, init);
+    }
+  }
+
+  try {
+    const response = await send();
+    note(name, { status: response.status, ms: Date.now() - start.at, ...retried });
+    if (!QUIET.has(target)) {
+      businessFailureIn(response).then(
+        (failure) => failure && note(`${name} FAIL`, { status: response.status, ...failure }),
+        () => {},
+      );
+    }
+    return response;
+  } catch (failure) {
+    const error = failure instanceof Error ? failure.message : 'network_failure';
+    note(`${name} FAIL`, { error, ms: Date.now() - start.at, ...retried });
+    throw failure;
+  }
+}
+
+/** A function can answer "200" and still tell in its body that it failed. Reads a copy of the answer. */
+async function businessFailureIn(response: Response) {
+  if (!response.ok || !response.headers.get('Content-Type')?.includes('application/json')) return;
+  const body = await response.clone().json();
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) return;
+  const { success, ok, error, failed, code } = body;
+  if (success !== false && ok !== false && !error && !(typeof failed === 'number' && failed > 0)) return;
+  return { code, error: typeof error === 'string' ? error : 'business_result_failure' };
+}

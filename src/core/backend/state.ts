@@ -1,0 +1,88 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import type { Database } from '@/core/database';
+import { settings } from '@/core/settings';
+
+// What the whole app knows of its backend. This file must import nothing that sends requests: the
+// request road and the diagnostics, which the client itself needs, read from here.
+
+export type Region = 'AU' | 'US' | 'UK';
+export type RegionalClient = SupabaseClient<Database>;
+
+/** A backend project. */
+export const RegionConfig = z.object({
+  region: z.enum(['AU', 'US', 'UK']),
+  url: z.url({ protocol: /^https?$/ }),
+  anonKey: z.string().min(1),
+});
+export type RegionConfig = z.infer<typeof RegionConfig>;
+
+/** No region could be reached or offered. */
+export class RegionUnavailableError extends Error {
+  constructor() {
+    super('region_unavailable');
+  }
+}
+
+export const CLIENT_MISSING =
+  'The backend client is not initialised: initRegionalClient must be called first';
+
+let config: RegionConfig | undefined;
+let client: RegionalClient | undefined;
+let clientRegion: Region | undefined;
+let revision = 0;
+const listeners = new Set<() => void>();
+
+/** The one live client. Ask anew after each wait: signing in and changing the region replace it. */
+export function getClient(): RegionalClient {
+  if (!client) throw new Error(CLIENT_MISSING);
+  return client;
+}
+
+export const findClient = () => client;
+
+export const getRegionConfig = () => config;
+
+/** The backend's region; `getRegion` of `@/i18n/locale` is the phone's. */
+export const getRegion = (): Region => config?.region ?? 'AU';
+
+/** Undefined until there is a client. */
+export const getClientRegion = () => clientRegion;
+
+export const getRegionalUrl = (): string => (config ?? bundledConfig('AU')).url;
+
+/** Grows each time the client is replaced. */
+export const getClientRevision = () => revision;
+
+export const clientReplacedSinceBoot = () => revision > 0;
+
+/** Told after each replacement of the client. Answers how to stop. */
+export function subscribeToClientChanges(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The region's project as the build knows it; null for anything but "AU", "US" and "UK". */
+export function getBundledRegionConfig(code: string): RegionConfig | null {
+  return code === 'AU' || code === 'US' || code === 'UK' ? bundledConfig(code) : null;
+}
+
+export const bundledConfig = (region: Region): RegionConfig => ({ region, ...settings[region]() });
+
+/** Where the device keeps the session of a project. */
+export const sessionKeyOf = (url: string) => `sb-${new URL(url).hostname.split('.')[0]}-auth-token`;
+
+// For `client.ts` alone.
+
+export const setRegionConfigInForce = (next: RegionConfig) => void (config = next);
+
+export function setFirstClient(first: RegionalClient, region: Region): void {
+  client = first;
+  clientRegion = region;
+}
+
+export function replaceClient(next: RegionalClient, region: Region): void {
+  setFirstClient(next, region);
+  revision += 1;
+  for (const listener of listeners) listener();
+}

@@ -1,0 +1,270 @@
+import { z } from 'zod';
+import { storage } from '@/platform/storage';
+
+// Who is signed in, and what every screen must know of that member before the backend can answer. Kept
+// on the device too, for the next start and for work that the system wakes in the background.
+
+const KEY = 'tavrel_auth_cache';
+
+// A field of a wrong type counts as missing; the others of the record still serve.
+const text = z.string().nullable().catch(null);
+const flag = z.boolean().nullable().catch(null);
+const StoredIdentity = z.object({
+  userId: text,
+  businessId: text,
+  role: text,
+  displayName: text,
+  hasOperators: flag,
+  hasFieldCrewVerified: flag,
+  canAutopay: flag,
+  canSeePay: flag,
+  canSeeFinances: flag,
+  operatorMode: text,
+  tzid: text,
+  country: text,
+  smsCopyMode: flag,
+});
+
+export interface MemberPermissions {
+  /** Null: not known, or the member is none of the office. */
+  canSeePay: boolean | null;
+  canSeeFinances: boolean | null;
+}
+
+interface Identity extends MemberPermissions {
+  userId: string | null;
+  /** An owner's business has the owner's id. */
+  businessId: string | null;
+  /** "admin", "office", "operator" or "deactivated". */
+  role: string | null;
+  displayName: string | null;
+  /** Whether the business has active field crew. */
+  hasOperators: boolean;
+  /** Whether that was really looked up. */
+  hasFieldCrewVerified: boolean;
+  canAutopay: boolean;
+  operatorMode: string | null;
+  tzid: string | null;
+  country: string | null;
+  smsCopyMode: boolean;
+}
+
+const NOBODY: Identity = {
+  userId: null,
+  businessId: null,
+  role: null,
+  displayName: null,
+  hasOperators: false,
+  hasFieldCrewVerified: false,
+  canAutopay: false,
+  canSeePay: null,
+  canSeeFinances: null,
+  operatorMode: null,
+  tzid: null,
+  country: null,
+  smsCopyMode: false,
+};
+
+let identity = { ...NOBODY };
+let clearings = 0;
+let writes = Promise.resolve();
+
+export const getCachedUserId = () => identity.userId;
+export const getCachedBusinessId = () => identity.businessId;
+export const getCachedRole = () => identity.role;
+export const getCachedDisplayName = () => identity.displayName;
+export const getCachedHasOperators = () => identity.hasOperators;
+export const getCachedOperatorMode = () => identity.operatorMode;
+/** The business's time zone. */
+export const getCachedTzid = () => identity.tzid;
+/** The business's country. */
+export const getCachedCountry = () => identity.country;
+/** Whether texts to clients go to the clipboard rather than to a texting app. */
+export const getCachedSmsCopyMode = () => identity.smsCopyMode;
+export const getCachedMemberPermissions = (): MemberPermissions => ({
+  canSeePay: identity.canSeePay,
+  canSeeFinances: identity.canSeeFinances,
+});
+
+export const setCachedUserId = (userId: string | null) => change({ userId });
+export const setCachedBusinessId = (businessId: string | null) => change({ businessId });
+export const setCachedRole = (role: string | null) => change({ role });
+export const setCachedDisplayName = (displayName: string | null) => change({ displayName });
+export const setCachedOperatorMode = (operatorMode: string | null) => change({ operatorMode });
+export const setCachedTzid = (tzid: string | null) => change({ tzid });
+export const setCachedCountry = (country: string | null) => change({ country });
+export const setCachedCanAutopay = (canAutopay: boolean) => change({ canAutopay });
+export const setCachedSmsCopyMode = (value: unknown) => change({ smsCopyMode: Boolean(value) });
+
+export function setCachedHasOperators(hasOperators: boolean): void {
+  change({ hasOperators, hasFieldCrewVerified: true });
+  hasOperatorsListener?.(hasOperators);
+}
+
+export function setCachedMemberPermissions({ canSeePay, canSeeFinances }: MemberPermissions): void {
+  change({ canSeePay, canSeeFinances });
+  tellPermissions();
+}
+
+/** Before each load of an office member's rights: nothing guarded shows until it has succeeded. */
+export const beginOfficePermissionsRefresh = () =>
+  setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
+
+function change(fields: Partial<Identity>): void {
+  Object.assign(identity, fields);
+  const record = JSON.stringify(identity);
+  write(() => storage.set(KEY, record));
+}
+
+/** One after another, so that an older record never lands after a newer one. */
+function write(task: () => Promise<void>): void {
+  writes = writes.then(task).catch(() => {});
+}
+
+/** Done when all changes so far are stored, or could not be. */
+export const whenAuthCachePersisted = (): Promise<void> => writes;
+
+/** Fills what is not known yet from the device's record. Background work calls it each time it is woken. */
+export async function hydrateAuthCache(): Promise<void> {
+  const clearingsBefore = clearings;
+  await writes;
+  const record = await readRecord();
+  // Who signed out meanwhile must not come back.
+  if (!record || clearings !== clearingsBefore) return;
+  if (identity.userId && record.userId && record.userId !== identity.userId) return;
+
+  for (const field of [
+    'userId',
+    'businessId',
+    'role',
+    'displayName',
+    'operatorMode',
+    'tzid',
+    'country',
+  ] as const) {
+    identity[field] ||= record[field] || null;
+  }
+  identity.canAutopay = record.canAutopay ?? identity.canAutopay;
+  identity.smsCopyMode = record.smsCopyMode ?? identity.smsCopyMode;
+  identity.canSeePay ??= record.canSeePay;
+  identity.canSeeFinances ??= record.canSeeFinances;
+  if (record.hasFieldCrewVerified && record.hasOperators && !identity.hasOperators) {
+    identity.hasOperators = true;
+    identity.hasFieldCrewVerified = true;
+    hasOperatorsListener?.(true);
+  }
+}
+
+async function readRecord() {
+  try {
+    return StoredIdentity.parse(JSON.parse((await storage.get(KEY)) ?? 'null'));
+  } catch {
+    return null;
+  }
+}
+
+export function clearAllAuthCaches(): void {
+  identity = { ...NOBODY };
+  clearings += 1;
+  write(() => storage.remove(KEY));
+  tellPermissions();
+  for (const listener of clearedListeners) {
+    try {
+      listener();
+    } catch {
+      // One feature's trouble must not keep the others' caches of the user who left.
+    }
+  }
+}
+
+const clearedListeners = new Set<() => void>();
+
+/** For caches that belong to the signed-in user. Answers how to stop. */
+export function onAuthCachesCleared(listener: () => void): () => void {
+  clearedListeners.add(listener);
+  return () => void clearedListeners.delete(listener);
+}
+
+let hasOperatorsListener: ((hasOperators: boolean) => void) | null = null;
+
+/** There is one listener; null removes it. */
+export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void) | null): void {
+  hasOperatorsListener = listener;
+}
+
+let permissionRevision = 0;
+const permissionListeners = new Set<() => void>();
+
+export const getMemberPermissionRevision = () => permissionRevision;
+
+/** Answers how to stop. */
+export function subscribeMemberPermissions(listener: () => void): () => void {
+  permissionListeners.add(listener);
+  return () => void permissionListeners.delete(listener);
+}
+
+function tellPermissions(): void {
+  permissionRevision += 1;
+  for (const listener of permissionListeners) listener();
+}
+
+let isUserSignOut = false;
+
+/** Call it just before a sign-out that the user asked for: only then the data on the phone goes too. */
+export function markUserSignOut(): void {
+  isUserSignOut = true;
+}
+
+export function consumeUserSignOut(): boolean {
+  const wasUserSignOut = isUserSignOut;
+  isUserSignOut = false;
+  return wasUserSignOut;
+}
+
+export const isOperator = () => identity.role === 'operator';
+export const isOffice = () => identity.role === 'office';
+
+/** The owner, or a member of the office. What is the owner's alone asks `isOffice` too. */
+export function isAdmin(): boolean {
+  const { role, businessId, userId } = identity;
+  if (role) return role === 'admin' || role === 'office';
+  return !businessId || businessId === userId;
+}
+
+export const canChargeCards = () => (!isOffice() || identity.canAutopay) && !onlinePaymentsOff;
+
+let onlinePaymentsOff = false;
+
+export const getCachedOnlinePaymentsOff = () => onlinePaymentsOff;
+export function setCachedOnlinePaymentsOff(isOff: boolean): void {
+  onlinePaymentsOff = isOff;
+}
+
+const isRow = (row: unknown): row is object => typeof row === 'object' && row !== null;
+
+/** Whether a row of the business's profile says that it takes no payments online. */
+export const onlinePaymentsOffIn = (row: unknown): boolean =>
+  isRow(row) && 'online_payments_disabled' in row && row.online_payments_disabled === true;
+
+export const hasOnlinePaymentsColumn = (row: unknown): boolean =>
+  isRow(row) && Object.hasOwn(row, 'online_payments_disabled');
+
+export function noteOnlinePaymentsFrom(row: unknown): void {
+  if (isRow(row)) onlinePaymentsOff = onlinePaymentsOffIn(row);
+}
+
+interface InvoiceAmounts {
+  /** What the client pays, with the card fee when it is passed on. */
+  total_amount?: unknown;
+  /** What is left of it for the business after the card fee. */
+  net_amount?: unknown;
+  fees_passed?: unknown;
+}
+
+/** What a text about an invoice asks for: without online payments there is no card fee to pass on. */
+export function invoiceTextAmount(invoice: InvoiceAmounts, isOnlinePaymentsOff: boolean): number {
+  const total = Number(invoice.total_amount) || 0;
+  const net = Number(invoice.net_amount) || 0;
+  const isFeeIncluded = invoice.fees_passed && net > 0 && net < total;
+  return isOnlinePaymentsOff && isFeeIncluded ? net : total;
+}

@@ -1,0 +1,67 @@
+import { isAuthRetryableFetchError, type PostgrestSingleResponse } from '@supabase/supabase-js';
+import type { NetworkState } from '@/platform/network/types';
+import { randomUuid } from '@/platform/uuid';
+
+/** The call's result, unless the time is up first. The call itself goes on; its late result is dropped. */
+export async function withTimeout<T>(
+  call: PromiseLike<T>,
+  ms = 10_000,
+  message = 'Request timed out',
+): Promise<T> {
+  let timer: ReturnType<typeof setTimeout>;
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(message)), ms);
+  });
+  return Promise.race([call, limit]).finally(() => clearTimeout(timer));
+}
+
+/** A signal that aborts when the time is up, for `fetch`. Clear it once the answer is there. */
+export function abortAfter(ms: number): { signal: AbortSignal; clear: () => void } {
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), ms);
+  return { signal: controller.signal, clear: () => clearTimeout(timer) };
+}
+
+/** Why the database refused a call. */
+export class DataError extends Error {
+  /** Of the database or its service, such as "23505"; empty when the call never reached them. */
+  code: string;
+  /** Only when the same call may succeed later: 429, or 500 and above. */
+  status?: number;
+
+  constructor({ error, status }: PostgrestSingleResponse<unknown> & { error: object }) {
+    // A proxy's page arrives as the message of an error without a code: nothing to show to a user.
+    const isFromService = typeof error.code === 'string';
+    super(isFromService ? error.message : '');
+    this.code = isFromService ? error.code : '';
+    if (status === 429 || status >= 500) this.status = status;
+  }
+}
+
+/** The data of a call to a table or a database function, within the time limit; else a `DataError`. */
+export async function dataOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number): Promise<T> {
+  const answer = await withTimeout(call, ms);
+  if (answer.error) throw new DataError(answer);
+  return answer.data;
+}
+
+export const isNetReachable = (state: NetworkState): boolean =>
+  state.isConnected !== false && state.isInternetReachable !== false;
+
+const UNREACHED = new RegExp(
+  'network request failed|network error|fetch failed|failed to fetch|timed out|timeout|aborted' +
+    '|internet connection|ECONN|ETIMEDOUT|ENOTFOUND' +
+    // Safari and Firefox
+    '|load failed|networkerror',
+  'i',
+);
+
+/** Whether a failure, or its text, looks as if the backend was not reached. */
+export function isOfflineFailure(failure: unknown): boolean {
+  if (!failure) return false;
+  if (isAuthRetryableFetchError(failure)) return true;
+  return UNREACHED.test(typeof failure === 'string' ? failure : String((failure as Error).message));
+}
+
+/** For rows and queued changes that are made on the phone. */
+export const generateLocalUuid = randomUuid;

@@ -1,0 +1,215 @@
+import { getClient, type RegionalClient } from './backend/state';
+import { getCachedUserId } from './identity';
+import { withTimeout } from './net';
+
+// Whether the signed-in session can still be used. A session that could not be checked isn't a dead one:
+// without a network the user goes on with what the phone has.
+
+export type SessionState = 'valid' | 'invalid' | 'unknown';
+
+const CHECK_MS = 8000;
+const LEAST_LIFE_SECONDS = 60;
+
+interface Failure {
+  message?: string;
+  code?: string;
+  status?: number;
+  statusCode?: number | string;
+  context?: { status?: number } | null;
+}
+
+const asFailure = (failure: unknown): Failure =>
+  typeof failure === 'string' ? { message: failure } : (failure ?? {});
+
+/** Whether a refreshed session may help. */
+export function isAuthError(failure: unknown): boolean {
+  const { message, code, status, statusCode, context } = asFailure(failure);
+  return (
+    /jwt expired|invalid.*token|not authenticated|PGRST301/i.test(`${message} ${code}`) ||
+    [status, statusCode].some((value) => [401, 403].includes(Number(value))) ||
+    context?.status === 401
+  );
+}
+
+const UNREACHED = /timed out|timeout|network|fetch failed|failed to fetch|aborted|socket|ECONN|ETIMEDOUT/i;
+const DEAD = new RegExp(
+  'invalid refresh token|refresh token not found|refresh_token_not_found|already used|bad_jwt' +
+    '|user not found|user_not_found|invalid[ _]?grant|session[ _]?not[ _]?found',
+  'i',
+);
+
+/** Whether the failure proves that the session is dead. */
+export function isDefinitiveAuthFailure(failure: unknown): boolean {
+  if (!failure) return false;
+  const { message = '', status, statusCode } = asFailure(failure);
+  if (UNREACHED.test(message)) return false;
+  return DEAD.test(message) || [400, 401, 403].includes(Number(status ?? statusCode));
+}
+
+/** A client that was replaced meanwhile says nothing about the session of its successor. */
+const verdictOf = (client: RegionalClient, failure: unknown): SessionState =>
+  client === getClient() && isDefinitiveAuthFailure(failure) ? 'invalid' : 'unknown';
+
+export async function refreshSessionState(): Promise<SessionState> {
+  const client = getClient();
+  try {
+    const { data, error } = await withTimeout(client.auth.refreshSession(), CHECK_MS);
+    if (error) return verdictOf(client, error);
+    return data.session ? 'valid' : 'unknown';
+  } catch (failure) {
+    return verdictOf(client, failure);
+  }
+}
+
+export async function checkSessionState(): Promise<SessionState> {
+  const client = getClient();
+  try {
+    const { data, error } = await withTimeout(client.auth.getSession(), CHECK_MS);
+    if (data.session) {
+      const lifeSeconds = (data.session.expires_at ?? 0) - Math.floor(Date.now() / 1000);
+      return lifeSeconds > LEAST_LIFE_SECONDS ? 'valid' : await refreshSessionState();
+    }
+    if (client === getClient() && isDefinitiveAuthFailure(error)) return 'invalid';
+  } catch {
+    // Not told: as without a session.
+  }
+  return getCachedUserId() ? 'unknown' : 'invalid';
+}
+
+/** Whether the user can go on, be it with what the phone has. */
+export async function ensureValidSession(): Promise<boolean> {
+  const state = await checkSessionState();
+  return state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
+}
+
+export const getUserSafe = () => withTimeout(getClient().auth.getUser(), CHECK_MS);
+
+let authFailureHandler: (() => void) | undefined;
+
+/** Tells the root that the session is dead. It has one handler. */
+export const authEvents = {
+  onAuthFailure(handler: () => void): void {
+    authFailureHandler = handler;
+  },
+  removeHandler(): void {
+    authFailureHandler = undefined;
+  },
+  _emit: () => authFailureHandler?.(),
+};
+
+const resumeListeners = new Set<() => void>();
+let lastResume = 0;
+
+/** Tells screens that they may load anew. */
+export const resumeEvents = {
+  subscribe: (listener: () => void) => void resumeListeners.add(listener),
+  unsubscribe: (listener: () => void) => void resumeListeners.delete(listener),
+  getLastEmitTime: () => lastResume,
+  _emit(): void {
+    lastResume = Date.now();
+    for (const listener of resumeListeners) listener();
+  },
+};
+
+/** Runs the operation, and once more with a refreshed session when it fails for want of one. */
+export async function withAuthRetry<T>(operation: () => Promise<T>): Promise<T> {
+  try {
+    return await operation();
+  } catch (failure) {
+    if (!isAuthError(failure)) throw failure;
+    console.log('🔐 Auth error detected — attempting silent refresh...');
+    const state = await refreshSessionState();
+    if (state === 'valid') return retryWithFreshSession(operation);
+    if (state === 'unknown') {
+      console.log('🔐 Refresh inconclusive (transient) — not signing out');
+    } else {
+      console.log('🔐 Session is definitively invalid — emitting auth failure');
+      authEvents._emit();
+    }
+    throw failure;
+  }
+}
+
+async function retryWithFreshSession<T>(operation: () => Promise<T>): Promise<T> {
+  const client = getClient();
+  try {
+    return await operation();
+  } catch (failure) {
+    if (client === getClient() && isAuthError(failure) && isDefinitiveAuthFailure(failure)) {
+      console.log('🔐 Retry still definitively unauthenticated — emitting auth failure');
+      authEvents._emit();
+    }
+    throw failure;
+  }
+}
+
+export type SessionHealth = 'ok' | 'recovering';
+
+let health: SessionHealth = 'ok';
+const healthListeners = new Set<(health: SessionHealth) => void>();
+
+/** "recovering" while the session can't be confirmed. */
+export const sessionHealth = {
+  get: () => health,
+  /** Answers how to stop. */
+  subscribe(listener: (health: SessionHealth) => void): () => void {
+    healthListeners.add(listener);
+    return () => void healthListeners.delete(listener);
+  },
+};
+
+function setHealth(next: SessionHealth): void {
+  if (next === health) return;
+  health = next;
+  for (const listener of healthListeners) {
+    try {
+      listener(next);
+    } catch {
+      // The others are still to be told.
+    }
+  }
+}
+
+const FIRST_CHECK_MS = 5000;
+const LONGEST_PAUSE_MS = 60_000;
+
+interface Recovery {
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+let recovery: Recovery | undefined;
+
+/** Checks the session until it is known to be valid or dead. While that runs, a further call does nothing. */
+export function startSessionRecovery(onRecovered: () => void): void {
+  if (recovery) return;
+  const run: Recovery = {};
+  recovery = run;
+  setHealth('recovering');
+  let attempts = 0;
+
+  async function check(): Promise<void> {
+    attempts += 1;
+    const state = await checkSessionState();
+    if (recovery !== run) return;
+    if (state === 'unknown') {
+      plan(Math.min(LONGEST_PAUSE_MS, FIRST_CHECK_MS * 2 ** Math.min(attempts - 1, 4)));
+      return;
+    }
+    stopSessionRecovery();
+    if (state === 'valid') {
+      console.log('🔐 Session recovered after', attempts, 'attempt(s)');
+      onRecovered();
+    } else {
+      console.log('🔐 Session definitively dead during recovery — signing out');
+      authEvents._emit();
+    }
+  }
+  const plan = (ms: number) => (run.timer = setTimeout(() => void check(), ms));
+  plan(FIRST_CHECK_MS);
+}
+
+export function stopSessionRecovery(): void {
+  clearTimeout(recovery?.timer);
+  recovery = undefined;
+  setHealth('ok');
+}
