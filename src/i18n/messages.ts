@@ -1,0 +1,53 @@
+import { en } from './catalog/en';
+import { es } from './catalog/es';
+
+export const SUPPORTED_LANGUAGES = ['en', 'es'] as const;
+export type Language = (typeof SUPPORTED_LANGUAGES)[number];
+
+export type MessageParams = Readonly<Record<string, string | number | null | undefined>>;
+
+type Texts = { readonly [name: string]: string | Texts };
+
+const catalogs: Record<Language, Texts> = { en, es };
+
+let language: Language = 'en';
+
+export const getLanguage = (): Language => language;
+
+/** Changes the lookup alone; `setLanguage` also tells the screens and the device. */
+export function lookUpIn(next: Language): void {
+  language = next;
+}
+
+/** The text of a dotted key in the current language, else in English, else the key itself. */
+export function t(key: string, params?: MessageParams): string {
+  const text = lookUp(key);
+  if (text === undefined) return key;
+  return params ? fill(text, params) : text;
+}
+
+/** The `one` text for a count of exactly 1, else the `other` text, with `{count}` filled in. */
+export function tPlural(key: string, count: number, params?: MessageParams): string {
+  const form = `${key}.${count === 1 ? 'one' : 'other'}`;
+  const text = lookUp(form);
+  return text === undefined ? form : fill(text, { count, ...params });
+}
+
+function lookUp(key: string): string | undefined {
+  const path = key.split('.');
+  return find(catalogs[language], path) ?? find(catalogs.en, path);
+}
+
+function find(texts: Texts, path: readonly string[]): string | undefined {
+  let node: string | Texts | undefined = texts;
+  for (const name of path) {
+    if (typeof node !== 'object' || !Object.hasOwn(node, name)) return undefined;
+    node = node[name];
+  }
+  return typeof node === 'string' ? node : undefined;
+}
+
+/** A placeholder without a value stays as written; inserted values are not searched again. */
+function fill(text: string, params: MessageParams): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(params[name] ?? placeholder));
+}
