@@ -1,11 +1,10 @@
 import { Hono } from 'hono';
 import { z } from 'zod';
+import { regionForCountry } from '../src/core/backend/countries.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from './region.ts';
 
-const UK_COUNTRIES = 'GB IE DE FR NL BE AT CH IT ES PT SE NO DK FI'.split(' ');
-
 const Email = z.string().trim().toLowerCase().min(1).max(320);
-const SignUp = z.object({ email: Email, country: z.string().trim().toUpperCase().max(100) });
+const SignUp = z.object({ email: Email, country: z.string().trim().max(100) });
 
 /** Tells which region holds the account of an e-mail address, and decides it for new ones. */
 export function resolverService(regions: Record<Region, RegionSetup>): Service {
@@ -58,9 +57,4 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
   });
 
   return async (request) => app.fetch(request);
-}
-
-function regionForCountry(country: string): Region {
-  if (country === 'AU' || country === 'NZ') return 'AU';
-  return UK_COUNTRIES.includes(country) ? 'UK' : 'US';
 }
