@@ -1,0 +1,171 @@
+import { addressSearch } from './en/addressSearch';
+import { admin } from './en/admin';
+import { alerts } from './en/alerts';
+import { assignJobs } from './en/assignJobs';
+import { auBankSample } from './en/auBankSample';
+import { auth } from './en/auth';
+import { autoTime } from './en/autoTime';
+import { bankFeed } from './en/bankFeed';
+import { bas } from './en/bas';
+import { bell } from './en/bell';
+import { bulkEmail } from './en/bulkEmail';
+import { bush } from './en/bush';
+import { calendar } from './en/calendar';
+import { changeFrequency } from './en/changeFrequency';
+import { client } from './en/client';
+import { clientForm } from './en/clientForm';
+import { clientReplies } from './en/clientReplies';
+import { clients } from './en/clients';
+import { common } from './en/common';
+import { contracts } from './en/contracts';
+import { crew } from './en/crew';
+import { crewHours } from './en/crewHours';
+import { dayClosure } from './en/dayClosure';
+import { deleteReason } from './en/deleteReason';
+import { endOfDay } from './en/endOfDay';
+import { expenseCategories } from './en/expenseCategories';
+import { expenses } from './en/expenses';
+import { firstRun } from './en/firstRun';
+import { fiskilSandbox } from './en/fiskilSandbox';
+import { frequency } from './en/frequency';
+import { gstCodes } from './en/gstCodes';
+import { header } from './en/header';
+import { home } from './en/home';
+import { howToPay } from './en/howToPay';
+import { instantPayout } from './en/instantPayout';
+import { invoicePhotos } from './en/invoicePhotos';
+import { invoiceWizard } from './en/invoiceWizard';
+import { invoices } from './en/invoices';
+import { jobCard } from './en/jobCard';
+import { jobEnding } from './en/jobEnding';
+import { lockJobs } from './en/lockJobs';
+import { manualTime } from './en/manualTime';
+import { menu } from './en/menu';
+import { messageTemplates } from './en/messageTemplates';
+import { mileage } from './en/mileage';
+import { notify } from './en/notify';
+import { onboarding } from './en/onboarding';
+import { phase10 } from './en/phase10';
+import { phase2 } from './en/phase2';
+import { phase3 } from './en/phase3';
+import { phase4 } from './en/phase4';
+import { phase5 } from './en/phase5';
+import { phase5b } from './en/phase5b';
+import { phase6 } from './en/phase6';
+import { phase7 } from './en/phase7';
+import { phase8 } from './en/phase8';
+import { phase9 } from './en/phase9';
+import { phaseB1 } from './en/phaseB1';
+import { phaseB2 } from './en/phaseB2';
+import { phaseB3 } from './en/phaseB3';
+import { phaseM1 } from './en/phaseM1';
+import { photosSheet } from './en/photosSheet';
+import { pnl } from './en/pnl';
+import { push } from './en/push';
+import { quickAdd } from './en/quickAdd';
+import { quoteExpiry } from './en/quoteExpiry';
+import { quotes } from './en/quotes';
+import { rain } from './en/rain';
+import { runHeader } from './en/runHeader';
+import { runMap } from './en/runMap';
+import { seasonals } from './en/seasonals';
+import { setAside } from './en/setAside';
+import { settings } from './en/settings';
+import { siteVisit } from './en/siteVisit';
+import { sms } from './en/sms';
+import { support } from './en/support';
+import { tax } from './en/tax';
+import { team } from './en/team';
+import { term } from './en/term';
+import { timesheets } from './en/timesheets';
+import { upNext } from './en/upNext';
+import { weather } from './en/weather';
+import { whatCan } from './en/whatCan';
+import { yourPlan } from './en/yourPlan';
+
+export const en = {
+  auBankSample,
+  fiskilSandbox,
+  manualTime,
+  lockJobs,
+  autoTime,
+  firstRun,
+  term,
+  common,
+  menu,
+  header,
+  home,
+  runMap,
+  weather,
+  runHeader,
+  bell,
+  jobCard,
+  crew,
+  admin,
+  calendar,
+  endOfDay,
+  dayClosure,
+  clients,
+  client,
+  clientForm,
+  addressSearch,
+  invoices,
+  quotes,
+  expenses,
+  gstCodes,
+  bas,
+  expenseCategories,
+  timesheets,
+  bulkEmail,
+  team,
+  bush,
+  settings,
+  auth,
+  onboarding,
+  quickAdd,
+  invoiceWizard,
+  invoicePhotos,
+  photosSheet,
+  rain,
+  tax,
+  pnl,
+  setAside,
+  frequency,
+  changeFrequency,
+  whatCan,
+  push,
+  jobEnding,
+  upNext,
+  alerts,
+  bankFeed,
+  messageTemplates,
+  contracts,
+  seasonals,
+  phase2,
+  phase3,
+  phase4,
+  mileage,
+  instantPayout,
+  phase7,
+  phase8,
+  phase9,
+  phase5b,
+  phase5,
+  sms,
+  clientReplies,
+  notify,
+  phase6,
+  phase10,
+  phaseB1,
+  phaseB2,
+  phaseB3,
+  phaseM1,
+  assignJobs,
+  crewHours,
+  support,
+  quoteExpiry,
+  siteVisit,
+  howToPay,
+  deleteReason,
+  yourPlan,
+};

@@ -1,0 +1,173 @@
+import { addressSearch } from './es/addressSearch';
+import { admin } from './es/admin';
+import { alerts } from './es/alerts';
+import { assignJobs } from './es/assignJobs';
+import { auBankSample } from './es/auBankSample';
+import { auth } from './es/auth';
+import { autoTime } from './es/autoTime';
+import { bankFeed } from './es/bankFeed';
+import { bas } from './es/bas';
+import { bell } from './es/bell';
+import { bulkEmail } from './es/bulkEmail';
+import { bush } from './es/bush';
+import { calendar } from './es/calendar';
+import { changeFrequency } from './es/changeFrequency';
+import { client } from './es/client';
+import { clientForm } from './es/clientForm';
+import { clientReplies } from './es/clientReplies';
+import { clients } from './es/clients';
+import { common } from './es/common';
+import { contracts } from './es/contracts';
+import { crew } from './es/crew';
+import { crewHours } from './es/crewHours';
+import { dayClosure } from './es/dayClosure';
+import { deleteReason } from './es/deleteReason';
+import { endOfDay } from './es/endOfDay';
+import { expenseCategories } from './es/expenseCategories';
+import { expenses } from './es/expenses';
+import { firstRun } from './es/firstRun';
+import { fiskilSandbox } from './es/fiskilSandbox';
+import { frequency } from './es/frequency';
+import { gstCodes } from './es/gstCodes';
+import { header } from './es/header';
+import { home } from './es/home';
+import { howToPay } from './es/howToPay';
+import { instantPayout } from './es/instantPayout';
+import { invoicePhotos } from './es/invoicePhotos';
+import { invoiceWizard } from './es/invoiceWizard';
+import { invoices } from './es/invoices';
+import { jobCard } from './es/jobCard';
+import { jobEnding } from './es/jobEnding';
+import { lockJobs } from './es/lockJobs';
+import { manualTime } from './es/manualTime';
+import { menu } from './es/menu';
+import { messageTemplates } from './es/messageTemplates';
+import { mileage } from './es/mileage';
+import { notify } from './es/notify';
+import { onboarding } from './es/onboarding';
+import { phase10 } from './es/phase10';
+import { phase2 } from './es/phase2';
+import { phase3 } from './es/phase3';
+import { phase4 } from './es/phase4';
+import { phase5 } from './es/phase5';
+import { phase5b } from './es/phase5b';
+import { phase6 } from './es/phase6';
+import { phase7 } from './es/phase7';
+import { phase8 } from './es/phase8';
+import { phase9 } from './es/phase9';
+import { phaseB1 } from './es/phaseB1';
+import { phaseB2 } from './es/phaseB2';
+import { phaseB3 } from './es/phaseB3';
+import { phaseM1 } from './es/phaseM1';
+import { photosSheet } from './es/photosSheet';
+import { pnl } from './es/pnl';
+import { push } from './es/push';
+import { quickAdd } from './es/quickAdd';
+import { quoteExpiry } from './es/quoteExpiry';
+import { quotes } from './es/quotes';
+import { rain } from './es/rain';
+import { runHeader } from './es/runHeader';
+import { runMap } from './es/runMap';
+import { seasonals } from './es/seasonals';
+import { setAside } from './es/setAside';
+import { settings } from './es/settings';
+import { siteVisit } from './es/siteVisit';
+import { sms } from './es/sms';
+import { support } from './es/support';
+import { tax } from './es/tax';
+import { team } from './es/team';
+import { term } from './es/term';
+import { timesheets } from './es/timesheets';
+import { upNext } from './es/upNext';
+import { weather } from './es/weather';
+import { whatCan } from './es/whatCan';
+import { yourPlan } from './es/yourPlan';
+import type { en } from './en';
+import type { Translation } from './translation';
+
+export const es: Translation<typeof en> = {
+  auBankSample,
+  fiskilSandbox,
+  manualTime,
+  lockJobs,
+  autoTime,
+  firstRun,
+  term,
+  common,
+  menu,
+  header,
+  home,
+  runMap,
+  weather,
+  runHeader,
+  bell,
+  jobCard,
+  crew,
+  admin,
+  calendar,
+  endOfDay,
+  dayClosure,
+  clients,
+  client,
+  clientForm,
+  addressSearch,
+  invoices,
+  quotes,
+  expenses,
+  gstCodes,
+  bas,
+  expenseCategories,
+  timesheets,
+  bulkEmail,
+  team,
+  bush,
+  settings,
+  auth,
+  onboarding,
+  quickAdd,
+  invoiceWizard,
+  invoicePhotos,
+  photosSheet,
+  rain,
+  tax,
+  pnl,
+  setAside,
+  frequency,
+  changeFrequency,
+  whatCan,
+  push,
+  jobEnding,
+  upNext,
+  alerts,
+  bankFeed,
+  messageTemplates,
+  contracts,
+  seasonals,
+  phase2,
+  phase3,
+  phase4,
+  mileage,
+  instantPayout,
+  phase7,
+  phase8,
+  phase9,
+  phase5b,
+  phase5,
+  sms,
+  clientReplies,
+  notify,
+  phase6,
+  phase10,
+  phaseB1,
+  phaseB2,
+  phaseB3,
+  phaseM1,
+  assignJobs,
+  crewHours,
+  support,
+  quoteExpiry,
+  siteVisit,
+  howToPay,
+  deleteReason,
+  yourPlan,
+};
