@@ -31,7 +31,7 @@ export const alerts: Translation<typeof english> = {
   savedOfflineSeries:
     'Guardado sin conexión — las próximas visitas también se moverán cuando vuelva la señal.',
   savedOfflineSync: 'Guardado sin conexión — se sincronizará cuando vuelva la señal.',
-  sharingUnavailable: 'No se puede compartir desde este dispositivo',
+  sharingUnavailable: 'Este dispositivo no permite compartir',
   showingOnInvoice: 'Se ve en la factura',
   showOnInvoice: 'Mostrar en la factura',
   syncConflict: {

@@ -54,7 +54,7 @@ export const bankFeed: Translation<typeof english> = {
     'Se eliminan todas las transacciones importadas de este banco y el registro de qué depósito pagó cada factura. Las facturas emparejadas siguen pagadas.',
   linkDisconnected: 'Desconectado: {when}',
   linkDisconnectTitle: '¿Desconectar este banco?',
-  linkedSummary: 'Cuentas de banco conectadas ({count})',
+  linkedSummary: 'Cuentas bancarias conectadas ({count})',
   linkExpired:
     'Esa conexión estuvo abierta demasiado tiempo. Toca Conectar tu banco para volver a intentarlo.',
   linkFailed: 'No se pudo conectar el banco. Vuelve a intentarlo en un minuto.',

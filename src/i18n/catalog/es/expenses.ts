@@ -35,7 +35,7 @@ export const expenses: Translation<typeof english> = {
   deleteRestoredError: 'No se pudo eliminar el gasto. Sigue en tu lista.',
   deleteRuleBody:
     'Los recibos de {vendor} ya no se clasificarán como {category} por esta regla. A las tiendas conocidas se les puede seguir sugiriendo una categoría.',
-  deleteRuleTitle: '¿Dejar de clasificar solo?',
+  deleteRuleTitle: '¿Dejar de clasificar automáticamente?',
   deleteSwipe: 'Eliminar',
   deleteTitle: 'Eliminar gasto',
   describeExpensePlaceholder: 'Describe el gasto',

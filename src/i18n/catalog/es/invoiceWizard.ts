@@ -68,7 +68,7 @@ export const invoiceWizard: Translation<typeof english> = {
   deliveryBack: 'ATRÁS',
   deliveryChargeAnyway: 'COBRAR IGUAL',
   deliveryChargeAutopayDetail: 'Cobrar a la forma de pago guardada',
-  deliveryChargeAutopayTitle: 'Cobrar por AutoPay',
+  deliveryChargeAutopayTitle: 'Cobrar con AutoPay',
   deliveryDownloadPdf: 'Descargar PDF',
   deliveryHighValueAmount: 'El monto ({total}) pasa tu límite de AutoPay ({limit}).',
   deliveryHighValueTitle: 'Cobro alto',

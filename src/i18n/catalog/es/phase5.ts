@@ -13,7 +13,7 @@ export const phase5: Translation<typeof english> = {
   filterArchived: 'Archivados',
   filterAutopay: 'AutoPay',
   filterNoEmail: 'Sin correo',
-  filterOwing: 'Deben',
+  filterOwing: 'Por cobrar',
   filterSeasonal: 'De temporada',
   invoices: 'Facturas',
   invoicesLoadFailed: 'No se pudieron cargar las facturas.',

@@ -2,7 +2,7 @@ import type { phase5b as english } from '../en/phase5b';
 import type { Translation } from '../translation';
 
 export const phase5b: Translation<typeof english> = {
-  absorbFees: 'Las paga el negocio',
+  absorbFees: 'El negocio paga',
   addEmail: 'Agregar correo',
   addPhone: 'Agregar teléfono',
   autopay: 'AutoPay en esta propiedad',
@@ -14,15 +14,15 @@ export const phase5b: Translation<typeof english> = {
   contact: 'Contactos',
   contactHint: 'A quién escribimos sobre esta propiedad.',
   delivery: 'Enviar facturas por',
-  delivery_both: 'Correo y mensaje de texto',
+  delivery_both: 'Correo + SMS',
   delivery_email: 'Correo',
-  delivery_share: 'Compartir el enlace tú mismo',
-  delivery_sms: 'Mensaje de texto',
+  delivery_share: 'Compartir enlace',
+  delivery_sms: 'SMS',
   invalidEmail: 'Ese correo no parece correcto.',
   lastContactRequired: 'Puedes cambiar el último teléfono o correo, pero no dejarlo vacío.',
   loadUnavailable:
     'No se pudieron cargar los datos de facturación de esta propiedad. Revisa tu conexión y vuelve a intentarlo.',
-  passFees: 'Las paga el cliente',
+  passFees: 'El cliente paga',
   rememberFailed:
     'No se pudo guardar cómo recibe sus facturas esta propiedad, así que no se envió nada. Vuelve a intentarlo.',
   removeEmail: 'Quitar correo',

@@ -114,7 +114,7 @@ export const phase6: Translation<typeof english> = {
   textPrepared: 'Mensaje preparado',
   textProgress: '{current} de {total} mensajes preparados. La entrega no está confirmada.',
   textsFromTavrel: 'Mensajes desde Tavrel',
-  there: 'cliente',
+  there: 'qué tal',
   timeUnconfirmed: 'por confirmar',
   title: 'Escribir a clientes',
   today: 'Ruta de hoy',

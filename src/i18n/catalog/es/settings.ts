@@ -387,7 +387,7 @@ export const settings: Translation<typeof english> = {
   openPhoneSettingsLocation: 'Abre los ajustes del teléfono y permite la ubicación todo el tiempo',
   openSettings: 'Abrir Ajustes',
   openStripeDashboard: 'Abrir panel de Stripe',
-  openStripePayments: 'Cobros y pagos a tu cuenta',
+  openStripePayments: 'Cobros y retiros',
   passFeesAllBody: 'Todos tus clientes actuales pagarán las comisiones de tarjeta.',
   passFeesAllConfirm: 'Sí, pasarlas a todos',
   passFeesAllTitle: '¿Pasar las comisiones a todos los clientes?',
@@ -487,7 +487,7 @@ export const settings: Translation<typeof english> = {
   stripeOauthUnavailableUs:
     'Los negocios de EE. UU. no pueden conectar una cuenta de Stripe que ya tienen. Mejor toca Configurar pagos.',
   stripePaymentsTab: 'Cobros',
-  stripePaymentsTitle: 'Cobros y pagos a tu cuenta',
+  stripePaymentsTitle: 'Cobros y retiros',
   stripePayoutsTab: 'A tu cuenta',
   stripeRegionUnavailable:
     'En esta región no se puede configurar Stripe dentro de la app. Hazlo en el navegador o vuelve a intentarlo más tarde.',

@@ -72,7 +72,7 @@ export const tax: Translation<typeof english> = {
   reportIncomplete: 'Este informe tiene demasiados registros. Elige un período más corto antes de exportar.',
   reportingPeriod: 'Período del informe',
   reportsTitle: 'Informes',
-  seasonalBillingLabel: 'Facturación de temporada',
+  seasonalBillingLabel: 'Cobro de temporada',
   taxCollected: '{tax} COBRADO',
   taxCollectedRow: '{prefix}{tax} cobrado',
   taxPaidOnPurchases: '{tax} PAGADO EN COMPRAS',

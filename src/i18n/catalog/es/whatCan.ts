@@ -92,7 +92,7 @@ export const whatCan: Translation<typeof english> = {
   seasonalBillingBullet1: 'Divide una temporada de trabajo en pagos mensuales iguales',
   seasonalBillingBullet2: 'Se factura solo el día 1 o 15 — los correos salen con enlace de pago',
   seasonalBillingBullet3: 'Con control de visitas, avisos de atraso y recordatorios de AutoPay',
-  seasonalBillingName: 'Facturación de temporada',
+  seasonalBillingName: 'Cobro de temporada',
   seasonalBillingTagline: 'Tarifa mensual fija. Ingresos seguros.',
   sectionForBusiness: 'Para tu negocio',
   sectionForClients: 'Para tus clientes',
