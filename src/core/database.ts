@@ -526,6 +526,20 @@ export type Database = {
     };
     Views: { [_ in never]: never };
     Functions: {
+      archive_job_with_recurrence_scope: {
+        Args: { p_job_id: string | null; p_sweep_future: boolean | null };
+        Returns: Json | null;
+      };
+      change_job_date_and_frequency: {
+        Args: {
+          p_job_id: string | null;
+          p_expected_updated_at: string | null;
+          p_new_date: string | null;
+          p_frequency: string | null;
+          p_updates: Json | null;
+        };
+        Returns: Json | null;
+      };
       complete_quick_onboarding: {
         Args: {
           p_business_name: string | null;
@@ -535,9 +549,34 @@ export type Database = {
         };
         Returns: undefined;
       };
+      complete_seasonal_visit: {
+        Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at?: string | null };
+        Returns: Json | null;
+      };
+      crew_clock_out: {
+        Args: { p_day: string | null; p_at: string | null };
+        Returns: Database['public']['Tables']['time_entries']['Row'][];
+      };
+      ensure_job_recurrence_horizon: {
+        Args: { p_job_id: string | null; p_horizon_days: number | null; p_anchor_date?: string | null };
+        Returns: undefined;
+      };
       get_business_id: {
         Args: Record<PropertyKey, never>;
         Returns: string | null;
+      };
+      get_invoice_history_page: {
+        Args: {
+          p_search?: string | null;
+          p_status?: string | null;
+          p_cursor_date?: string | null;
+          p_cursor_id?: string | null;
+          p_job_id?: string | null;
+          p_from?: string | null;
+          p_to?: string | null;
+          p_limit?: number | null;
+        };
+        Returns: Json | null;
       };
       get_member_role: {
         Args: Record<PropertyKey, never>;
@@ -555,6 +594,38 @@ export type Database = {
           is_active: boolean;
           created_at: string;
         }[];
+      };
+      hours_request_count: {
+        Args: { p_business_id: string | null };
+        Returns: number | null;
+      };
+      move_billing_season_visit: {
+        Args: {
+          p_job_id: string | null;
+          p_from_date: string | null;
+          p_new_date: string | null;
+          p_updates: Json | null;
+          p_expected_updated_at: string | null;
+        };
+        Returns: Json | null;
+      };
+      reorder_jobs_for_day: {
+        Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
+        Returns: undefined;
+      };
+      set_day_order: {
+        Args: { p_target_date: string | null; p_ordered_ids: string[] | null };
+        Returns: undefined;
+      };
+      sweep_recurrence_future: {
+        Args: {
+          p_job_id: string | null;
+          p_from_date: string | null;
+          p_inclusive: boolean | null;
+          p_detach_survivors: boolean | null;
+          p_inherit_template: boolean | null;
+        };
+        Returns: Json | null;
       };
     };
   };

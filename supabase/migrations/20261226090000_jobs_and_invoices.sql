@@ -260,9 +260,10 @@ create policy "crew read their own and what is done" on jobs for select using (
   user_id = any (array(select private.crew_of()))
   and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))
 );
-create policy "crew change their own" on jobs for update using (
+-- What crew may change of them is up to a trigger, which says so when it refuses.
+create policy "crew change what they read" on jobs for update using (
   user_id = any (array(select private.crew_of()))
-  and (select auth.uid()) in (assigned_to, helper_id)
+  and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))
 );
 
 create trigger invoices_version before update on invoices

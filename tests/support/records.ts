@@ -56,6 +56,35 @@ export function aJob(fields: Partial<Row<'jobs'>> = {}): Row<'jobs'> {
   };
 }
 
+/** An invoice of 60 that was sent; with `type: 'quote'` it is a quote. */
+export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'> {
+  return {
+    id: nextId(),
+    user_id: people.owner.id,
+    type: 'invoice',
+    status: 'sent',
+    issue_date: '2025-01-06',
+    due_date: '2025-01-13',
+    total_amount: 60,
+    net_amount: 60,
+    gst_amount: 0,
+    fees_passed: false,
+    gst_free: false,
+    reminders_sent_count: 0,
+    ...empty('client_id seasonal_plan_id invoice_number installment_number items invoice_note service_date'),
+    ...empty('share_token short_view_url client_name_snapshot client_email_snapshot pdf_storage_path'),
+    ...empty(
+      'quote_meta valid_days valid_until accepted_at stripe_fee secondary_tax_amount secondary_tax_label',
+    ),
+    ...empty('sent_via email_status resend_message_id last_delivered_email last_sent_at last_reminded_at'),
+    ...empty('stripe_pay_url stripe_autopay_url stripe_payment_intent_id replaced_payment_intent_id'),
+    ...empty('checkout_session_id checkout_expires_at processing_at paid_at refunded_at refund_type'),
+    created_at: created,
+    updated_at: created,
+    ...fields,
+  };
+}
+
 export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'business_members'> {
   return {
     id: nextId(),

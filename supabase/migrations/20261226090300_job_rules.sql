@@ -1,0 +1,141 @@
+-- What holds for a visit whoever writes it, and what members may not write.
+
+/** What a member sends back unchanged is no change, so that whole rows can be sent. */
+create function private.guard_job() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  -- The last one is set back by another trigger.
+  crew_columns text[] := '{status, started_at, completed_at, skip_reason, notes, service_type, duration_minutes,
+    sort_order, edited_by, edit_reason, edited_at, recurrence_anchor_date}';
+begin
+  if current_user not in ('anon', 'authenticated') then
+    return new;
+  end if;
+  if tg_op = 'UPDATE' and (old.user_id = any (array(select private.staff_of()))) is not true
+    and ((auth.uid() in (old.assigned_to, old.helper_id)) is not true
+      or to_jsonb(new) - crew_columns <> to_jsonb(old) - crew_columns) then
+    raise exception 'crew_job_change_not_allowed';
+  end if;
+  if new.payment_status in ('paid', 'prepaid', 'refunded', 'refund_pending', 'disputed')
+      and new.payment_status is distinct from old.payment_status
+    or new.paid_at is not null and new.paid_at is distinct from old.paid_at then
+    raise exception 'job_payment_status_server_only';
+  end if;
+  if (new.stripe_payment_intent_id, new.stripe_fee) is distinct from (old.stripe_payment_intent_id, old.stripe_fee) then
+    raise exception 'job_stripe_columns_server_only';
+  end if;
+  return new;
+end $$;
+create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
+create trigger jobs_server_columns before insert or update on jobs
+  for each row execute function private.keep_server_columns('recurrence_anchor_date');
+
+create function private.is_newly_set(new anyelement, old anyelement) returns boolean
+  language sql immutable set search_path = '' as $$
+  select new is not null and new is distinct from old
+$$;
+
+/**
+ * Looks at links when they are set, not later: a visit stays workable after its quote was voided. The
+ * table's keys hold too, but they can't tell the app what is wrong.
+ */
+create function private.check_job_links() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if private.is_newly_set(new.client_id, old.client_id)
+    and not exists (select from public.clients where id = new.client_id and user_id = new.user_id) then
+    raise exception 'client does not belong to this business';
+  end if;
+  if private.is_newly_set(new.property_id, old.property_id)
+    and not exists (select from public.client_properties
+      where id = new.property_id and user_id = new.user_id and client_id = new.client_id) then
+    raise exception 'Property mismatch';
+  end if;
+  if private.is_newly_set(new.invoice_id, old.invoice_id)
+      and not exists (select from public.invoices where id = new.invoice_id and user_id = new.user_id)
+    or private.is_newly_set(new.bill_to_invoice_id, old.bill_to_invoice_id)
+      and not exists (select from public.invoices where id = new.bill_to_invoice_id and user_id = new.user_id) then
+    raise exception 'job_invoice_business_mismatch';
+  end if;
+  return new;
+end $$;
+create trigger jobs_links before insert or update on jobs
+  for each row execute function private.check_job_links();
+
+/** A quote is booked once, after it was accepted. A visit to look at the site comes before that. */
+create function private.check_job_quotes() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if private.is_newly_set(new.origin_quote_id, old.origin_quote_id) then
+    -- Locked, so that of two phones the second one finds the first one's booking.
+    perform from public.invoices
+      where id = new.origin_quote_id and user_id = new.user_id
+        and type = 'quote' and status = 'sent' and accepted_at is not null
+      for no key update;
+    if not found then
+      raise exception 'quote_booking_invalid';
+    end if;
+    if exists (select from public.jobs
+        where origin_quote_id = new.origin_quote_id and id <> new.id and not archived) then
+      raise exception 'quote_already_booked';
+    end if;
+  end if;
+
+  if new.quote_visit_id is null then
+    return new;
+  end if;
+  if private.is_newly_set(new.quote_visit_id, old.quote_visit_id)
+    and not exists (select from public.invoices
+      where id = new.quote_visit_id and user_id = new.user_id
+        and type = 'quote' and status in ('draft', 'sent') and accepted_at is null) then
+    raise exception 'site_visit_quote_invalid';
+  end if;
+  if new.origin_quote_id is not null then
+    raise exception 'site_visit_not_a_booking';
+  end if;
+  if num_nonnulls(new.frequency, new.recurrence_source_id, new.seasonal_plan_id) > 0 then
+    raise exception 'site_visit_one_off';
+  end if;
+  if new.price <> 0 or num_nonnulls(new.invoice_id, new.bill_to_invoice_id) > 0 then
+    raise exception 'site_visit_not_billable';
+  end if;
+  return new;
+end $$;
+create trigger jobs_quotes before insert or update on jobs
+  for each row execute function private.check_job_quotes();
+
+/** The active member whom the owner has along by default. */
+create function private.default_helper(business uuid) returns uuid
+  language sql stable set search_path = '' as $$
+  select m.user_id
+  from public.profiles p
+  join public.business_members m on m.business_id = p.id and m.user_id = p.default_helper_id and m.is_active
+  where p.id = business and m.user_id <> business
+$$;
+
+create function private.tidy_job() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  -- A visit that continues a series has the series' helper, and one for somebody else stays theirs alone.
+  if tg_op = 'INSERT' and new.status = 'pending' and new.helper_id is null and new.recurrence_source_id is null
+    and coalesce(new.assigned_to, new.user_id) = new.user_id then
+    new.helper_id := private.default_helper(new.user_id);
+  end if;
+  if new.helper_id = new.assigned_to then
+    new.helper_id := null;
+  end if;
+  -- A phone without a network books the next visit of a series itself. That visit, or all that follow, may
+  -- have been deleted since.
+  if tg_op = 'INSERT' and exists (select from public.jobs
+      where id = new.recurrence_source_id and (archived or end_on_date < new.scheduled_date)) then
+    new.archived := true;
+  end if;
+  if new.archived then
+    new.recurrence_source_id := null;
+  end if;
+  -- The rhythm of a series begins with its first visit, and stays when a visit is moved.
+  new.recurrence_anchor_date := case when new.frequency is not null then
+    coalesce(new.recurrence_anchor_date, new.scheduled_date) end;
+  return new;
+end $$;
+create trigger jobs_tidy before insert or update on jobs for each row execute function private.tidy_job();

@@ -1,0 +1,220 @@
+-- A repeating booking is a chain of visits: each names the one before it in `recurrence_source_id`. The
+-- server alone makes it longer, a few weeks ahead.
+--
+-- `recurrence_anchor_date` holds the rhythm: the next visit is due one interval after it, even if this visit
+-- was moved to another day.
+
+create function private.frequency_days(frequency text) returns integer
+  language sql immutable set search_path = '' as $$
+  select days from (values
+    ('Daily', 1), ('Weekly', 7), ('Fortnightly', 14), ('3 Weekly', 21), ('Monthly (4w)', 28), ('6 Weekly', 42),
+    ('Bi-Monthly (8w)', 56), ('Quarterly', 90), ('6 Months', 180),
+    -- As earlier versions of the app wrote them
+    ('3 Weeks', 21), ('Monthly', 28), ('Every 4 Weeks', 28), ('Bi-Monthly', 56), ('6 Monthly', 180)
+  ) known (name, days)
+  where name = trim(frequency)
+$$;
+
+/** The day that it is where the business is. */
+create function private.today_of(business uuid) returns date
+  language plpgsql stable set search_path = '' as $$
+declare
+  zone text := (select tzid from public.profiles where id = business);
+begin
+  return (now() at time zone coalesce(zone, 'UTC'))::date;
+exception when invalid_parameter_value then
+  -- The phone names the zone. One that the database doesn't know must not keep anybody from working.
+  return (now() at time zone 'UTC')::date;
+end $$;
+
+/**
+ * Lets one transaction at a time change series. The lock is the business's: a whole day's visits are
+ * completed in one statement, in any order, and with a lock for each series two such statements could wait
+ * for each other.
+ */
+create function private.lock_series(business uuid) returns void
+  language sql set search_path = '' as $$
+  select pg_advisory_xact_lock(hashtextextended('series of ' || business, 0))
+$$;
+
+create function private.lock_own_series() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  perform private.lock_series(business) from private.member_of() business order by business;
+  return null;
+end $$;
+-- A visit that is over makes its series longer. The lock comes before the visit's own: whoever changes the
+-- series has the one and may be about to ask for the other.
+create trigger jobs_lock_series before update of status on jobs
+  for each statement execute function private.lock_own_series();
+
+/** While held, visits keep their version: a phone's change of a visit must not fail over its neighbours. */
+create function private.hold_versions(held boolean) returns void
+  language sql set search_path = '' as $$
+  select set_config('app.keep_version', case when held then 'on' else 'off' end, true)
+$$;
+
+/** Nobody worked on this visit yet, and no money hangs on it. */
+create function private.is_untouched(visit public.jobs) returns boolean
+  language sql immutable set search_path = '' as $$
+  select not visit.archived and visit.status = 'pending' and visit.payment_status = 'unpaid'
+    and num_nonnulls(visit.started_at, visit.completed_at, visit.invoice_id, visit.bill_to_invoice_id,
+      visit.paid_at, visit.stripe_payment_intent_id) = 0
+$$;
+
+/**
+ * Books the visits after this one that are missing, up to so many days from today, and at least one: a
+ * quarterly series would end otherwise. Done again, it adds nothing.
+ *
+ * Days before today are left out, but for the last of them: after the winter, one tap on "Done" would book
+ * all the weeks in which nobody mowed. `from_the_start` counts them all: visits of a series that began on a
+ * phone without a network may be done already, and come right after.
+ */
+create function private.grow_series(visit_id uuid, days_ahead integer default 56, from_the_start boolean default false)
+  returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs;
+  following public.jobs;
+  -- What new visits are like: the last visit that nobody touched, as people change a series from a visit on.
+  pattern public.jobs;
+  added public.jobs;
+  content record;
+  season_visits integer;
+  today date;
+  day date;
+  step integer;
+  number integer;
+  has_next boolean := false;
+  passed uuid[] := '{}';
+begin
+  perform private.lock_series(user_id) from public.jobs where id = visit_id;
+  select * into visit from public.jobs where id = visit_id;
+  pattern := visit;
+  today := private.today_of(visit.user_id);
+  if visit.archived then
+    return;
+  end if;
+  -- Locked, so that a client who is being archived gets no visits after theirs were taken off.
+  perform from public.clients where id = visit.client_id and not archived for share;
+  if not found then
+    return;
+  end if;
+  if visit.seasonal_plan_id is not null then
+    select total_visits into season_visits from public.seasonal_plans
+      where id = visit.seasonal_plan_id and billing_status <> 'cancelled';
+    if not found then
+      return;
+    end if;
+  end if;
+
+  loop
+    step := private.frequency_days(visit.frequency);
+    day := visit.recurrence_anchor_date + step;
+    exit when day is null;
+    if day < today and season_visits is null and not from_the_start then
+      day := day + (today - day) / step * step;
+    end if;
+
+    select * into following from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
+    if found then
+      has_next := true;
+      if (following.recurrence_anchor_date >= day + step) is not true then
+        -- Members may write the links, and could close them to a ring.
+        exit when following.id = any (passed);
+        passed := passed || following.id;
+        visit := following;
+        if private.is_untouched(visit) then
+          pattern := visit;
+        end if;
+        continue;
+      end if;
+      -- Visits between the two were swept: they are booked anew.
+    end if;
+
+    number := coalesce(visit.visit_number, 1) + 1;
+    exit when day > today + days_ahead and has_next
+      or number > visit.end_after_visits
+      or day > visit.end_on_date
+      or number > season_visits;
+
+    added := null;
+    added.id := gen_random_uuid();
+    if following.id is not null then
+      perform private.hold_versions(true);
+      update public.jobs set recurrence_source_id = added.id where id = following.id;
+      perform private.hold_versions(false);
+    end if;
+    select * into content from private.visit_of_template(pattern.recurring_items, number);
+    if not found then
+      select pattern.price, pattern.duration_minutes, pattern.extra_items into content;
+      pattern.recurring_items := null;
+    end if;
+    insert into public.jobs (id, user_id, client_id, property_id, service_type, location_address, lat, lng, price,
+        duration_minutes, sort_order, scheduled_date, fixed_start_time, assigned_to, helper_id, frequency,
+        recurrence_source_id, recurrence_anchor_date, end_on_date, end_after_visits, visit_number,
+        recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items)
+      values (added.id, pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
+        pattern.location_address, pattern.lat, pattern.lng, content.price, content.duration_minutes,
+        greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
+        pattern.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
+        pattern.recurring_items, pattern.seasonal_plan_id, pattern.pass_fees_to_client, pattern.unit_line_items,
+        content.extra_items)
+      -- A phone may have sent this visit in the meantime. It is met in the next round.
+      on conflict (user_id, recurrence_source_id) do nothing
+      returning * into added;
+    has_next := true;
+    if found then
+      visit := added;
+      pattern := added;
+    end if;
+  end loop;
+end $$;
+
+create function private.grow_series_of_row() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.grow_series(new.id, from_the_start => tg_op = 'INSERT');
+  return null;
+end $$;
+create trigger jobs_series_begins after insert on jobs
+  for each row when (new.frequency is not null and new.recurrence_source_id is null and new.seasonal_plan_id is null)
+  execute function private.grow_series_of_row();
+-- Not when `archived` changes: the visits of an archived client would come back.
+create trigger jobs_visit_over after update of status on jobs
+  for each row when (old.status = 'pending' and new.status <> 'pending' and new.frequency is not null)
+  execute function private.grow_series_of_row();
+
+/**
+ * The visit, for a function that changes its series: the caller may, and nobody else changes one of the
+ * business meanwhile. Null if there is no such visit.
+ */
+create function private.visit_to_change(visit_id uuid) returns public.jobs
+  language plpgsql set search_path = '' as $$
+declare
+  visit public.jobs;
+begin
+  select * into visit from public.jobs where id = visit_id;
+  if found then
+    perform private.require(visit.user_id = any (array(select private.staff_of())));
+    perform private.lock_series(visit.user_id);
+    select * into visit from public.jobs where id = visit_id;
+  end if;
+  return visit;
+end $$;
+
+/** Makes the series longer; `p_anchor_date` is the day from which its rhythm goes on. */
+create function ensure_job_recurrence_horizon(p_job_id uuid, p_horizon_days integer, p_anchor_date date default null)
+  returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs := private.visit_to_change(p_job_id);
+begin
+  perform private.require(visit.id is not null);
+  if p_anchor_date is not null then
+    perform private.hold_versions(true);
+    update public.jobs set recurrence_anchor_date = p_anchor_date where id = visit.id;
+    perform private.hold_versions(false);
+  end if;
+  perform private.grow_series(visit.id, p_horizon_days, from_the_start => p_anchor_date is not null);
+end $$;

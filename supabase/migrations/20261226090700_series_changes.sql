@@ -1,0 +1,215 @@
+/** The visits after this one, in the order of the series. */
+create function private.visits_after(visit_id uuid) returns setof public.jobs
+  language sql stable set search_path = '' as $$
+  with recursive later (id, user_id, place) as (
+    select id, user_id, 0 from public.jobs where id = visit_id
+    union all
+    select j.id, j.user_id, place + 1
+    from later join public.jobs j on j.user_id = later.user_id and j.recurrence_source_id = later.id
+  ) cycle id set is_ring using path
+  select j.* from later join public.jobs j using (id) where place > 0 and not is_ring order by place
+$$;
+
+/**
+ * Takes the untouched visits that lie after the day out of the series that follows this visit. The others
+ * stay in it, or become single visits: with their frequency they would begin a second series.
+ */
+create function private.sweep_visits(visit_id uuid, from_date date, detach boolean)
+  returns table (swept uuid[], detached uuid[])
+  language plpgsql set search_path = '' as $$
+declare
+  later public.jobs;
+  last_id uuid := visit_id;
+begin
+  swept := '{}';
+  detached := '{}';
+  for later in select * from private.visits_after(visit_id) loop
+    if later.scheduled_date > from_date and private.is_untouched(later) then
+      update public.jobs set archived = true where id = later.id;
+      swept := swept || later.id;
+      continue;
+    end if;
+    perform private.hold_versions(true);
+    if detach then
+      update public.jobs set recurrence_source_id = null, frequency = null where id = later.id;
+      detached := detached || later.id;
+    else
+      -- They belong to the same series, so they end with it.
+      update public.jobs
+        set (recurrence_source_id, end_after_visits, end_on_date) =
+          (select last_id, end_after_visits, end_on_date from public.jobs where id = visit_id)
+        where id = later.id;
+      last_id := later.id;
+    end if;
+    perform private.hold_versions(false);
+  end loop;
+  return next;
+end $$;
+
+/**
+ * How many visits after that day do the same work for the same client, once this visit's series was swept:
+ * they belong to another series.
+ */
+create function private.visits_of_other_series(visit public.jobs, from_date date) returns integer
+  language sql stable set search_path = '' as $$
+  select count(*)::integer from public.jobs j
+  where client_id = visit.client_id and service_type = visit.service_type and frequency is not null
+    and scheduled_date > from_date and id <> visit.id and private.is_untouched(j)
+$$;
+
+/**
+ * Clears the way for a series that is built anew from this visit. Sent again, it finds nothing more.
+ * `p_inherit_template` changes nothing: new visits always follow the template of the visit before them.
+ */
+create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
+    p_detach_survivors boolean, p_inherit_template boolean)
+  returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs := private.visit_to_change(p_job_id);
+  result record;
+begin
+  perform private.require(visit.id is not null);
+  if visit.archived or visit.status <> 'pending' then
+    return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json, 'detached', '[]'::json,
+      'other_lineage_remaining', 0);
+  end if;
+  select * into result
+    from private.sweep_visits(visit.id, p_from_date - p_inclusive::integer, p_detach_survivors);
+  return json_build_object('refused', false, 'reason', null, 'swept', result.swept, 'detached', result.detached,
+    'other_lineage_remaining', private.visits_of_other_series(visit, p_from_date));
+end $$;
+
+/** Archives a visit, and all that follow if the series ends here. Else the series closes over the gap. */
+create function private.archive_visit(visit public.jobs, ends_series boolean) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  next_id uuid;
+begin
+  if ends_series then
+    perform private.sweep_visits(visit.id, visit.scheduled_date, detach => false);
+  else
+    -- Now, as a series goes on from its last visit.
+    perform private.grow_series(visit.id);
+  end if;
+  select id into next_id from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
+  ends_series := ends_series or next_id is null;
+
+  perform private.hold_versions(true);
+  if ends_series then
+    -- Or the visits would come back as soon as one of those left is done.
+    update public.jobs set end_on_date = recurrence_anchor_date
+      where id = visit.recurrence_source_id or id in (select id from private.visits_after(visit.id));
+  else
+    update public.jobs set recurrence_anchor_date = visit.recurrence_anchor_date where id = visit.recurrence_source_id;
+  end if;
+  perform private.hold_versions(false);
+
+  update public.jobs
+    set archived = true, end_on_date = case when ends_series then recurrence_anchor_date - 1 else end_on_date end
+    where id = visit.id;
+
+  perform private.hold_versions(true);
+  update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+  perform private.hold_versions(false);
+end $$;
+
+/**
+ * Takes one visit off the calendar, or it and all that follow. Sent again, it answers the same, so that the
+ * app can still void the invoice.
+ */
+create function archive_job_with_recurrence_scope(p_job_id uuid, p_sweep_future boolean) returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs := private.visit_to_change(p_job_id);
+  invoice_status text;
+  is_paid boolean := false;
+  sweep_refused boolean := false;
+begin
+  if visit.archived then
+    -- A visit that went with its series ends before itself.
+    sweep_refused := p_sweep_future and (visit.end_on_date < visit.recurrence_anchor_date) is not true;
+  elsif visit.id is not null then
+    if exists (select from public.seasonal_plans
+        where (id = visit.seasonal_plan_id or root_job_id = visit.id) and billing_status in ('active', 'processing')) then
+      raise exception 'seasonal_visit_delete_refused';
+    end if;
+    -- Locked, so that a payment that begins right now is seen.
+    select status into invoice_status from public.invoices where id = visit.invoice_id for share;
+    is_paid := invoice_status in ('processing', 'paid')
+      or visit.payment_status in ('paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed');
+    if is_paid is not true then
+      sweep_refused := p_sweep_future and visit.frequency is not null and visit.status <> 'pending';
+      perform private.archive_visit(visit, ends_series => p_sweep_future and not sweep_refused);
+      visit.archived := true;
+    end if;
+  end if;
+  return json_build_object(
+    'archived', coalesce(visit.archived, false),
+    'blocked_by_payment', coalesce(is_paid, false),
+    'not_found', visit.id is null,
+    'sweep_refused', sweep_refused,
+    'other_lineage_remaining', case when visit.archived and p_sweep_future and not sweep_refused
+      then private.visits_of_other_series(visit, visit.scheduled_date) else 0 end,
+    'invoice_id', case when visit.archived then visit.invoice_id end);
+end $$;
+
+/** Sets the columns that the job editor may change along with a date; it sends others too. */
+create function private.update_visit(visit public.jobs, updates json, further text[] default '{}') returns void
+  language plpgsql set search_path = '' as $$
+declare
+  allowed text[] := '{service_type, price, duration_minutes, notes, unit_line_items, extra_items, recurring_items,
+    end_after_visits, end_on_date, visit_number, property_id, location_address, lat, lng, fixed_start_time,
+    start_time, sort_order, assigned_to, helper_id, confirmation_sent_at, email_status, resend_message_id}';
+  columns text := (select string_agg(quote_ident(key), ', ')
+    from json_object_keys(updates) key where key = any (allowed || further));
+  changed public.jobs := json_populate_record(visit, updates);
+begin
+  if exists (select from unnest(array[changed.assigned_to, changed.helper_id]) worker
+      where worker is not null and (worker in (visit.assigned_to, visit.helper_id)) is not true
+        and not exists (select from public.business_members
+          where business_id = visit.user_id and user_id = worker and is_active)) then
+    raise exception 'assigned_to or helper_id is not an active member';
+  end if;
+  if columns is not null then
+    execute format('update public.jobs set (%1$s) = (select %1$s from (select ($1).*) changed) where id = ($1).id', columns)
+      using changed;
+  end if;
+end $$;
+
+/** Moves a visit and gives its series another rhythm from there, all or nothing. */
+create function change_job_date_and_frequency(p_job_id uuid, p_expected_updated_at timestamptz, p_new_date date,
+    p_frequency text, p_updates json)
+  returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs := private.visit_to_change(p_job_id);
+  reason text;
+begin
+  reason := case
+    when visit.id is null then 'not_found'
+    when visit.archived or visit.status <> 'pending' then 'not_open'
+    when visit.updated_at <> p_expected_updated_at then 'booking_changed'
+    when visit.seasonal_plan_id is not null then 'season_plan'
+    when not private.is_untouched(visit) then 'has_work'
+    when p_new_date is null or p_frequency is not null and private.frequency_days(p_frequency) is null then 'unknown'
+    else (
+      select case
+        when bool_or(status <> 'pending') then 'later_done'
+        when bool_or(not private.is_untouched(later)) then 'future_work'
+        when bool_or(scheduled_date < visit.scheduled_date) then 'out_of_order'
+      end
+      from private.visits_after(visit.id) later)
+  end;
+  if reason is not null then
+    return json_build_object('refused', true, 'reason', reason);
+  end if;
+
+  perform private.sweep_visits(visit.id, visit.scheduled_date - 1, detach => false);
+  perform private.update_visit(visit, p_updates);
+  update public.jobs set scheduled_date = p_new_date, frequency = p_frequency, recurrence_anchor_date = p_new_date
+    where id = visit.id
+    returning updated_at into visit.updated_at;
+  perform private.grow_series(visit.id, from_the_start => true);
+  return json_build_object('refused', false, 'updated_at', visit.updated_at);
+end $$;

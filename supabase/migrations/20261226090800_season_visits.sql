@@ -1,0 +1,108 @@
+-- The visits of a season are booked all at once and paid by its monthly bills: a visit that is done counts as
+-- "prepaid".
+
+create function private.count_season_visit() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.seasonal_plans
+    set visits_completed = visits_completed + case new.payment_status when 'prepaid' then 1 else -1 end
+    where id = new.seasonal_plan_id;
+  return null;
+end $$;
+create trigger jobs_season_count after update of payment_status on jobs
+  for each row when (
+    new.seasonal_plan_id is not null and (new.payment_status = 'prepaid') <> (old.payment_status = 'prepaid')
+  )
+  execute function private.count_season_visit();
+
+/** Bills of the season that are due and unpaid. */
+create function private.overdue_season_bills(plan_id uuid, today date) returns integer
+  language sql stable set search_path = '' as $$
+  select count(*)::integer from public.invoices
+  where seasonal_plan_id = plan_id and paid_at is null
+    and (status = 'failed' or status in ('sent', 'disputed') and coalesce(due_date, issue_date + 14) < today)
+$$;
+
+/** Completes a visit of a season and counts it, once. Crew may, on their own visits. */
+create function complete_seasonal_visit(p_job_id uuid, p_user_id uuid, p_completed_at timestamptz default null)
+  returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs;
+  plan public.seasonal_plans;
+  refusal text;
+begin
+  perform private.require(p_user_id = any (array(select private.member_of())));
+  perform private.lock_series(p_user_id);
+  select * into visit from public.jobs where id = p_job_id and user_id = p_user_id;
+  perform private.require(not found or auth.uid() in (visit.assigned_to, visit.helper_id)
+    or p_user_id = any (array(select private.staff_of())));
+  select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
+
+  if (visit.status = 'completed' and visit.payment_status = 'prepaid') is not true then
+    refusal := case
+      when visit.id is null then 'job_not_found'
+      when plan.id is null then 'not_seasonal'
+      when visit.archived or visit.status not in ('pending', 'completed')
+        or visit.payment_status not in ('unpaid', 'no_invoice', 'failed')
+        or num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id) > 0 then 'visit_not_completable'
+      -- A season whose bills are all paid may still have visits to come.
+      when plan.billing_status = 'cancelled' then 'plan_not_active'
+    end;
+    if refusal is not null then
+      return json_build_object('success', false, 'error', refusal);
+    end if;
+    update public.jobs
+      set status = 'completed', completed_at = coalesce(completed_at, p_completed_at, now()), payment_status = 'prepaid'
+      where id = visit.id;
+    select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
+  end if;
+  return json_build_object(
+    'success', true,
+    'visits_completed', plan.visits_completed,
+    'total_visits', plan.total_visits,
+    'delinquent_invoices', private.overdue_season_bills(plan.id, private.today_of(p_user_id)));
+end $$;
+
+/** Moves a visit of a season, and those after it by the same rhythm: all of them, or none. */
+create function move_billing_season_visit(p_job_id uuid, p_from_date date, p_new_date date, p_updates json,
+    p_expected_updated_at timestamptz)
+  returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.jobs := private.visit_to_change(p_job_id);
+  step integer := private.frequency_days(visit.frequency);
+  reopening text[] := '{status, skip_reason, started_at, completed_at}';
+  reopens boolean := p_updates ->> 'status' = 'pending' and (
+    select count(*) = 3 from json_each(p_updates) where key = any (reopening) and json_typeof(value) = 'null');
+  last_day date;
+begin
+  if (
+    not visit.archived and visit.seasonal_plan_id is not null and visit.scheduled_date = p_from_date
+    and (visit.status = 'pending' or visit.status = 'skipped' and reopens)
+    and visit.payment_status in ('unpaid', 'no_invoice', 'failed') and visit.invoice_id is null
+    and visit.updated_at = coalesce(p_expected_updated_at, visit.updated_at)
+  ) is not true then
+    return json_build_object('refused', true, 'reason', 'seasonal_move_stale');
+  end if;
+
+  select max(p_new_date + step * ordinality::integer) into last_day
+    from private.visits_after(visit.id) with ordinality later join public.jobs j using (id)
+    where private.is_untouched(j);
+  if last_day > visit.end_on_date then
+    return json_build_object('refused', true, 'reason', 'seasonal_chain_incomplete');
+  end if;
+
+  perform private.update_visit(visit, p_updates, case when reopens then reopening else '{}' end);
+  update public.jobs set scheduled_date = p_new_date, recurrence_anchor_date = p_new_date where id = visit.id;
+  update public.jobs j
+    -- The client was told another day, if anything.
+    set scheduled_date = day, recurrence_anchor_date = day, confirmation_sent_at = null, email_status = null,
+      resend_message_id = null
+    from (
+      select id, p_new_date + step * ordinality::integer as day
+      from private.visits_after(visit.id) with ordinality
+    ) later
+    where j.id = later.id and private.is_untouched(j);
+  return json_build_object('refused', false);
+end $$;
