@@ -1,15 +1,13 @@
-export interface StatusOptions {
-  cause?: { category: 'system' | 'network' | 'user_action' | 'error'; detail?: string };
-  correlationId?: string;
-  requestId?: string;
-  extra?: Record<string, unknown>;
-}
+import { logger, type StatusChange } from './logger';
 
 const values = new Map<string, string>();
 
+/** The present values of a few statuses of the whole app. Each call is logged, with the value before. */
 export const StatusTracker = {
-  setStatus(key: string, to: string, _options?: StatusOptions): void {
+  setStatus(key: string, to: string, options?: Omit<StatusChange, 'status'>): void {
+    const from = values.get(key) ?? 'unknown';
     values.set(key, to);
+    logger.logStatusUpdated({ ...options, status: { key, from, to } });
   },
   getStatus: (key: string) => values.get(key),
 };

@@ -1,0 +1,4 @@
+export const DebugLogStore = {
+  append(_entry: object): void {},
+  getAll: async (_days?: number): Promise<string> => '',
+};
