@@ -31,7 +31,7 @@ export const canSeeFinances = () => mayAsOffice('canSeeFinances');
 
 /** Both rights, for a view that follows their changes. */
 export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean } {
-  useSyncExternalStore(subscribeMemberPermissions, getMemberPermissionRevision, getMemberPermissionRevision);
+  useSyncExternalStore(subscribeMemberPermissions, getMemberPermissionRevision);
   return { seePay: canSeePay(), seeFinances: canSeeFinances() };
 }
 

@@ -1,4 +1,4 @@
-import { getClient, type RegionalClient } from './backend/state';
+import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
 import { withTimeout } from './net';
 
@@ -46,32 +46,32 @@ export function isDefinitiveAuthFailure(failure: unknown): boolean {
   return DEAD.test(message) || [400, 401, 403].includes(Number(status ?? statusCode));
 }
 
-/** A client that was replaced meanwhile says nothing about the session of its successor. */
-const verdictOf = (client: RegionalClient, failure: unknown): SessionState =>
-  client === getClient() && isDefinitiveAuthFailure(failure) ? 'invalid' : 'unknown';
+/** What a client met that was replaced meanwhile says nothing about its successor's session. */
+const isDead = (failure: unknown, revision: number) =>
+  revision === getClientRevision() && isDefinitiveAuthFailure(failure);
 
 export async function refreshSessionState(): Promise<SessionState> {
-  const client = getClient();
+  const revision = getClientRevision();
   try {
-    const { data, error } = await withTimeout(client.auth.refreshSession(), CHECK_MS);
-    if (error) return verdictOf(client, error);
+    const { data, error } = await withTimeout(getClient().auth.refreshSession(), CHECK_MS);
+    if (error) throw error;
     return data.session ? 'valid' : 'unknown';
   } catch (failure) {
-    return verdictOf(client, failure);
+    return isDead(failure, revision) ? 'invalid' : 'unknown';
   }
 }
 
 export async function checkSessionState(): Promise<SessionState> {
-  const client = getClient();
+  const revision = getClientRevision();
   try {
-    const { data, error } = await withTimeout(client.auth.getSession(), CHECK_MS);
+    const { data, error } = await withTimeout(getClient().auth.getSession(), CHECK_MS);
     if (data.session) {
-      const lifeSeconds = (data.session.expires_at ?? 0) - Math.floor(Date.now() / 1000);
-      return lifeSeconds > LEAST_LIFE_SECONDS ? 'valid' : await refreshSessionState();
+      const secondsLeft = (data.session.expires_at ?? 0) - Math.floor(Date.now() / 1000);
+      return secondsLeft > LEAST_LIFE_SECONDS ? 'valid' : await refreshSessionState();
     }
-    if (client === getClient() && isDefinitiveAuthFailure(error)) return 'invalid';
+    if (isDead(error, revision)) return 'invalid';
   } catch {
-    // Not told: as without a session.
+    // Not told: as if there were none.
   }
   return getCachedUserId() ? 'unknown' : 'invalid';
 }
@@ -131,11 +131,11 @@ export async function withAuthRetry<T>(operation: () => Promise<T>): Promise<T> 
 }
 
 async function retryWithFreshSession<T>(operation: () => Promise<T>): Promise<T> {
-  const client = getClient();
+  const revision = getClientRevision();
   try {
     return await operation();
   } catch (failure) {
-    if (client === getClient() && isAuthError(failure) && isDefinitiveAuthFailure(failure)) {
+    if (isAuthError(failure) && isDead(failure, revision)) {
       console.log('🔐 Retry still definitively unauthenticated — emitting auth failure');
       authEvents._emit();
     }
