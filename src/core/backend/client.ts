@@ -90,7 +90,9 @@ export function reinitClient(): void {
   if (!config) return;
   const old = findClient();
   const next = buildLiveClient(config);
-  old?.auth.stopAutoRefresh().catch(() => {});
+  // A client that still starts would begin to refresh once it has done so.
+  const stopped = old?.auth.initialize().then(() => old.auth.stopAutoRefresh());
+  stopped?.catch(() => {});
   replaceClient(next, config.region);
 }
 
