@@ -29,7 +29,7 @@ export function findFunction({ functions }: Catalog, name: string, given: string
 
 /** The call with its rows, or its value in a column `value`. */
 export function callSql(statement: Statement, fn: DbFunction, { body, query }: Ask): string {
-  const given = fn.args.filter(({ name }) => name in (body?.rows[0] ?? query.args));
+  const given = fn.args.filter(({ name }) => Object.hasOwn(body?.rows[0] ?? query.args, name));
   const passed = given.map(({ name, type }) => {
     const value = body ? `args.${quote(name)}` : `${bind(statement, query.args[name])}::${type}`;
     return `${quote(name)} => ${value}`;

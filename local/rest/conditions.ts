@@ -56,9 +56,7 @@ export function parseGroup(kind: 'and' | 'or', not: boolean, value: string): Gro
 }
 
 function readGroup(reader: Reader, kind: 'and' | 'or', not: boolean): Group {
-  reader.expect('(');
-  const parts = reader.list(() => readCondition(reader));
-  reader.expect(')');
+  const parts = reader.enclosed(() => reader.list(() => readCondition(reader)));
   return { kind, not, parts };
 }
 
@@ -84,11 +82,7 @@ function readTest(reader: Reader, field: Field, readValue: () => string): Test {
 }
 
 function readValues(reader: Reader): string[] {
-  reader.expect('(');
-  if (reader.take(')')) return [];
-  const values = reader.list(() => valueInList(reader));
-  reader.expect(')');
-  return values;
+  return reader.enclosed(() => (reader.isNext(')') ? [] : reader.list(() => valueInList(reader))));
 }
 
 const valueInList = (reader: Reader) => reader.quoted(QUOTED_VALUE) ?? reader.match(PLAIN_VALUE) ?? '';

@@ -73,11 +73,11 @@ function planCall(statement: Statement, ask: Ask): Plan {
 function answerRows(statement: Statement, table: Table, from: string, rows: Rows, ask: Ask): string {
   const selection = selectRows(statement, table, from, rows);
   const total =
-    selection.isWhole || !ask.prefer.has('count')
+    selection.isWhole || !ask.wantsCount
       ? 'count(*)'
       : `(select count(*) from ${selection.from}${selection.where})`;
   return `select ${listOf('r.*', ask)} as body, count(*)::int as rows, ${total}::int as total from (${selection.rows}) r`;
 }
 
-const listOf = (value: string, { method }: Ask) =>
-  method === 'HEAD' ? `''` : `coalesce(json_agg(${value}), '[]')::text`;
+const listOf = (value: string, { wantsBody }: Ask) =>
+  wantsBody ? `coalesce(json_agg(${value}), '[]')::text` : `''`;

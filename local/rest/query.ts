@@ -140,10 +140,9 @@ function parseOrder(text: string): Order[] {
   const order = reader.list((): Order => {
     let field = reader.field();
     let embed: string | undefined;
-    if (reader.take('(')) {
+    if (reader.isNext('(')) {
       embed = field.column;
-      field = reader.field();
-      reader.expect(')');
+      field = reader.enclosed(() => reader.field());
     }
     const descending = reader.take('.desc') || (reader.take('.asc') && false);
     const nulls = reader.take('.nullsfirst') ? 'first' : reader.take('.nullslast') ? 'last' : undefined;
@@ -185,8 +184,6 @@ function readEmbed(reader: Reader): Rows & Pick<Embed, 'hint' | 'inner'> {
     if (name === 'inner') inner = true;
     else if (name !== 'left') hint = name;
   }
-  reader.expect('(');
-  const select = reader.isNext(')') ? [] : reader.list(() => readSelected(reader));
-  reader.expect(')');
+  const select = reader.enclosed(() => (reader.isNext(')') ? [] : reader.list(() => readSelected(reader))));
   return { ...newRows(select), hint, inner };
 }

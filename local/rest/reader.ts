@@ -13,6 +13,7 @@ export interface JsonStep {
 
 const PLAIN_NAME = /(?:[\p{L}\p{M}\p{N}_$ ]|-(?!>))+/uy;
 const QUOTED = /"(?:[^"\\]|\\.)*"/suy;
+const DEEPEST_NESTING = 100;
 const JSON_INDEX = /-?\d+(?=->|::|[.,)]|$)/y;
 
 /** Reads a part of the query from left to right, and refuses it where it stops making sense. */
@@ -20,6 +21,7 @@ export class Reader {
   private readonly what: string;
   private readonly text: string;
   private at = 0;
+  private depth = 0;
 
   constructor(what: string, text: string) {
     this.what = what;
@@ -87,6 +89,16 @@ export class Reader {
 
   field(): Field {
     return { column: this.name(), path: this.path() };
+  }
+
+  /** Reads what stands in parentheses. */
+  enclosed<T>(content: () => T): T {
+    this.expect('(');
+    if (++this.depth > DEEPEST_NESTING) this.fail('less nesting');
+    const found = content();
+    this.expect(')');
+    this.depth--;
+    return found;
   }
 
   list<T>(item: () => T): T[] {

@@ -14,6 +14,8 @@ export interface Ask {
   body?: Body;
   /** The answer must be one object, not a list. */
   wantsOne: boolean;
+  wantsCount: boolean;
+  wantsBody: boolean;
   /** The wishes of the header `Prefer`, such as `return` = "representation". */
   prefer: Map<string, string>;
 }
@@ -50,6 +52,8 @@ export async function readRequest(request: Request): Promise<Ask> {
     query.rows.offset ??= offset;
     if (range[2]) query.rows.limit ??= Number(range[2]) - offset + 1;
   }
+  const wishes = (headers.get('prefer') ?? '').split(',').map((wish) => wish.trim().split('='));
+  const prefer = new Map(wishes.map(([wish = '', value = '']) => [wish, value]));
   return {
     method: method as Method,
     name,
@@ -57,9 +61,9 @@ export async function readRequest(request: Request): Promise<Ask> {
     query,
     body: hasBody(method) ? parseBody((await request.text()) || (isCall ? '{}' : '')) : undefined,
     wantsOne: accept === ONE_OBJECT,
-    prefer: new Map(
-      (headers.get('prefer') ?? '').split(',').map((wish) => wish.trim().split('=') as [string, string]),
-    ),
+    wantsCount: prefer.has('count'),
+    wantsBody: method !== 'HEAD' && !(isCall && prefer.get('return') === 'minimal'),
+    prefer,
   };
 }
 

@@ -20,6 +20,7 @@ export function restService({ db, keys }: RegionSetup): Service {
       return await asCaller(db, caller, (tx) => run(tx, plan, ask));
     } catch (error) {
       const { status, code, message, details, hint } = refusalOf(error, caller?.role !== 'anon');
+      if (request.method === 'HEAD') return new Response(null, { status });
       return Response.json({ code, message, details, hint }, { status });
     }
   };
@@ -35,30 +36,32 @@ async function authenticate(request: Request, secret: string): Promise<Claims> {
   }
 }
 
-/** Raises what the client must not take for success, so that the transaction is rolled back. */
+/** Raises what must not pass for success, so that the transaction is rolled back. */
 async function run(tx: PoolClient, plan: Plan, ask: Ask): Promise<Response> {
   if (plan.isReadOnly) await tx.query('set transaction read only');
   const result = await tx.query<Answer>(plan.text, plan.values);
+  const changed = result.rowCount ?? 0;
   const { body, rows, total } = plan.hasAnswer
     ? result.rows[0]!
-    : { body: null, rows: result.rowCount ?? 0, total: result.rowCount ?? 0 };
+    : { body: null, rows: changed, total: changed };
+  const first = ask.query.rows.offset ?? 0;
 
-  const headers = { 'content-range': rangeOf(ask, rows, total) };
-  const isCreated = ask.method === 'POST' && !ask.isCall;
-  if (body === null) return new Response(null, { status: isCreated ? 201 : 204, headers });
-  if (plan.isOne && rows !== 1) {
+  if (body !== null && plan.isOne && rows !== 1) {
     const details = `The result contains ${rows} rows`;
     throw new RestError(406, 'PGRST116', 'Cannot coerce the result to a single JSON object', details);
   }
-  return new Response(ask.method === 'HEAD' ? null : plan.isOne ? body.slice(1, -1) : body, {
-    status: isCreated ? 201 : 200,
+  if (ask.wantsCount && first > total) {
+    const details = `An offset of ${first} was requested, but there are only ${total} rows.`;
+    throw new RestError(416, 'PGRST103', 'Requested range not satisfiable', details);
+  }
+
+  const range = rows ? `${first}-${first + rows - 1}` : '*';
+  const headers = { 'content-range': `${range}/${ask.wantsCount ? total : '*'}` };
+  const isNew = ask.method === 'POST' && !ask.isCall;
+  if (body === null) return new Response(null, { status: isNew ? 201 : 204, headers });
+  const isPart = ask.wantsCount && rows < total;
+  return new Response(!ask.wantsBody ? null : plan.isOne ? body.slice(1, -1) : body, {
+    status: isNew ? 201 : isPart ? 206 : 200,
     headers: { ...headers, 'content-type': 'application/json; charset=utf-8' },
   });
-}
-
-/** "0-9/57": the rows of this answer among all; without a count "0-9/*". */
-function rangeOf({ query, prefer }: Ask, rows: number, total: number): string {
-  const first = query.rows.offset ?? 0;
-  const range = rows ? `${first}-${first + rows - 1}` : '*';
-  return `${range}/${prefer.has('count') ? total : '*'}`;
 }

@@ -12,7 +12,7 @@ import {
   type Source,
   type Statement,
 } from './statement.ts';
-import { conditionSql } from './where.ts';
+import { whereSql } from './where.ts';
 
 /** The parts of a select statement, so that its rows can also be counted, or one value taken of them. */
 interface Selection {
@@ -32,7 +32,7 @@ export function selectRows(
   parent?: { source: Source; link: Link },
 ): Selection {
   const source = { table, alias: newAlias(statement) };
-  const where = rows.where.map((condition) => conditionSql(statement, source, condition));
+  const where = rows.where.length ? [whereSql(statement, source, rows.where)] : [];
   let tables = `${from} ${source.alias}`;
   if (parent) {
     const { on, through } = parent.link;
@@ -57,13 +57,13 @@ export function selectRows(
     }
   }
 
-  const whereSql = where.length ? ` where ${where.join(' and ')}` : '';
+  const chosen = where.length ? ` where ${where.join(' and ')}` : '';
   const order = rows.order.map((term) => orderSql(statement, source, rows, term)).join(', ');
   return {
     from: tables,
-    where: whereSql,
+    where: chosen,
     rows:
-      `select ${outputs.join(', ')} from ${tables}${optional}${whereSql}` +
+      `select ${outputs.join(', ')} from ${tables}${optional}${chosen}` +
       (order && ` order by ${order}`) +
       (rows.limit === undefined ? '' : ` limit ${bind(statement, rows.limit)}`) +
       (rows.offset ? ` offset ${bind(statement, rows.offset)}` : ''),

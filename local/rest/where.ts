@@ -38,7 +38,10 @@ const STATES: Record<string, string> = {
   unknown: 'unknown',
 };
 
-export function conditionSql(statement: Statement, source: Source, condition: Condition): string {
+export const whereSql = (statement: Statement, source: Source, conditions: Condition[]) =>
+  conditions.map((condition) => conditionSql(statement, source, condition)).join(' and ');
+
+function conditionSql(statement: Statement, source: Source, condition: Condition): string {
   const sql =
     condition.kind === 'test'
       ? testSql(statement, source, condition)

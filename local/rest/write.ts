@@ -2,7 +2,7 @@ import type { Column, Table } from './catalog.ts';
 import { RestError } from './errors.ts';
 import type { Query } from './query.ts';
 import { bind, quote, tableName, writtenColumn, type Statement } from './statement.ts';
-import { conditionSql } from './where.ts';
+import { whereSql } from './where.ts';
 
 /** The table's own name within a statement that writes to it. */
 const TARGET = 'target';
@@ -38,75 +38,66 @@ export function parseBody(text: string): Body {
 
 const invalidBody = (message: string) => new RestError(400, 'PGRST102', message);
 
-function writtenColumns(table: Table, { rows }: Body, named?: string[]): Column[] {
+function columnsOf(table: Table, { rows }: Body, named?: string[]): Column[] {
   const names = named ?? Object.keys(rows[0] ?? {});
-  if (
-    !named &&
-    rows.some((row) => Object.keys(row).length !== names.length || names.some((name) => !(name in row)))
-  ) {
-    throw invalidBody('All object keys must match');
-  }
+  const isAlike = (row: object) =>
+    Object.keys(row).length === names.length && names.every((name) => Object.hasOwn(row, name));
+  if (!named && !rows.every(isAlike)) throw invalidBody('All object keys must match');
   return names.map((name) => writtenColumn(table, name));
 }
 
-/** The body as rows of SQL values called `body`. */
+/** The rows of the body: `item.value` in JSON, `body` as columns. */
 function bodyRows(statement: Statement, { text, isList }: Body, columns: Column[]): string {
-  const list = bind(statement, isList ? text : `[${text}]`);
-  // A row needs a column, also when the body names none.
-  const types = columns.map(({ name, type }) => `${quote(name)} ${type}`).join(', ') || '"" text';
-  return `json_to_recordset(${list}::json) as body(${types})`;
+  const items = `json_array_elements(${bind(statement, isList ? text : `[${text}]`)}::json) as item(value)`;
+  const types = columns.map(({ name, type }) => `${quote(name)} ${type}`).join(', ');
+  return types ? `${items}, json_to_record(item.value) as body(${types})` : items;
 }
 
 export function insertSql(
   statement: Statement,
   table: Table,
   body: Body,
-  { columns: named, onConflict }: Query,
+  query: Query,
   { duplicates, missingAsDefault }: InsertOptions,
 ): string {
-  const columns = writtenColumns(table, body, named);
+  const columns = columnsOf(table, body, query.columns);
   const names = columns.map(({ name }) => quote(name));
-  const into = `insert into ${tableName(table.name)} as ${TARGET} ${names.length ? `(${names.join(', ')})` : ''}`;
-  const source = missingAsDefault
-    ? rowsWithDefaults(statement, body, columns)
-    : `select ${names.map((name) => `body.${name}`).join(', ')} from ${bodyRows(statement, body, columns)}`;
+  const values = columns.map((column) => {
+    const value = `body.${quote(column.name)}`;
+    if (!missingAsDefault || !column.default) return value;
+    const given = `item.value -> ${bind(statement, column.name)}::text`;
+    return `case when ${given} is null then ${column.default} else ${value} end`;
+  });
+  const insert =
+    `insert into ${tableName(table.name)} as ${TARGET} ${names.length ? `(${names.join(', ')})` : ''}` +
+    ` select ${values.join(', ')} from ${bodyRows(statement, body, columns)}`;
 
-  const key = (onConflict ?? table.primaryKey).map((name) => quote(writtenColumn(table, name).name));
-  if (!duplicates || !key.length) return `${into} ${source}`;
+  const key = (query.onConflict ?? table.primaryKey).map((name) => quote(writtenColumn(table, name).name));
+  if (!duplicates || !key.length) return insert;
   const changes = names.map((name) => `${name} = excluded.${name}`).join(', ');
   const action = duplicates === 'merge' && changes ? `update set ${changes}` : 'nothing';
-  return `${into} ${source} on conflict (${key.join(', ')}) do ${action}`;
-}
-
-function rowsWithDefaults(statement: Statement, { text, isList }: Body, columns: Column[]): string {
-  const values = columns.map((column) => {
-    const name = quote(column.name);
-    if (!column.default) return `body.${name}`;
-    return `case when item.value -> ${bind(statement, column.name)}::text is null then ${column.default} else body.${name} end`;
-  });
-  const list = bind(statement, isList ? text : `[${text}]`);
-  const types = columns.map(({ name, type }) => `${quote(name)} ${type}`).join(', ') || '"" text';
-  return `select ${values.join(', ')} from json_array_elements(${list}::json) as item(value), json_to_record(item.value) as body(${types})`;
+  return `${insert} on conflict (${key.join(', ')}) do ${action}`;
 }
 
 export function updateSql(statement: Statement, table: Table, body: Body, query: Query): string {
-  const columns = writtenColumns(table, body, query.columns);
+  const columns = columnsOf(table, body, query.columns);
   const changes = columns.map(({ name }) => `${quote(name)} = body.${quote(name)}`);
-  return (
-    `update ${tableName(table.name)} as ${TARGET} set ${changes.join(', ')}` +
-    ` from ${bodyRows(statement, body, columns)}${chosenRows(statement, table, query, 'UPDATE')}`
-  );
+  const chosen = chosenRows(statement, table, query, 'UPDATE');
+  const update = `update ${tableName(table.name)} as ${TARGET} set`;
+  // Without a change no row is touched, but the statement needs one.
+  if (!changes.length)
+    return `${update} ${quote([...table.columns.keys()][0]!)} = default${chosen} and false`;
+  return `${update} ${changes.join(', ')} from ${bodyRows(statement, body, columns)}${chosen}`;
 }
 
 export function deleteSql(statement: Statement, table: Table, query: Query): string {
   return `delete from ${tableName(table.name)} as ${TARGET}${chosenRows(statement, table, query, 'DELETE')}`;
 }
 
-/** The hosted service never changes a whole table at once, and neither does this one. */
+/** The hosted service refuses to change a whole table at once, so this one does too. */
 function chosenRows(statement: Statement, table: Table, { rows }: Query, verb: string): string {
   if (!rows.where.length) throw new RestError(400, '21000', `${verb} requires a WHERE clause`);
-  const source = { table, alias: TARGET };
-  return ` where ${rows.where.map((condition) => conditionSql(statement, source, condition)).join(' and ')}`;
+  return ` where ${whereSql(statement, { table, alias: TARGET }, rows.where)}`;
 }
 
 export const RETURNING = ` returning ${TARGET}.*`;
