@@ -1,3 +1,5 @@
+import app from '../../app.json';
+
 interface RegionSettings {
   url: string;
   anonKey: string;
@@ -23,6 +25,16 @@ export const settings = {
   regionResolverUrl: () =>
     given('EXPO_PUBLIC_REGION_RESOLVER_URL', process.env.EXPO_PUBLIC_REGION_RESOLVER_URL),
   siteUrl: () => given('EXPO_PUBLIC_SITE_URL', process.env.EXPO_PUBLIC_SITE_URL),
+  /** Where crashes are reported to. Without it they stay on the phone. */
+  crashReportAddress: () =>
+    given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
+  googleMapsUrl: () => process.env.EXPO_PUBLIC_GOOGLE_MAPS_URL || 'https://www.google.com',
+  wazeUrl: () => process.env.EXPO_PUBLIC_WAZE_URL || 'https://waze.com',
+  appleMapsUrl: () => process.env.EXPO_PUBLIC_APPLE_MAPS_URL || 'https://maps.apple.com',
+  /** Who may take cards in person: user ids with commas between them. */
+  inPersonPaymentUserIds: () =>
+    (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id) => id.trim()),
+  appVersion: (): string => app.expo.version,
 };
 
 function given(name: string, value: string | undefined): string {

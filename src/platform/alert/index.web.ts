@@ -1,4 +1,4 @@
-import type { ShowAlert } from './types';
+import type { PromptText, ShowAlert } from './types';
 
 export const showAlert: ShowAlert = (title, message, buttons = [{ text: 'OK' }]) =>
   new Promise((resolve) => {
@@ -23,6 +23,10 @@ export const showAlert: ShowAlert = (title, message, buttons = [{ text: 'OK' }])
     document.body.append(box);
     box.showModal();
   });
+
+/** The browser names the buttons. */
+export const promptText: PromptText | null = async ({ title, message, defaultValue }) =>
+  window.prompt([title, message].filter(Boolean).join('\n\n'), defaultValue);
 
 function paragraph(text: string, weight: string) {
   const element = document.createElement('p');

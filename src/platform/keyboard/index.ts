@@ -1,5 +1,5 @@
-import { Keyboard } from 'react-native';
-import type { WatchKeyboard } from './types';
+import { Keyboard, TextInput } from 'react-native';
+import type { FocusedField, WatchKeyboard } from './types';
 
 export const watchKeyboard: WatchKeyboard = (listener) => {
   const subscriptions = [
@@ -13,3 +13,5 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
   ];
   return () => subscriptions.forEach((subscription) => subscription.remove());
 };
+
+export const getFocusedField = (): FocusedField | null => TextInput.State.currentlyFocusedInput() ?? null;

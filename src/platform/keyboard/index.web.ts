@@ -1,4 +1,4 @@
-import type { WatchKeyboard } from './types';
+import type { FocusedField, WatchKeyboard } from './types';
 
 /** Browser bars take less than that, keyboards more. */
 const SMALLEST_KEYBOARD = 120;
@@ -18,3 +18,14 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
   visible.addEventListener('resize', check);
   return () => visible.removeEventListener('resize', check);
 };
+
+export function getFocusedField(): FocusedField | null {
+  const field = document.activeElement;
+  if (!field?.matches('input, textarea')) return null;
+  return {
+    measureInWindow(tell) {
+      const { x, y, width, height } = field.getBoundingClientRect();
+      tell(x, y, width, height);
+    },
+  };
+}

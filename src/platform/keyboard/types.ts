@@ -8,3 +8,7 @@ export type KeyboardChange =
 
 /** Answers how to stop. */
 export type WatchKeyboard = (listener: (change: KeyboardChange) => void) => () => void;
+
+export interface FocusedField {
+  measureInWindow(tell: (x: number, y: number, width: number, height: number) => void): void;
+}

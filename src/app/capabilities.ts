@@ -1,0 +1,33 @@
+import { bankFeedCountry, isAuBankFeeds } from '@/bankfeed/region';
+import { getRegion } from '@/core/backend/state';
+import { getCachedCountry, isAdmin, isOffice } from '@/core/identity';
+import { settings } from '@/core/settings';
+import { paymentSheetCapable } from '@/payments/paymentSheet';
+import { canPickDocuments } from '@/platform/documents';
+
+// What a screen may offer to the signed-in member, on this build and in the business's region. Who isn't
+// known yet is offered nothing.
+
+type Id = string | null | undefined;
+
+const isOwner = () => isAdmin() && !isOffice();
+
+export const canTakePayment = (userId: Id): boolean =>
+  !!userId && settings.inPersonPaymentUserIds().includes(userId) && isAdmin() && paymentSheetCapable();
+
+export const canReconcile = (userId: Id): boolean => !!userId && canPickDocuments();
+
+export const canUploadContractPdf = (): boolean => canPickDocuments();
+
+export const canUseContracts = (businessId: Id): boolean => !!businessId && isAdmin();
+
+/** The region's backend alone isn't enough: it serves businesses of other countries too. */
+export const isUsBankFeedBusiness = (): boolean => getRegion() === 'US' && getCachedCountry() === 'US';
+
+export const canSeeBankFeedSample = (userId: Id): boolean =>
+  !!userId && isOwner() && (isUsBankFeedBusiness() || isAuBankFeeds());
+
+export const canLinkBank = (userId: Id): boolean => !!userId && isOwner() && bankFeedCountry() !== null;
+
+export const canSeeBankFeedWalkthrough = (userId: Id): boolean =>
+  !!userId && isAdmin() && bankFeedCountry() !== null;

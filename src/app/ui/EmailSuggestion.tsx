@@ -1,0 +1,25 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { Colors, Fonts } from './theme';
+
+interface Props {
+  /** The corrected address: `suggestEmailCorrection` finds it. */
+  suggestion: string;
+  onAccept: () => void;
+}
+
+export function EmailSuggestion({ suggestion, onAccept }: Props) {
+  useLanguage();
+  const text = t('common.didYouMeanEmail', { email: suggestion });
+  return (
+    <Pressable role="button" aria-label={text} onPress={onAccept} style={styles.line}>
+      <Text style={styles.text}>{text}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { minHeight: 44, justifyContent: 'center', alignSelf: 'flex-start' },
+  text: { fontFamily: Fonts.bold, fontSize: 14, color: Colors.primary, textDecorationLine: 'underline' },
+});

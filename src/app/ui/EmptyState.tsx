@@ -1,0 +1,14 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Spacing, useTheme } from './theme';
+
+/** Says in the place of a list that it is empty, or how to begin it. */
+export const EmptyState = ({ text }: { text: string }) => (
+  <View style={styles.place}>
+    <Text style={[styles.text, { color: useTheme().textSecondary }]}>{text}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  place: { flexGrow: 1, justifyContent: 'center', padding: Spacing.xl },
+  text: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
+});

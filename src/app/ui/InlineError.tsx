@@ -1,0 +1,47 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon } from './Icon';
+import { Colors, Fonts } from './theme';
+
+interface Props {
+  message?: string | null;
+  /** Below a field, or across the screen. */
+  variant?: 'field' | 'banner';
+  accessibilityLabel?: string;
+}
+
+export function InlineError({ message, variant = 'field', accessibilityLabel }: Props) {
+  if (!message) return null;
+  const announced = { role: 'alert', 'aria-label': accessibilityLabel || message } as const;
+  if (variant !== 'banner') {
+    return (
+      <Text {...announced} style={styles.field}>
+        {message}
+      </Text>
+    );
+  }
+  return (
+    <View {...announced} accessible style={styles.banner}>
+      <Icon name="alert-circle" size={16} color={Colors.warningDark} />
+      <Text style={styles.bannerText}>{message}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: {
+    marginTop: 8,
+    fontFamily: Fonts.light,
+    fontSize: 13,
+    textAlign: 'center',
+    color: Colors.danger,
+  },
+  banner: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 10,
+    backgroundColor: Colors.warningBg,
+  },
+  bannerText: { flex: 1, fontFamily: Fonts.bold, fontSize: 13, color: Colors.warningDark },
+});

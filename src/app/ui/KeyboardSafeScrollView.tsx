@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, type ScrollViewInstance, type ScrollViewProps } from 'react-native';
+import { getFocusedField, watchKeyboard } from '@/platform/keyboard';
+import { KeyboardSafeView } from './KeyboardSafeView';
+import { laterChecks } from './laterChecks';
+
+/** Left free around the field in use. */
+const MARGIN = 20;
+
+/** Fills its parent, and brings the field in use into view when the keyboard opens. */
+export function KeyboardSafeScrollView({ style, onScroll, ...props }: ScrollViewProps) {
+  const scrollView = useRef<ScrollViewInstance>(null);
+  const offset = useRef(0);
+  const [checks] = useState(laterChecks);
+
+  useEffect(() => {
+    const stop = watchKeyboard(({ phase }) => {
+      if (phase === 'moved') return;
+      checks.cancel();
+      if (phase === 'hidden') return;
+      const check = () => showFocusedField(scrollView.current, offset.current);
+      checks.atNextFrame(() => checks.atNextFrame(() => checks.after([40], check)));
+      checks.after([180, 400, 750], check);
+    });
+    return () => {
+      checks.cancel();
+      stop();
+    };
+  }, [checks]);
+
+  return (
+    <KeyboardSafeView>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        scrollEventThrottle={16}
+        {...props}
+        ref={scrollView}
+        onScroll={(event) => {
+          offset.current = event.nativeEvent.contentOffset.y;
+          onScroll?.(event);
+        }}
+        style={[styles.fill, style]}
+      />
+    </KeyboardSafeView>
+  );
+}
+
+function showFocusedField(scrollView: ScrollViewInstance | null, offset: number): void {
+  const view = scrollView?.getNativeScrollRef();
+  getFocusedField()?.measureInWindow((_x, fieldTop, _width, fieldHeight) =>
+    view?.measureInWindow((_viewX, viewTop, _viewWidth, viewHeight) => {
+      if (fieldHeight <= 0 || viewHeight <= 0) return;
+      const below = fieldTop + fieldHeight - (viewTop + viewHeight - MARGIN);
+      const above = viewTop + MARGIN - fieldTop;
+      const distance = below > 0 ? below : above > 0 ? -above : 0;
+      if (distance) scrollView?.scrollTo({ y: Math.max(0, offset + distance), animated: true });
+    }),
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

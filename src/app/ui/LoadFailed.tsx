@@ -1,0 +1,38 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { t } from '@/i18n/messages';
+import { Button } from './Button';
+import { Icon } from './Icon';
+import { Spacing, useTheme } from './theme';
+
+interface Props {
+  message: string;
+  onRetry: () => void;
+}
+
+/** Fills the place of what could not be loaded. */
+export function LoadFailed({ message, onRetry }: Props) {
+  const colors = useTheme();
+  return (
+    <View style={styles.place}>
+      <Icon name="cloud-offline-outline" size={40} color={colors.textSecondary} />
+      <Text role="alert" style={[styles.message, { color: colors.textPrimary }]}>
+        {message}
+      </Text>
+      <View style={styles.button}>
+        <Button label={t('common.retry')} onPress={onRetry} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: {
+    flexGrow: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: Spacing.md,
+    padding: Spacing.lg,
+  },
+  message: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
+  button: { minWidth: 160 },
+});

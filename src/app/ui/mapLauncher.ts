@@ -1,0 +1,80 @@
+import { settings } from '@/core/settings';
+import { t } from '@/i18n/messages';
+import { copyText } from '@/platform/clipboard';
+import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
+import { confirmDialog, toast, toastError } from './dialogs/service';
+
+export const MAP_APP_LABELS = { google: 'Google Maps', waze: 'Waze', apple: 'Apple Maps' } as const;
+
+export type MapApp = keyof typeof MAP_APP_LABELS;
+
+const isMapApp = (text: string): text is MapApp => Object.hasOwn(MAP_APP_LABELS, text);
+
+const KEY = 'tavrel_default_map_app';
+
+/** The app that the member chose for good, or null: then screens ask each time. */
+export async function getDefaultMapApp(): Promise<MapApp | null> {
+  const stored = await storage.get(KEY).catch(() => null);
+  return stored !== null && isMapApp(stored) ? stored : null;
+}
+
+export const setDefaultMapApp = (app: MapApp | null): Promise<void> =>
+  (app ? storage.set(KEY, app) : storage.remove(KEY)).catch(() => {});
+
+/** Offers to keep a choice, then goes on with it either way. */
+export async function promptSetDefault(app: MapApp, then: () => void | Promise<void>): Promise<void> {
+  const isKept = await confirmDialog({
+    title: t('client.mapSetDefaultTitle'),
+    message: t('client.mapSetDefaultBody', { app: MAP_APP_LABELS[app] }),
+    confirmText: t('common.yes'),
+    cancelText: t('common.no'),
+  });
+  if (isKept) await setDefaultMapApp(app);
+  await then();
+}
+
+const addressIn: Record<MapApp, (query: string) => string> = {
+  google: (query) => `${settings.googleMapsUrl()}/maps/search/?api=1&query=${query}`,
+  waze: (query) => `${settings.wazeUrl()}/ul?q=${query}&navigate=yes`,
+  apple: (query) => `${settings.appleMapsUrl()}/?q=${query}`,
+};
+
+interface Destination {
+  /** A text or a place record. */
+  address: unknown;
+  type: MapApp | 'copy';
+  /** Tells of the copy in place of the toast. */
+  onCopy?: () => void;
+}
+
+/** Opens an address in a maps app, or copies it. */
+export async function openMap({ address, type, onCopy }: Destination): Promise<void> {
+  const text = textOf(address);
+  if (!text) {
+    toastError(t('client.mapNoAddressBody'));
+    return;
+  }
+  if (type === 'copy') {
+    await copyText(text);
+    if (onCopy) onCopy();
+    else toast(t('client.addressCopiedToClipboard'));
+    return;
+  }
+  if (!isMapApp(type)) return;
+  const url = addressIn[type](encodeURIComponent(text));
+  try {
+    if (await links.canOpen(url)) await links.open(url);
+    else toastError(t('client.couldNotOpenMaps', { type }));
+  } catch {
+    toastError(t('client.failedToOpenMapApp'));
+  }
+}
+
+function textOf(address: unknown): string {
+  if (typeof address === 'string') return address.trim();
+  if (typeof address !== 'object' || address === null) return '';
+  const place = address as Partial<Record<'formatted_address' | 'address' | 'name', unknown>>;
+  const texts = [place.formatted_address, place.address, place.name];
+  return texts.map((text) => (typeof text === 'string' ? text.trim() : '')).find(Boolean) ?? '';
+}

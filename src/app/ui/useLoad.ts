@@ -1,0 +1,46 @@
+import { useCallback, useEffect, useRef, useState, type DependencyList } from 'react';
+import { humanizeDbError } from '@/core/dbErrors';
+
+interface Loaded<Data> {
+  /** The dependencies it was loaded for, as their `reload`. */
+  reload?: () => Promise<void>;
+  /** Undefined until the first answer. */
+  data?: Data;
+  /** Why the last attempt failed, in words, or empty. */
+  failure: string;
+}
+
+const NOTHING = { data: undefined, failure: '' };
+
+/**
+ * Loads when the screen appears and when a dependency changes: the dependencies name whose data it is.
+ * A failed reload leaves the last good data.
+ */
+export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
+  const [loaded, setLoaded] = useState<Loaded<Data>>(NOTHING);
+  const attempts = useRef(0);
+
+  const reload = useCallback(async function reload(): Promise<void> {
+    const attempt = ++attempts.current;
+    const settle = (change: (before: Loaded<Data>) => Omit<Loaded<Data>, 'reload'>) =>
+      attempt === attempts.current &&
+      setLoaded((before) => ({ ...change(before.reload === reload ? before : NOTHING), reload }));
+
+    settle(({ data, failure }) => ({ data, failure: data === undefined ? '' : failure }));
+    try {
+      const data = await load();
+      settle(() => ({ data, failure: '' }));
+    } catch (error) {
+      settle(({ data }) => ({ data, failure: humanizeDbError(error) }));
+    }
+    // eslint-disable-next-line react/exhaustive-deps, react/use-memo -- the caller names them
+  }, deps);
+
+  useEffect(() => {
+    void reload();
+    return () => void (attempts.current += 1);
+  }, [reload]);
+
+  const { data, failure } = loaded.reload === reload ? loaded : NOTHING;
+  return { data, failure, reload };
+}

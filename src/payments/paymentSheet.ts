@@ -1,0 +1,2 @@
+/** Whether this build can take a card in person: none carries the card processor's sheet yet. */
+export const paymentSheetCapable = (): boolean => false;

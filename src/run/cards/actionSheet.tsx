@@ -1,0 +1,70 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { Sheet } from '@/app/ui/Sheet';
+import { Fonts, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+
+export interface ActionSheetItem {
+  label: string;
+  icon?: IconName;
+  color?: string;
+  disabled?: boolean;
+  /** Hides the sheet before it does its work. */
+  onPress: () => void;
+}
+
+interface Props {
+  visible: boolean;
+  title?: string;
+  items: ActionSheetItem[];
+  onClose: () => void;
+}
+
+/** A list of choices. */
+export function ActionSheet({ visible, title, items, onClose }: Props) {
+  useLanguage();
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
+      <View style={styles.rows}>
+        {items.map(({ label, icon, color = colors.textPrimary, disabled, onPress }, place) => (
+          <Pressable
+            key={`${label} ${place}`}
+            role="button"
+            aria-label={label}
+            disabled={disabled}
+            onPress={onPress}
+            style={({ pressed }) => [styles.row, disabled ? styles.disabled : pressed && styles.pressed]}
+          >
+            {icon ? <Icon name={icon} size={22} color={color} /> : null}
+            <Text style={[styles.label, { color }]}>{label}</Text>
+          </Pressable>
+        ))}
+        <Pressable role="button" onPress={onClose} style={styles.cancel}>
+          <Text style={styles.label}>{t('common.cancel')}</Text>
+        </Pressable>
+      </View>
+    </Sheet>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    rows: { gap: Spacing.sm },
+    row: {
+      minHeight: 52,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgSecondary,
+    },
+    pressed: { opacity: 0.7 },
+    disabled: { opacity: 0.4 },
+    label: { flexShrink: 1, fontFamily: Fonts.bold, fontSize: 17, color: colors.textPrimary },
+    cancel: { minHeight: 52, alignItems: 'center', justifyContent: 'center' },
+  });
