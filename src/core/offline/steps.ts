@@ -1,0 +1,52 @@
+import type { RegionalClient } from '@/core/backend/state';
+
+/** A request to rebuild a series from a visit whose day, rhythm, service or price changed. */
+export interface ReanchorIntent {
+  businessId: string;
+  jobId: string;
+  clientId: string;
+  serviceType: string;
+  price: number;
+  durationMinutes: number;
+  /** Null ends the series. */
+  frequency: string | null;
+  newDate: string;
+  originalDate: string;
+  inheritTemplate: boolean;
+  silent?: boolean;
+  /** The locked start time that the visit must still have. */
+  expectedFixedStartTime?: string | null;
+}
+
+export interface NewAddress {
+  address_text: string;
+  lat: number | null;
+  lng: number | null;
+}
+
+/** What the replay of offline changes needs of the features. */
+export interface ReplaySteps {
+  queueReanchor(intent: ReanchorIntent): Promise<unknown>;
+  drainPendingReanchors(businessId: string): Promise<void>;
+  retryPendingPhotos(): Promise<number>;
+  remapQueuedPhotoJobId(localId: string, serverId: string): Promise<void>;
+  deleteNote(noteId: string): Promise<unknown>;
+  restampClientJobsQuery(
+    client: RegionalClient,
+    businessId: string,
+    clientId: string,
+    address: NewAddress,
+  ): PromiseLike<{ error: unknown }>;
+  voidInvoicesForDeletedJobs(invoiceIds: (string | null | undefined)[]): Promise<void>;
+}
+
+let registered: ReplaySteps | undefined;
+
+export function registerReplaySteps(steps: ReplaySteps): void {
+  registered = steps;
+}
+
+export function replaySteps(): ReplaySteps {
+  if (!registered) throw new Error('registerReplaySteps must be called first');
+  return registered;
+}
