@@ -43,8 +43,8 @@ async function install() {
   });
   let output = '';
   for (const stream of [npm.stdout, npm.stderr]) stream.on('data', (text) => (output += text));
+  npm.once('exit', () => npm.stdio[3].end('done\n'));
   const [code] = await once(npm, 'close');
-  npm.stdio[3].end('done\n');
   if (code === 0) return;
   if (/ENOSPC/.test(output)) fail('The disk is full: free some space, then run this again.');
   if (/ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
