@@ -4,7 +4,7 @@ import type { Rows } from './query.ts';
 import { isRead, type Ask } from './request.ts';
 import { selectRows } from './select.ts';
 import { newStatement, tableName, tableNamed, type Statement } from './statement.ts';
-import { deleteSql, insertSql, RETURNING, updateSql } from './write.ts';
+import { changeSql, RETURNING } from './write.ts';
 
 /** The one statement that answers a request. */
 export interface Plan {
@@ -41,16 +41,6 @@ export function planFor(catalog: Catalog, ask: Ask): Plan {
   const changed = { select: rows.select, order: rows.order, where: [] };
   const answer = answerRows(statement, table, 'changed', changed, ask);
   return { ...plan, text: `with changed as (${change}${RETURNING}) ${answer}`, hasAnswer: true };
-}
-
-function changeSql(statement: Statement, table: Table, { method, query, body, prefer }: Ask): string {
-  if (!body) return deleteSql(statement, table, query);
-  if (method === 'PATCH') return updateSql(statement, table, body, query);
-  const [duplicates] = prefer.get('resolution')?.split('-') ?? [];
-  return insertSql(statement, table, body, query, {
-    duplicates: duplicates as 'merge' | 'ignore' | undefined,
-    missingAsDefault: prefer.get('missing') === 'default',
-  });
 }
 
 function planCall(statement: Statement, ask: Ask): Plan {

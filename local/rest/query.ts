@@ -89,7 +89,7 @@ function parseKey(key: string): { path: string[]; field: Field } {
 
 function restrict(root: Rows, path: string[], field: Field, value: string): void {
   const isNegated = (field.column === 'and' || field.column === 'or') && path.at(-1) === 'not';
-  const rows = (isNegated ? path.slice(0, -1) : path).reduce(embedded, root);
+  const rows = (isNegated ? path.slice(0, -1) : path).reduce<Rows>(embedCalled, root);
   switch (field.column) {
     case 'and':
     case 'or':
@@ -107,8 +107,10 @@ function restrict(root: Rows, path: string[], field: Field, value: string): void
   }
 }
 
-function embedded(rows: Rows, name: string): Rows {
-  const found = rows.select.find((part) => part.kind === 'embed' && isCalled(part, name));
+export function embedCalled(rows: Rows, name: string): Embed {
+  const found = rows.select.find(
+    (part) => part.kind === 'embed' && (part.alias === name || part.target === name),
+  );
   if (found) return found as Embed;
   throw new RestError(
     400,
@@ -118,8 +120,6 @@ function embedded(rows: Rows, name: string): Rows {
     `Verify that '${name}' is included in the 'select' query parameter.`,
   );
 }
-
-export const isCalled = (embed: Embed, name: string) => name === embed.alias || name === embed.target;
 
 function parseNames(params: URLSearchParams, key: string): string[] | undefined {
   const text = params.get(key);

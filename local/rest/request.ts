@@ -1,6 +1,6 @@
+import { parseBody, type Body } from './body.ts';
 import { RestError } from './errors.ts';
 import { parseQuery, type Query } from './query.ts';
-import { parseBody, type Body } from './write.ts';
 
 export type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE';
 
@@ -41,7 +41,7 @@ export async function readRequest(request: Request): Promise<Ask> {
     throw new RestError(406, 'PGRST106', `Invalid schema: ${schema}`, null, hint);
   }
   const accept = headers.get('accept') ?? '*/*';
-  if (!ANSWERED_TYPES.includes(accept)) {
+  if (!accept.split(/, */).some((type) => ANSWERED_TYPES.includes(type))) {
     throw new RestError(406, 'PGRST107', `None of these media types are available: ${accept}`);
   }
 

@@ -1,7 +1,8 @@
 import type { Table } from './catalog.ts';
 import { RestError } from './errors.ts';
 import { findLink, type Link } from './links.ts';
-import { isCalled, type Embed, type Order, type Rows, type SelectedColumn } from './query.ts';
+import { embedCalled, type Embed, type Order, type Rows, type SelectedColumn } from './query.ts';
+import type { Field } from './reader.ts';
 import {
   bind,
   newAlias,
@@ -107,66 +108,45 @@ function typeSql({ catalog }: Statement, cast: string): string {
 
 function embedSql(statement: Statement, source: Source, embed: Embed): { join: string; outputs: string[] } {
   const link = findLink(source.table.links, source.table.name, embed);
-  const related = selectRows(statement, tableNamed(statement.catalog, link.to), tableName(link.to), embed, {
-    source,
-    link,
-  });
+  const related = selectLinked(statement, source, link, embed);
   const alias = newAlias(statement);
-  const kind = embed.inner ? ' join lateral' : ' left join lateral';
+  const join = embed.inner ? ' join lateral' : ' left join lateral';
   if (embed.spread) {
-    if (link.isToOne) return { join: `${kind} (${related.rows}) ${alias} on true`, outputs: [`${alias}.*`] };
-    throw new RestError(
-      400,
-      'PGRST119',
-      `A spread operation on '${embed.target}' is not possible`,
-      `'${source.table.name}' and '${embed.target}' do not form a many-to-one or one-to-one relationship`,
-    );
+    if (!link.isToOne) throw needsOneRow('PGRST119', 'spread operation', source, embed);
+    return { join: `${join} (${related.rows}) ${alias} on true`, outputs: [`${alias}.*`] };
   }
   const value = link.isToOne ? 'row_to_json(r.*)' : 'json_agg(r.*)';
-  const name = outputName(embed.alias ?? embed.target);
+  const output = link.isToOne ? `${alias}.value` : `coalesce(${alias}.value, '[]')`;
   return {
     join:
-      `${kind} (select ${value} as value from (${related.rows}) r) ${alias}` +
+      `${join} (select ${value} as value from (${related.rows}) r) ${alias}` +
       ` on ${embed.inner ? `${alias}.value is not null` : 'true'}`,
-    outputs: embed.select.length
-      ? [`${link.isToOne ? `${alias}.value` : `coalesce(${alias}.value, '[]')`} as ${name}`]
-      : [],
+    // `relation()` only filters.
+    outputs: embed.select.length ? [`${output} as ${outputName(embed.alias ?? embed.target)}`] : [],
   };
 }
 
 function orderSql(statement: Statement, source: Source, rows: Rows, term: Order): string {
   const value = term.embed
-    ? relatedValue(statement, source, rows, term.embed, term)
+    ? relatedValue(statement, source, embedCalled(rows, term.embed), term.field)
     : valueOf(statement, source, term.field);
   return `${value}${term.descending ? ' desc' : ''}${term.nulls ? ` nulls ${term.nulls}` : ''}`;
 }
 
-function relatedValue(
-  statement: Statement,
-  source: Source,
-  rows: Rows,
-  name: string,
-  { field }: Order,
-): string {
-  const embed = rows.select.find((part) => part.kind === 'embed' && isCalled(part, name)) as
-    | Embed
-    | undefined;
-  const link = embed && findLink(source.table.links, source.table.name, embed);
-  if (!link) throw new RestError(400, 'PGRST108', `'${name}' is not an embedded resource in this request`);
-  if (!link.isToOne) {
-    throw new RestError(
-      400,
-      'PGRST118',
-      `A related order on '${name}' is not possible`,
-      `'${source.table.name}' and '${name}' do not form a many-to-one or one-to-one relationship`,
-    );
-  }
-  const related = selectRows(
-    statement,
-    tableNamed(statement.catalog, link.to),
-    tableName(link.to),
-    { ...embed, select: [{ kind: 'column', field }], order: [] },
-    { source, link },
-  );
-  return `(${related.rows})`;
+function relatedValue(statement: Statement, source: Source, embed: Embed, field: Field): string {
+  const link = findLink(source.table.links, source.table.name, embed);
+  if (!link.isToOne) throw needsOneRow('PGRST118', 'related order', source, embed);
+  const value: Rows = { select: [{ kind: 'column', field }], where: embed.where, order: [] };
+  return `(${selectLinked(statement, source, link, value).rows})`;
 }
+
+const selectLinked = (statement: Statement, source: Source, link: Link, rows: Rows) =>
+  selectRows(statement, tableNamed(statement.catalog, link.to), tableName(link.to), rows, { source, link });
+
+const needsOneRow = (code: string, what: string, { table }: Source, { target }: Embed) =>
+  new RestError(
+    400,
+    code,
+    `A ${what} on '${target}' is not possible`,
+    `'${table.name}' and '${target}' do not form a many-to-one or one-to-one relationship`,
+  );

@@ -75,6 +75,23 @@ test('values of every kind come back as they were written', async () => {
   expect(found.data).toEqual([{ id: 1 }]);
 });
 
+test('odd names are written and found', async () => {
+  const odd = () => db.from('odd (table), "x"');
+  await odd().upsert([
+    { 'a.b': 'x', select: 5 },
+    { 'a.b': 'y', 'früh & spät': '"' },
+  ]);
+  await odd().update({ r: 7 }).eq('"a.b"', 'y').is('r', null);
+  const { data } = await odd()
+    .select('select, r, "früh & spät"')
+    .or('"a.b".eq.y,"früh & spät".is.null')
+    .order('"a.b"');
+  expect(data).toEqual([
+    { select: 5, r: 2, 'früh & spät': null },
+    { select: null, r: 7, 'früh & spät': '"' },
+  ]);
+});
+
 test('upsert merges or ignores rows that are there', async () => {
   await db.from('gardeners').insert([{ id: 10, name: 'Di', age: 50 }]);
   const merged = await db

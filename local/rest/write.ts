@@ -1,42 +1,22 @@
+import { invalidBody, type Body } from './body.ts';
 import type { Column, Table } from './catalog.ts';
 import { RestError } from './errors.ts';
 import type { Query } from './query.ts';
+import type { Ask } from './request.ts';
 import { bind, quote, tableName, writtenColumn, type Statement } from './statement.ts';
 import { whereSql } from './where.ts';
 
 /** The table's own name within a statement that writes to it. */
 const TARGET = 'target';
 
-export interface Body {
-  /** As it came: numbers and the order of keys in JSON columns stay as they were written. */
-  text: string;
-  rows: Record<string, unknown>[];
-  isList: boolean;
+export function changeSql(statement: Statement, table: Table, ask: Ask): string {
+  if (!ask.body) return deleteSql(statement, table, ask.query);
+  if (ask.method === 'PATCH') return updateSql(statement, table, ask.body, ask.query);
+  return insertSql(statement, table, ask.body, ask);
 }
 
-export interface InsertOptions {
-  /** What happens to a row that is there already. */
-  duplicates?: 'merge' | 'ignore';
-  /** Columns that one of several rows lacks get their default, not null. */
-  missingAsDefault: boolean;
-}
-
-export function parseBody(text: string): Body {
-  let value: unknown;
-  try {
-    value = JSON.parse(text);
-  } catch {
-    throw invalidBody('Empty or invalid json');
-  }
-  const isList = Array.isArray(value);
-  const rows = (isList ? value : [value]) as Record<string, unknown>[];
-  if (rows.some((row) => typeof row !== 'object' || row === null || Array.isArray(row))) {
-    throw invalidBody('The body must be a JSON object or an array of objects');
-  }
-  return { text, rows, isList };
-}
-
-const invalidBody = (message: string) => new RestError(400, 'PGRST102', message);
+/** Ends a change whose rows are wanted. */
+export const RETURNING = ` returning ${TARGET}.*`;
 
 function columnsOf(table: Table, { rows }: Body, named?: string[]): Column[] {
   const names = named ?? Object.keys(rows[0] ?? {});
@@ -53,13 +33,9 @@ function bodyRows(statement: Statement, { text, isList }: Body, columns: Column[
   return types ? `${items}, json_to_record(item.value) as body(${types})` : items;
 }
 
-export function insertSql(
-  statement: Statement,
-  table: Table,
-  body: Body,
-  query: Query,
-  { duplicates, missingAsDefault }: InsertOptions,
-): string {
+function insertSql(statement: Statement, table: Table, body: Body, { query, prefer }: Ask): string {
+  // Else a column that one of several rows lacks becomes null.
+  const missingAsDefault = prefer.get('missing') === 'default';
   const columns = columnsOf(table, body, query.columns);
   const names = columns.map(({ name }) => quote(name));
   const values = columns.map((column) => {
@@ -73,13 +49,14 @@ export function insertSql(
     ` select ${values.join(', ')} from ${bodyRows(statement, body, columns)}`;
 
   const key = (query.onConflict ?? table.primaryKey).map((name) => quote(writtenColumn(table, name).name));
+  const duplicates = prefer.get('resolution');
   if (!duplicates || !key.length) return insert;
   const changes = names.map((name) => `${name} = excluded.${name}`).join(', ');
-  const action = duplicates === 'merge' && changes ? `update set ${changes}` : 'nothing';
+  const action = duplicates === 'merge-duplicates' && changes ? `update set ${changes}` : 'nothing';
   return `${insert} on conflict (${key.join(', ')}) do ${action}`;
 }
 
-export function updateSql(statement: Statement, table: Table, body: Body, query: Query): string {
+function updateSql(statement: Statement, table: Table, body: Body, query: Query): string {
   const columns = columnsOf(table, body, query.columns);
   const changes = columns.map(({ name }) => `${quote(name)} = body.${quote(name)}`);
   const chosen = chosenRows(statement, table, query, 'UPDATE');
@@ -90,7 +67,7 @@ export function updateSql(statement: Statement, table: Table, body: Body, query:
   return `${update} ${changes.join(', ')} from ${bodyRows(statement, body, columns)}${chosen}`;
 }
 
-export function deleteSql(statement: Statement, table: Table, query: Query): string {
+function deleteSql(statement: Statement, table: Table, query: Query): string {
   return `delete from ${tableName(table.name)} as ${TARGET}${chosenRows(statement, table, query, 'DELETE')}`;
 }
 
@@ -99,5 +76,3 @@ function chosenRows(statement: Statement, table: Table, { rows }: Query, verb: s
   if (!rows.where.length) throw new RestError(400, '21000', `${verb} requires a WHERE clause`);
   return ` where ${whereSql(statement, { table, alias: TARGET }, rows.where)}`;
 }
-
-export const RETURNING = ` returning ${TARGET}.*`;
