@@ -1,4 +1,4 @@
-import { Reader, type Field } from './reader.ts';
+import { readAll, type Field, type Reader } from './reader.ts';
 
 export type Condition = Group | Test;
 
@@ -41,18 +41,12 @@ export const looksLikeTest = (value: string) => isTest.test(value);
 
 /** `id=eq.5` */
 export function parseTest(field: Field, value: string): Test {
-  const reader = new Reader('filter', value);
-  const test = readTest(reader, field, () => reader.rest());
-  reader.end();
-  return test;
+  return readAll('filter', value, (reader) => readTest(reader, field, () => reader.rest()));
 }
 
 /** `or=(a.eq.1,and(b.gt.2,not.c.is.null))` */
 export function parseGroup(kind: 'and' | 'or', not: boolean, value: string): Group {
-  const reader = new Reader('logic tree', value);
-  const group = readGroup(reader, kind, not);
-  reader.end();
-  return group;
+  return readAll('logic tree', value, (reader) => readGroup(reader, kind, not));
 }
 
 function readGroup(reader: Reader, kind: 'and' | 'or', not: boolean): Group {

@@ -1,6 +1,6 @@
 import { looksLikeTest, parseGroup, parseTest, type Condition } from './conditions.ts';
 import { RestError } from './errors.ts';
-import { Reader, type Field } from './reader.ts';
+import { readAll, type Field, type Reader } from './reader.ts';
 
 /** Which rows, what of them, and in which order. */
 export interface Rows {
@@ -76,15 +76,15 @@ const RESERVED = new Set(['and', 'or', 'order', 'limit', 'offset']);
 
 /** `client.meta->>city` names the embedded rows first, then the field. */
 function parseKey(key: string): { path: string[]; field: Field } {
-  const reader = new Reader('filter', key);
-  const path: string[] = [];
-  let field = reader.field();
-  while (reader.take('.')) {
-    path.push(field.column);
-    field = reader.field();
-  }
-  reader.end();
-  return { path, field };
+  return readAll('filter', key, (reader) => {
+    const path: string[] = [];
+    let field = reader.field();
+    while (reader.take('.')) {
+      path.push(field.column);
+      field = reader.field();
+    }
+    return { path, field };
+  });
 }
 
 function restrict(root: Rows, path: string[], field: Field, value: string): void {
@@ -123,41 +123,29 @@ export function embedCalled(rows: Rows, name: string): Embed {
 
 function parseNames(params: URLSearchParams, key: string): string[] | undefined {
   const text = params.get(key);
-  if (!text) return undefined;
-  const reader = new Reader(key, text);
-  const names = reader.list(() => reader.name());
-  reader.end();
-  return names;
+  return text ? readAll(key, text, (reader) => reader.list(() => reader.name())) : undefined;
 }
 
-function parseNumber(what: string, text: string): number {
-  const number = /^\d+$/.test(text) ? Number(text) : -1;
-  return Number.isSafeInteger(number) && number >= 0 ? number : new Reader(what, text).fail('a whole number');
-}
+const parseNumber = (what: string, text: string) =>
+  readAll(what, text, (reader) => Number(reader.match(/\d{1,15}/y) ?? reader.fail('a whole number')));
 
-function parseOrder(text: string): Order[] {
-  const reader = new Reader('order', text);
-  const order = reader.list((): Order => {
-    let field = reader.field();
-    let embed: string | undefined;
-    if (reader.isNext('(')) {
-      embed = field.column;
-      field = reader.enclosed(() => reader.field());
-    }
-    const descending = reader.take('.desc') || (reader.take('.asc') && false);
-    const nulls = reader.take('.nullsfirst') ? 'first' : reader.take('.nullslast') ? 'last' : undefined;
-    return { field, embed, descending, nulls };
-  });
-  reader.end();
-  return order;
-}
+const parseOrder = (text: string) =>
+  readAll('order', text, (reader) =>
+    reader.list((): Order => {
+      let field = reader.field();
+      let embed: string | undefined;
+      if (reader.isNext('(')) {
+        embed = field.column;
+        field = reader.enclosed(() => reader.field());
+      }
+      const descending = reader.match(/\.(?:asc|desc)/y) === '.desc';
+      const nulls = reader.take('.nullsfirst') ? 'first' : reader.take('.nullslast') ? 'last' : undefined;
+      return { field, embed, descending, nulls };
+    }),
+  );
 
-function parseSelect(text: string): Selected[] {
-  const reader = new Reader('select parameter', text);
-  const parts = text ? reader.list(() => readSelected(reader)) : [];
-  reader.end();
-  return parts;
-}
+const parseSelect = (text: string) =>
+  readAll('select parameter', text, (reader) => (text ? reader.list(() => readSelected(reader)) : []));
 
 function readSelected(reader: Reader): Selected {
   if (reader.take('*')) return { kind: 'all' };

@@ -16,6 +16,14 @@ const QUOTED = /"(?:[^"\\]|\\.)*"/suy;
 const DEEPEST_NESTING = 100;
 const JSON_INDEX = /-?\d+(?=->|::|[.,)]|$)/y;
 
+/** Reads a text whole. `what` names it when it is refused. */
+export function readAll<T>(what: string, text: string, read: (reader: Reader) => T): T {
+  const reader = new Reader(what, text);
+  const found = read(reader);
+  reader.end();
+  return found;
+}
+
 /** Reads a part of the query from left to right, and refuses it where it stops making sense. */
 export class Reader {
   private readonly what: string;
