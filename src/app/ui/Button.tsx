@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
-import { Fonts, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
+import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
 
 interface Props {
   label: string;
@@ -38,6 +38,6 @@ const makeStyles = (colors: ThemePalette) =>
     danger: { backgroundColor: colors.danger },
     quiet: { backgroundColor: colors.bgSecondary },
     dimmed: { opacity: 0.5 },
-    label: { fontFamily: Fonts.bold, fontSize: 17, textAlign: 'center', color: colors.bgCard },
+    label: { ...boldText(17), textAlign: 'center', color: colors.bgCard },
     quietLabel: { color: colors.textPrimary },
   });

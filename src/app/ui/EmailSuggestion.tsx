@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { Colors, Fonts } from './theme';
+import { Colors, boldText } from './theme';
 
 interface Props {
   /** The corrected address: `suggestEmailCorrection` finds it. */
@@ -21,5 +21,5 @@ export function EmailSuggestion({ suggestion, onAccept }: Props) {
 
 const styles = StyleSheet.create({
   line: { minHeight: 44, justifyContent: 'center', alignSelf: 'flex-start' },
-  text: { fontFamily: Fonts.bold, fontSize: 14, color: Colors.primary, textDecorationLine: 'underline' },
+  text: { ...boldText(14), color: Colors.primary, textDecorationLine: 'underline' },
 });

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from './Icon';
-import { Colors, Fonts } from './theme';
+import { Colors, boldText, lightText } from './theme';
 
 interface Props {
   message?: string | null;
@@ -30,8 +30,7 @@ export function InlineError({ message, variant = 'field', accessibilityLabel }: 
 const styles = StyleSheet.create({
   field: {
     marginTop: 8,
-    fontFamily: Fonts.light,
-    fontSize: 13,
+    ...lightText(13),
     textAlign: 'center',
     color: Colors.danger,
   },
@@ -43,5 +42,5 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     backgroundColor: Colors.warningBg,
   },
-  bannerText: { flex: 1, fontFamily: Fonts.bold, fontSize: 13, color: Colors.warningDark },
+  bannerText: { flex: 1, ...boldText(13), color: Colors.warningDark },
 });

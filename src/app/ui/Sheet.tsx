@@ -13,7 +13,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { KeyboardSafeView } from './KeyboardSafeView';
-import { Fonts, light, useThemedStyles, type ThemePalette } from './theme';
+import { boldText, light, useThemedStyles, type ThemePalette } from './theme';
 
 interface Props {
   visible: boolean;
@@ -90,7 +90,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: 3,
       backgroundColor: colors.borderStrong,
     },
-    title: { marginBottom: 8, fontFamily: Fonts.bold, fontSize: 18, color: colors.textPrimary },
+    title: { marginBottom: 8, ...boldText(18), color: colors.textPrimary },
     body: { paddingBottom: 2 },
   });
 

@@ -104,8 +104,18 @@ export const Shadows = {
   floating: shadow(2, 0.25, 4, 5),
 };
 
-/** The app's two faces. A face has one weight: with `fontWeight` beside it, phones take another font. */
+/** The app's two faces. Each is one weight: with a `fontWeight` beside it, phones take another font. */
 export const Fonts = { bold: 'LeagueSpartan-Bold', light: 'LeagueSpartan-ExtraLight' } as const;
+
+// Of their own the faces set two lines too close together.
+const face = (fontFamily: string) => (fontSize: number) => ({
+  fontFamily,
+  fontSize,
+  lineHeight: Math.round(fontSize * 1.25),
+});
+/** For headings, buttons and what must be seen: `title: { ...boldText(20), color }`. */
+export const boldText = face(Fonts.bold);
+export const lightText = face(Fonts.light);
 
 const PREFERENCES = ['system', 'light', 'dark'] as const;
 export type ThemePreference = (typeof PREFERENCES)[number];

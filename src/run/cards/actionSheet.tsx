@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
-import { Fonts, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
@@ -65,6 +65,6 @@ const makeStyles = (colors: ThemePalette) =>
     },
     pressed: { opacity: 0.7 },
     disabled: { opacity: 0.4 },
-    label: { flexShrink: 1, fontFamily: Fonts.bold, fontSize: 17, color: colors.textPrimary },
+    label: { flexShrink: 1, ...boldText(17), color: colors.textPrimary },
     cancel: { minHeight: 52, alignItems: 'center', justifyContent: 'center' },
   });

@@ -5,7 +5,7 @@ import { ModalLayer } from '@/platform/layers';
 import { Button } from '../Button';
 import { Icon } from '../Icon';
 import { KeyboardSafeView } from '../KeyboardSafeView';
-import { Fonts, Radius, Shadows, Spacing, useTheme, useThemedStyles, type ThemePalette } from '../theme';
+import { boldText, Radius, Shadows, Spacing, useTheme, useThemedStyles, type ThemePalette } from '../theme';
 import type { ChooseRequest, DialogRequest } from './service';
 
 type CardRequest = Exclude<DialogRequest, ChooseRequest>;
@@ -35,7 +35,11 @@ export function DialogCard({ request, onAnswer }: Props) {
       onRequestClose={leave}
     >
       <KeyboardSafeView style={styles.backdrop}>
-        <Pressable aria-hidden tabIndex={-1} onPress={leave} style={StyleSheet.absoluteFill} />
+        <View
+          onStartShouldSetResponder={() => true}
+          onResponderRelease={leave}
+          style={StyleSheet.absoluteFill}
+        />
         <Card request={shown} onAnswer={onAnswer} onLeave={leave} />
       </KeyboardSafeView>
     </ModalLayer>
@@ -118,8 +122,7 @@ const makeStyles = (colors: ThemePalette) =>
     title: {
       marginBottom: Spacing.sm,
       paddingRight: TOUCH - Spacing.md,
-      fontFamily: Fonts.bold,
-      fontSize: 20,
+      ...boldText(20),
       color: colors.textPrimary,
     },
     message: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, Platform, StyleSheet, Text, View } from 'react-native';
 import { Overlay } from '@/platform/layers';
-import { Fonts, Radius, Shadows, useThemedStyles, type ThemePalette } from '../theme';
+import { boldText, Radius, Shadows, useThemedStyles, type ThemePalette } from '../theme';
 import { __registerToastHost, type ToastRequest } from './service';
 
 const useNativeDriver = Platform.OS !== 'web';
@@ -71,5 +71,5 @@ const makeStyles = (colors: ThemePalette) =>
     error: { backgroundColor: colors.danger },
     success: { backgroundColor: colors.successStrong },
     info: { backgroundColor: colors.textPrimary },
-    message: { fontFamily: Fonts.bold, fontSize: 16, textAlign: 'center', color: colors.white },
+    message: { ...boldText(16), textAlign: 'center', color: colors.white },
   });
