@@ -33,7 +33,7 @@ export const settings = {
   appleMapsUrl: () => process.env.EXPO_PUBLIC_APPLE_MAPS_URL || 'https://maps.apple.com',
   /** Who may take cards in person: user ids with commas between them. */
   inPersonPaymentUserIds: () =>
-    (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id) => id.trim()),
+    (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),
   appVersion: (): string => app.expo.version,
 };
 

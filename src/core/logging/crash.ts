@@ -1,18 +1,101 @@
-export function initCrashReporting(): void {}
+import type { Session } from '@supabase/supabase-js';
+import { getRegion } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedCountry, getCachedRole, getCachedUserId } from '@/core/identity';
+import { withTimeout } from '@/core/net';
+import { settings } from '@/core/settings';
+import { crashService } from '@/platform/crashes';
+import { updates } from '@/platform/updates';
+import { logger } from './logger';
 
-export function captureError(_error: unknown, _extra?: Record<string, unknown>): void {}
+let isStarted = false;
 
-export const looksLikeError = (_title?: string, _message?: string): boolean => false;
+/** Once, as early as the app's code runs. A build without the service, or its address, reports no crashes. */
+export function initCrashReporting(): void {
+  if (isStarted || !crashService) return;
+  const { updateId, channel, runtimeVersion } = updates.installed;
+  try {
+    crashService.start({
+      address: settings.crashReportAddress(),
+      environment: channel === 'none' ? 'development' : channel,
+      tracedShare: 0.1,
+      tags: { ota_update: updateId, ota_channel: channel, runtime: runtimeVersion },
+      currentTags: () => ({
+        user_id: getCachedUserId() ?? 'signed-out',
+        business_id: getCachedBusinessId() ?? 'none',
+        role: getCachedRole() ?? 'unknown',
+        country: getCachedCountry() ?? 'unknown',
+        region: getRegion(),
+      }),
+    });
+    isStarted = true;
+  } catch {
+    // The app works without.
+  }
+}
 
-/** Answers whether it was logged. */
-export const reportUserVisibleError = (
-  _surface: 'dialog' | 'toast',
-  _title?: string,
-  _message?: string,
-  _now = Date.now(),
-): boolean => false;
+export function captureError(error: unknown, extra?: Record<string, unknown>): void {
+  if (!isStarted) return;
+  try {
+    crashService?.capture(error, extra);
+  } catch {
+    // Who reports an error has its own to deal with.
+  }
+}
 
-export const reportAccessToken = async (
-  _getSession: () => Promise<unknown>,
-  _ms = 8000,
-): Promise<string | null> => null;
+type ReadSession = () => Promise<{ data: { session: Session | null }; error: unknown }>;
+
+/** The user's access token for a report, or null when nobody is signed in or that can't be told in time. */
+export async function reportAccessToken(getSession: ReadSession, ms = 8000): Promise<string | null> {
+  try {
+    const { data, error } = await withTimeout(getSession(), ms);
+    return (!error && data.session?.access_token) || null;
+  } catch {
+    return null;
+  }
+}
+
+const ERROR_WORDS = new RegExp(
+  "\\b(?:error|fail|failed|failure|couldn't|could not|can't|cannot|unable|wrong|problem|not saved|didn't" +
+    '|did not|try again|unavailable|denied|invalid|expired|time out|timed out|offline)\\b',
+  'i',
+);
+
+/** What a fault of our code puts into a text: the messages of the engines and of React, and lost values. */
+const FAULT_SIGNS = new RegExp(
+  "cannot (?:read|set) propert|is not a (?:function|constructor)|is not defined|property '.*' doesn't exist" +
+    '|cannot be used as a constructor|is not callable|is not iterable|unexpected token|JSON parse error' +
+    '|maximum call stack|out of memory|invalid hook call|rendered (?:more|fewer) hooks|too many re-renders' +
+    '|maximum update depth|minified react error|\\b(?:undefined|null|NaN)\\b|\\[object \\w+\\]',
+  'i',
+);
+
+export const looksLikeError = (title = '', message = ''): boolean =>
+  ERROR_WORDS.test(title) || ERROR_WORDS.test(message) || FAULT_SIGNS.test(message);
+
+export const classifyUserVisibleError = (text: string) =>
+  FAULT_SIGNS.test(text) ? 'client_bug' : 'user_visible_error';
+
+const SAME_TEXT_MS = 60_000;
+const MOST_REMEMBERED = 200;
+const loggedAt = new Map<string, number>();
+
+/** Logs an error that the user gets to read. Answers whether it did: a text soon repeated is not news. */
+export function reportUserVisibleError(
+  surface: 'dialog' | 'toast',
+  title?: string,
+  message?: string,
+  now = Date.now(),
+): boolean {
+  const text = [title, message].filter(Boolean).join(' · ').replace(/\s+/g, ' ').trim().slice(0, 200);
+  if (text.length < 4) return false;
+  const key = `${surface}|${text}`;
+  if (now - (loggedAt.get(key) ?? -Infinity) < SAME_TEXT_MS) return false;
+  loggedAt.set(key, now);
+  if (loggedAt.size > MOST_REMEMBERED) loggedAt.delete(loggedAt.keys().next().value!);
+  logger.logEvent('user_visible_error', {
+    surface,
+    message: text,
+    classification: classifyUserVisibleError(text),
+  });
+  return true;
+}

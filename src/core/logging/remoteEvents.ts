@@ -1,3 +1,27 @@
+import {
+  findClient,
+  getBundledRegionConfig,
+  getClientRegion,
+  getRegion,
+  type RegionConfig,
+} from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { abortAfter, withTimeout } from '@/core/net';
+import { settings } from '@/core/settings';
+import { storage } from '@/platform/storage';
+import { randomUuid } from '@/platform/uuid';
+import { isFailureEvent, safeFailurePayload, safeFailureText } from './scrub';
+
+// What happens on the phone, told to the backend in batches. Requests of the backend's clients are events
+// too, so this file imports nothing that sends such requests, and uses the platform's own `fetch`.
+
+const KEY = '@tavrel_remote_events_v2';
+const MOST_KEPT = 500;
+const BATCH = 25;
+const ORDINARY_MS = 30_000;
+const NEXT_BATCH_MS = 1000;
+const AFTER_FAILURES_MS = [1000, 5000, 15_000, 60_000, 300_000];
+
 export interface NewRemoteEvent {
   install_id: string;
   session_id: string;
@@ -7,7 +31,197 @@ export interface NewRemoteEvent {
   route?: string | null;
 }
 
-export function pushRemote(_event: NewRemoteEvent): void {}
+interface RemoteEvent extends NewRemoteEvent {
+  id: string;
+  client_ts: string;
+  /** Where it happened and who was signed in: it goes to that backend, in the name of that user. */
+  region: string;
+  actor_id: string | null;
+}
 
-/** Sends what it can now. */
-export async function flushRemoteEvents(): Promise<void> {}
+/** Oldest first. */
+let events: RemoteEvent[] = [];
+/** How many events were dropped, or could not be stored, since that was last told. */
+let lost = 0;
+let failedSends = 0;
+let isSending = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+const restored = restore();
+let writes = restored;
+let nextWrite: Promise<void> | undefined;
+
+async function restore(): Promise<void> {
+  try {
+    const stored = JSON.parse((await storage.get(KEY)) ?? '{}');
+    const known = new Set(events.map((event) => event.id));
+    const old = (Array.isArray(stored.events) ? stored.events : []).filter(
+      (event: Partial<RemoteEvent> | null) =>
+        event?.id && !known.has(event.id) && getBundledRegionConfig(event.region ?? ''),
+    );
+    events = [...old, ...events];
+    lost += Number(stored.lost) || 0;
+  } catch {
+    lost += 1;
+  }
+  if (events.length) flushIn(NEXT_BATCH_MS);
+}
+
+/** Stores all events as they then are. A write that still waits for its turn serves every caller. */
+function save(): Promise<void> {
+  nextWrite ??= writes = writes.then(async () => {
+    nextWrite = undefined;
+    try {
+      await storage.set(KEY, JSON.stringify({ events, lost }));
+    } catch {
+      lost += 1;
+    }
+  });
+  return nextWrite;
+}
+
+/** Never raises, and keeps nobody waiting. */
+export function pushRemote(event: NewRemoteEvent): void {
+  const isFailure = isFailureEvent(event.event_type, event.event_name);
+  try {
+    const next = { ...about(event), ...(isFailure ? cleaned(event) : event) };
+    if (!getBundledRegionConfig(next.region)) throw new Error(`No backend for ${next.region}`);
+    if (events.length >= MOST_KEPT) dropOne();
+    events.push(next);
+  } catch {
+    lost += 1;
+  }
+  void save().then(() => {
+    // While sends fail, their growing pauses hold: or each further touch would send again.
+    if (isFailure || (events.length >= BATCH && !failedSends)) return flush();
+    flushIn(ORDINARY_MS);
+  });
+}
+
+function about({ payload }: NewRemoteEvent) {
+  const { region, request_actor_id: actor } = payload ?? {};
+  const isRequest = payload !== null && 'request_actor_id' in payload;
+  return {
+    id: randomUuid(),
+    client_ts: new Date().toISOString(),
+    region: typeof region === 'string' ? region : (getClientRegion() ?? getRegion()),
+    actor_id: isRequest ? (typeof actor === 'string' ? actor : null) : getCachedUserId(),
+  };
+}
+
+const cleaned = (event: NewRemoteEvent): NewRemoteEvent => ({
+  ...event,
+  event_name: safeFailureText(event.event_name, 128),
+  payload: safeFailurePayload(event.payload),
+  route: safeFailureText(event.route, 64) || null,
+});
+
+/** Failures are the last to go. */
+function dropOne(): void {
+  const ordinary = events.findIndex((event) => !isFailureEvent(event.event_type, event.event_name));
+  events.splice(Math.max(ordinary, 0), 1);
+  lost += 1;
+}
+
+/** A timer that runs is never moved. */
+function flushIn(ms: number): void {
+  timer ??= setTimeout(() => {
+    timer = undefined;
+    void flush();
+  }, ms);
+}
+
+export function cancelScheduledFlush(): void {
+  clearTimeout(timer);
+  timer = undefined;
+}
+
+/** Sends one batch. What could not be sent stays, and is tried again later. */
+export async function flush(): Promise<void> {
+  await restored;
+  const [first] = events;
+  if (isSending || !first) return;
+  isSending = true;
+  try {
+    if (lost) reportLoss(first);
+    const batch = events
+      .filter((event) => event.region === first.region && event.actor_id === first.actor_id)
+      .slice(0, BATCH);
+    const skipped = await withTimeout(send(batch), 16_000);
+    lost += skipped;
+    const sent = new Set(batch);
+    events = events.filter((event) => !sent.has(event));
+    failedSends = 0;
+    await save();
+    if (events.length) flushIn(NEXT_BATCH_MS);
+  } catch {
+    flushIn(AFTER_FAILURES_MS[failedSends] ?? AFTER_FAILURES_MS.at(-1)!);
+    failedSends += 1;
+  } finally {
+    isSending = false;
+  }
+}
+
+/** Goes with the first event. */
+function reportLoss(first: RemoteEvent): void {
+  events.unshift({
+    ...first,
+    id: randomUuid(),
+    client_ts: new Date().toISOString(),
+    event_type: 'error',
+    event_name: 'client_telemetry_capture_overflow',
+    payload: { message: `${lost} events lost or persistence operations failed` },
+  });
+  lost = 0;
+}
+
+/** Answers how many the backend did not take. */
+async function send(batch: RemoteEvent[]): Promise<number> {
+  const { region, actor_id } = batch[0]!;
+  const config = getBundledRegionConfig(region)!;
+  const token = await accessTokenOf(actor_id, config).catch(() => undefined);
+  const limit = abortAfter(15_000);
+  try {
+    const response = await fetch(`${config.url}/functions/v1/log-events`, {
+      method: 'POST',
+      headers: {
+        apikey: config.anonKey,
+        Authorization: `Bearer ${token ?? config.anonKey}`,
+        'Content-Type': 'application/json',
+      },
+      body: JSON.stringify({
+        events: batch.map(({ region: _region, actor_id: _actor, ...event }) => ({
+          ...event,
+          app_version: settings.appVersion(),
+          platform: 'android',
+        })),
+      }),
+      signal: limit.signal,
+    });
+    const reply = await response.json();
+    if (!response.ok || reply.success !== true) throw new Error('The events were not taken');
+    return Number(reply.skipped) || 0;
+  } finally {
+    limit.clear();
+  }
+}
+
+/** Only while the events' own user is the one who is signed in, in their region. */
+async function accessTokenOf(userId: string | null, { region }: RegionConfig): Promise<string | undefined> {
+  const client = findClient();
+  if (!client || getClientRegion() !== region || getCachedUserId() !== userId) return;
+  const { data } = await withTimeout(client.auth.getSession(), 5000);
+  const isTheirs = data.session?.user.id === userId && findClient() === client;
+  return isTheirs ? data.session?.access_token : undefined;
+}
+
+/** Sends all that it can now, such as before the app goes to the background. */
+export async function flushRemoteEvents(): Promise<void> {
+  await restored;
+  cancelScheduledFlush();
+  let before = Infinity;
+  while (events.length && events.length < before && !isSending) {
+    before = events.length;
+    await flush();
+  }
+}

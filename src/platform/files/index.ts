@@ -1,16 +1,18 @@
 import { Directory, File } from 'expo-file-system';
+import { deleteAsync, getInfoAsync, readDirectoryAsync } from 'expo-file-system/legacy';
 import { locate } from './locate';
 import type { Files } from './types';
 
+// What can concern thousands of files takes the older functions: the newer ones do it on the app's own
+// thread, and the screen would stand still.
 export const files: Files = {
   async list(path) {
-    const folder = new Directory(locate(path));
-    if (!folder.exists) return [];
-    return folder.list().flatMap((entry) => (entry instanceof File ? entry.name : []));
+    const address = locate(path);
+    return new Directory(address).exists ? readDirectoryAsync(address) : [];
   },
   async size(path) {
-    const file = new File(locate(path));
-    return file.exists ? file.size : 0;
+    const info = await getInfoAsync(locate(path));
+    return info.exists ? info.size : 0;
   },
   read: (path) => new File(locate(path)).text(),
   async write(path, text) {
@@ -18,8 +20,5 @@ export const files: Files = {
     if (!file.exists) file.create({ intermediates: true });
     await file.write(text);
   },
-  async remove(path) {
-    const file = new File(locate(path));
-    if (file.exists) file.delete();
-  },
+  remove: (path) => deleteAsync(locate(path), { idempotent: true }),
 };

@@ -1,4 +1,4 @@
-import { del, get, keys, set } from 'idb-keyval';
+import { del, get, keys, promisifyRequest, set } from 'idb-keyval';
 import { blobs } from './blobs';
 import type { Files } from './types';
 
@@ -9,7 +9,13 @@ export const files: Files = {
     const names = paths.flatMap((path) => (path.startsWith(start) ? path.slice(start.length) : []));
     return names.filter((name) => !name.includes('/'));
   },
-  size: async (path) => (await get<Blob>(path, blobs))?.size ?? 0,
+  async size(path) {
+    const inFolder = IDBKeyRange.bound(`${path}/`, `${path}/\uffff`);
+    const found = await blobs('readonly', (store) =>
+      Promise.all([path, inFolder].map((which) => promisifyRequest<Blob[]>(store.getAll(which)))),
+    );
+    return found.flat().reduce((sum, blob) => sum + blob.size, 0);
+  },
   async read(path) {
     const blob = await get<Blob>(path, blobs);
     if (!blob) throw new Error(`There is no file ${path}`);

@@ -1,0 +1,2 @@
+/** Of the browser and its system. */
+export const osVersion = (): string => navigator.userAgent;
