@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url';
+import { transformWithOxc } from 'vite';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
 
 const at = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -14,6 +15,14 @@ process.env.NODE_COMPILE_CACHE = at('./node_modules/.cache/node');
 const app = {
   extends: true as const,
   define: { __DEV__: 'false', 'process.env.EXPO_OS': '"web"' },
+  plugins: [
+    {
+      name: 'icons with JSX in plain .js files',
+      enforce: 'pre',
+      transform: (code, id) =>
+        /vector-icons.*\.js$/.test(id) ? transformWithOxc(code, id, { lang: 'jsx' }) : null,
+    },
+  ],
   resolve: {
     extensions: '.web.tsx .web.ts .web.jsx .web.js .mjs .js .mts .ts .jsx .tsx .json'.split(' '),
     mainFields: ['browser', 'module', 'main'],
