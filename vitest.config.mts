@@ -77,6 +77,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/support/globalSetup.ts',
+          isolate: false,
           testTimeout: 60_000,
         },
       },

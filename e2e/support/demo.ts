@@ -66,10 +66,11 @@ export function freshDemo(): Demo {
       const email = `${login}@${DEMO_DOMAIN}`;
       const region = REGIONS.find((code) => businesses[code].people.some((person) => person.email === email));
       if (!region) throw new Error(`No demo business has a member ${email}`);
-      const setup = backend.regions[region];
-      const session = await startSession(setup, (await findUser(setup.db, 'email', email))!.id);
+      const { url, keys, db } = backend.regions[region];
+      const { id } = (await findUser(db, 'email', email))!;
       return openPhone(browser, region, {
-        [`sb-${region.toLowerCase()}-auth-token`]: JSON.stringify(session),
+        '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
+        [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], id),
       });
     },
     newPhone: (region = 'AU') => openPhone(browser, region),

@@ -19,7 +19,7 @@ const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 export async function openPhone(
   browser: Browser,
   region: Region,
-  stored: Record<string, string> = {},
+  stored: Record<string, object> = {},
 ): Promise<Phone> {
   const { tzid } = businesses[region].business;
   const context = await browser.newContext({
@@ -31,7 +31,7 @@ export async function openPhone(
     timezoneId: tzid,
   });
   context.setDefaultTimeout(10_000);
-  await context.tracing.start({ screenshots: true, snapshots: true });
+  await context.tracing.start({ snapshots: true });
   await context.clock.install({
     time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime('09:00').epochMilliseconds,
   });
@@ -52,12 +52,12 @@ export async function openPhone(
 }
 
 /** Runs in the page before the app, and finds a storage to make only the first time. */
-function fillStorage(stored: Record<string, string>) {
+function fillStorage(stored: Record<string, object>) {
   if (location.protocol === 'about:') return;
   const opening = indexedDB.open('tavrel');
   opening.onupgradeneeded = () => {
     const storage = opening.result.createObjectStore('storage');
-    for (const [key, text] of Object.entries(stored)) storage.put(text, key);
+    for (const [key, value] of Object.entries(stored)) storage.put(JSON.stringify(value), key);
   };
   opening.onsuccess = () => opening.result.close();
 }
