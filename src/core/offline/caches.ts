@@ -1,15 +1,123 @@
 import type { Database } from '@/core/database';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { storage } from '@/platform/storage';
+import { getQueue, inOrder, type QueuedAction } from './queue';
+import { RESTAMP_JOBS_FLAG } from './shapes';
+
+// What the screens show without a network. The device keeps the rows as the backend last gave them; the
+// member's own changes stand in the queue alone, and are laid over the rows whenever these are read. So a
+// change is there or not, whole, when the app is killed at any moment.
 
 type Tables = Database['public']['Tables'];
 
 interface LocalMarks {
-  /** A change of it waits to be sent. */
+  /** A change of it still waits to be sent. */
   _dirty?: boolean;
+  /** Versions of the row that this phone's own changes have replaced. */
+  _earlier?: string[];
 }
-/** A job as the phone keeps it: the row, or what a screen made of it. "pending_sync" is not sent yet. */
+/** A job's row, or what a screen made of it. "pending_sync" is one that the backend doesn't have yet. */
 export type CachedJob = Partial<Tables['jobs']['Row']> & LocalMarks & { id: string };
 export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id: string };
-export type TimeEntry = Partial<Tables['time_entries']['Row']> & { id: string };
+export type CachedRow = CachedJob & CachedClient;
+
+const KEYS = { JOB: 'tavrel_jobs_cache', CLIENT: 'tavrel_clients_cache' };
+type Kind = keyof typeof KEYS;
+
+/** For tasks of `inOrder`: the rows as the backend last gave them. */
+export async function readRows<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
+  try {
+    const rows: unknown = JSON.parse((await storage.get(KEYS[kind])) ?? '[]');
+    return Array.isArray(rows) ? (rows as Row[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** For tasks of `inOrder`. */
+export async function writeRows(kind: Kind, rows: (CachedJob | CachedClient)[]): Promise<void> {
+  try {
+    await storage.set(KEYS[kind], JSON.stringify(rows));
+  } catch (failure) {
+    console.error(`Storing ${KEYS[kind]} failed:`, failure);
+  }
+}
+
+const isOwn = ({ userId, businessId }: QueuedAction): boolean =>
+  userId === getCachedUserId() && (!businessId || businessId === (getCachedBusinessId() ?? userId));
+
+/** The signed-in member's waiting changes. A refused new row is shown too, or it would be forgotten. */
+const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
+  queue.filter(
+    (action) =>
+      action.entityType === kind && isOwn(action) && (action.status === 'queued' || action.op === 'CREATE'),
+  );
+
+function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAction[]): Row[] {
+  const shown = new Map(rows.map((row) => [row.id, row]));
+  for (const { entityId, op, payload } of changes) {
+    const row = shown.get(entityId);
+    const { [RESTAMP_JOBS_FLAG]: _flag, ...fields } = payload;
+    if (op === 'CREATE') shown.set(entityId, row ?? (fields as unknown as Row));
+    if (op === 'UPDATE' && row) shown.set(entityId, { ...row, ...fields, _dirty: true });
+    if (op === 'DELETE') shown.delete(entityId);
+  }
+  return [...shown.values()];
+}
+
+async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Promise<Row[]> {
+  // In this order: a change that is sent meanwhile leaves the queue after it has reached the rows.
+  const queue = await getQueue();
+  return withChanges(await readRows<Row>(kind), waitingChanges(queue, kind));
+}
+
+/** With the member's own changes, sent or not. */
+export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
+export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
+
+/** Takes what `getCachedJobs` answered, but keeps the backend's own rows where changes wait. */
+const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
+  inOrder(async () => {
+    const changed = new Set(waitingChanges(await getQueue(), kind).map(({ entityId }) => entityId));
+    const rows = new Map((await readRows(kind)).map((row) => [row.id, row]));
+    await writeRows(
+      kind,
+      next.flatMap((row) => (changed.has(row.id) ? (rows.get(row.id) ?? []) : row)),
+    );
+  });
+
+export const cacheJobs = (jobs: CachedJob[]): Promise<void> => replaceCached('JOB', jobs);
+export const cacheClients = (clients: CachedClient[]): Promise<void> => replaceCached('CLIENT', clients);
+
+/**
+ * Brings what was saved online into the cached jobs: the changed fields and the row's new `updated_at`.
+ * Jobs that the backend doesn't have yet are not among them.
+ */
+export const changeCachedJobs = (change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> =>
+  inOrder(async () => {
+    const before = await readRows<CachedJob>('JOB');
+    const known = new Map(before.map((job) => [job.id, job]));
+    await writeRows(
+      'JOB',
+      change(before).map((job) => replacing(known.get(job.id), job)),
+    );
+  });
+
+/** The row that this phone's own change made of the old one. */
+export function replacing<Row extends CachedJob | CachedClient>(old: Row | undefined, row: Row): Row {
+  if (!old?.updated_at || old.updated_at === row.updated_at) return row;
+  return { ...row, _earlier: [...(old._earlier ?? []), old.updated_at] };
+}
+
+/**
+ * The version of the job that a change builds on. A screen may still hold one that the phone's own changes
+ * have replaced: with that, the change would look like a conflict with somebody else.
+ */
+export function versionFor(job: CachedJob | undefined, known?: string | null): string | null {
+  if (known && !job?._earlier?.includes(known)) return known;
+  return job?.updated_at ?? known ?? null;
+}
 
 /** The days that were fetched, both included, and whether a job is one that the fetch looked for. */
 export interface FetchedWindow {
@@ -18,21 +126,123 @@ export interface FetchedWindow {
   covers?: (job: CachedJob) => boolean;
 }
 
-export const getCachedJobs = async (): Promise<CachedJob[]> => [];
-export const getCachedClients = async (): Promise<CachedClient[]> => [];
-export async function cacheJobs(_jobs: CachedJob[]): Promise<void> {}
-export async function cacheClients(_clients: CachedClient[]): Promise<void> {}
-export async function changeCachedJobs(_change: (jobs: CachedJob[]) => CachedJob[]): Promise<void> {}
-export const mergeServerJobs = async <Job extends CachedJob>(
-  rows: Job[],
-  _window?: FetchedWindow,
-  _epoch?: number,
-): Promise<Job[]> => rows;
-export const mergeServerClients = async <Client extends CachedClient>(rows: Client[]): Promise<Client[]> =>
-  rows;
-export const claimDataCachesFor = async (_userId: string, _previousId?: string | null): Promise<boolean> =>
-  false;
-export async function clearDataCaches(): Promise<void> {}
-export const getDataCacheEpoch = (): number => 0;
-export async function cacheLocalTimeEntry(_userId: string, _day: string, _entry: TimeEntry): Promise<void> {}
-export const getLocalTimeEntry = async (_userId: string, _day: string): Promise<TimeEntry | null> => null;
+/**
+ * Caches the fetched jobs and answers them with the member's waiting changes. `epoch` is `getDataCacheEpoch`
+ * from before the fetch.
+ */
+export const mergeServerJobs = <Job extends CachedJob>(
+  fetched: Job[],
+  window?: FetchedWindow,
+  epoch = cacheEpoch,
+): Promise<Job[]> =>
+  inOrder(async () => {
+    if (epoch !== cacheEpoch) return fetched;
+    const changes = waitingChanges(await getQueue(), 'JOB');
+    const cached = await readRows<Job>('JOB');
+    const known = new Map(cached.map((job) => [job.id, job]));
+    const newest = fetched.map((job) => newer(known.get(job.id), job));
+
+    // A changed job that the fetch looked for and didn't find is gone. One on another day may still be
+    // moved into view, or out of it.
+    const changed = new Set(changes.map(({ entityId }) => entityId));
+    const moved = new Set(
+      changes.flatMap(({ entityId, payload }) => ('scheduled_date' in payload ? entityId : [])),
+    );
+    const found = new Set(fetched.map(({ id }) => id));
+    const others = cached.filter(
+      (job) =>
+        changed.has(job.id) &&
+        !found.has(job.id) &&
+        !job.archived &&
+        (moved.has(job.id) || !window || !isCovered(job, window)),
+    );
+
+    const jobs = [...newest, ...others];
+    if (epoch === cacheEpoch) await writeRows('JOB', jobs);
+    return withChanges(jobs, changes);
+  });
+
+/** A fetch may have begun before the phone's own change arrived. */
+function newer<Job extends CachedJob>(cached: Job | undefined, fetched: Job): Job {
+  if (!cached) return fetched;
+  if (cached.updated_at === fetched.updated_at) return { ...fetched, _earlier: cached._earlier };
+  const isNewer = Date.parse(cached.updated_at ?? '') > Date.parse(fetched.updated_at ?? '');
+  return isNewer && !cached._dirty ? cached : fetched;
+}
+
+const isCovered = (job: CachedJob, { start, end, covers }: FetchedWindow): boolean =>
+  !!job.scheduled_date && job.scheduled_date >= start && job.scheduled_date <= end && covers?.(job) !== false;
+
+/** Caches the fetched clients and answers them with the member's waiting changes. */
+export const mergeServerClients = <Client extends CachedClient>(fetched: Client[]): Promise<Client[]> =>
+  inOrder(async () => {
+    const businessId = getCachedBusinessId() ?? getCachedUserId();
+    // Fetched for the member who was signed in before.
+    if (fetched.some(({ user_id }) => user_id && user_id !== businessId)) return fetched;
+    const changes = waitingChanges(await getQueue(), 'CLIENT');
+    const changed = new Set(changes.map(({ entityId }) => entityId));
+    const found = new Set(fetched.map(({ id }) => id));
+    const others = (await readRows<Client>('CLIENT')).filter(({ id }) => changed.has(id) && !found.has(id));
+    const clients = [...fetched, ...others];
+    await writeRows('CLIENT', clients);
+    return withChanges(clients, changes);
+  });
+
+const OWNER_KEY = 'tavrel_data_cache_owner';
+/** The home screen writes them. */
+const HOME_KEYS = ['tavrel_cached_profile', 'tavrel_cached_schedules'];
+
+let cacheEpoch = 0;
+
+/** Grows when the caches pass to another member. Who fetches long reads it before, and compares after. */
+export const getDataCacheEpoch = (): number => cacheEpoch;
+
+/** Gives the caches to the member who signs in, and answers whether they were another's. */
+export const claimDataCachesFor = (userId: string, previousId?: string | null): Promise<boolean> =>
+  inOrder(async () => {
+    try {
+      const owner = await storage.get(OWNER_KEY);
+      if (owner === userId) return false;
+      const hasChanged = !!owner || (!!previousId && previousId !== userId);
+      if (hasChanged) {
+        cacheEpoch += 1;
+        await storage.remove(...Object.values(KEYS), ...HOME_KEYS);
+        logger.logEvent('data_cache_owner_changed');
+      }
+      await storage.set(OWNER_KEY, userId);
+      return hasChanged;
+    } catch {
+      return false;
+    }
+  });
+
+/** Forgets jobs and clients. What waits to be sent stays. */
+export const clearDataCaches = (): Promise<void> => inOrder(() => storage.remove(...Object.values(KEYS)));
+
+export type TimeEntry = Partial<Tables['time_entries']['Row']> & { id: string };
+
+const entryKey = (userId: string, day: string) => `@clock_entry_${userId}_${day}`;
+
+export async function cacheLocalTimeEntry(userId: string, day: string, entry: TimeEntry): Promise<void> {
+  await storage.set(entryKey(userId, day), JSON.stringify(entry)).catch(() => {});
+}
+
+export async function getLocalTimeEntry(userId: string, day: string): Promise<TimeEntry | null> {
+  try {
+    return JSON.parse((await storage.get(entryKey(userId, day))) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+/** The day of a member's shift, if the phone knows it. */
+export async function getLocalTimeEntryDay(userId: string, entryId: string): Promise<string | null> {
+  const start = entryKey(userId, '');
+  const keys = await storage.keys().catch(() => []);
+  for (const key of keys.filter((name) => name.startsWith(start))) {
+    const day = key.slice(start.length);
+    const entry = await getLocalTimeEntry(userId, day);
+    if (entry?.id === entryId) return entry.scheduled_date || day || null;
+  }
+  return null;
+}

@@ -1,15 +1,30 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
 import type { ReanchorIntent } from './steps';
 
+// The changes that still have to reach the backend, of every member who signs in on this phone. They go in
+// this order, each under its own member's sign-in.
+
+const KEY = 'tavrel_pending_actions';
+const BACKUP_KEY = 'tavrel_pending_actions_backup';
+const MOST_ACTIONS = 500;
+
+/** What a visit must still be like when its move arrives. */
 export interface MoveGuard {
   originalDate: string;
   paymentStatus: string;
   invoiceId: string | null;
+  /** The version that the first attempt, whose answer got lost, gave the visit. */
   writtenAt?: string;
 }
 
+/** What a job must still be like when a step of its timer arrives. */
 export interface TimerGuard {
   startedAt: string | null;
+  /** The step ends a running timer. */
   running: boolean;
+  /** Not looked at when missing. */
   scheduledDate?: string | null;
   lead?: string | null;
 }
@@ -21,22 +36,217 @@ export interface QueuedAction {
   op: 'CREATE' | 'UPDATE' | 'DELETE' | 'SEASONAL_COMPLETE';
   payload: Record<string, unknown>;
   createdAt: string;
+  /** After an "error" it is kept, but not sent again by itself. */
   status: 'queued' | 'error' | 'conflict';
+  /** How often the backend has refused it. */
   attempts: number;
+  /** The member whose change it is. */
   userId?: string;
   businessId?: string;
+  /** The version of the row that the change was made on. */
   baseUpdatedAt?: string | null;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;
   timerGuard?: TimerGuard;
+  /** The note that a job was booked from, to be deleted once the job is saved. */
   bushNoteId?: string;
   lastError?: string;
   authClass?: 'transient';
+  /** Once it was on its way, the backend may have it: what it says must not change any more. */
+  sentAt?: string;
 }
 
-export async function getQueueStats() {
-  return { total: 0, queued: 0, conflicts: 0, errors: 0 };
+/** Runs what reads, changes and writes the queue or the caches, one task after another. */
+export const inOrder = <T>(task: () => Promise<T>): Promise<T> => exclusively('tavrel offline data', task);
+
+function listIn(text: string): QueuedAction[] {
+  const list: unknown = JSON.parse(text);
+  if (!Array.isArray(list)) throw new SyntaxError('The stored queue is no list');
+  return list as QueuedAction[];
 }
-export const getQueuedNoteBookingIds = async () => new Set<string>();
-export const getPendingJobDeleteIds = async () => new Set<string>();
-export const requeueErroredActions = async (_onlyTransient: boolean) => 0;
+
+/**
+ * For tasks of `inOrder` alone. It raises when the device's store can't be read for the moment: an empty
+ * list, once saved, would destroy the queue.
+ */
+export async function readQueue(canRestore = true): Promise<QueuedAction[]> {
+  try {
+    const text = await storage.get(KEY);
+    return text === null ? [] : listIn(text);
+  } catch (failure) {
+    console.error('[offlineStorage] Queue corruption detected, attempting backup recovery:', failure);
+    const backup = await storage.get(BACKUP_KEY);
+    try {
+      const queue = listIn(backup ?? '');
+      console.warn(`[offlineStorage] Recovered ${queue.length} actions from backup`);
+      if (canRestore) await storage.set(KEY, backup!);
+      return queue;
+    } catch (backupFailure) {
+      console.error('[offlineStorage] Backup recovery failed — queue lost');
+      if (failure instanceof SyntaxError && backupFailure instanceof SyntaxError) return [];
+      throw failure;
+    }
+  }
+}
+
+/** The queue as it stands; empty when it can't be read. */
+export const getQueue = (): Promise<QueuedAction[]> => readQueue(false).catch(() => []);
+
+/** For tasks of `inOrder` alone. Answers whether the queue is stored. */
+export async function saveQueue(queue: QueuedAction[]): Promise<boolean> {
+  try {
+    const text = JSON.stringify(queue);
+    await storage.set(KEY, text);
+    storage.set(BACKUP_KEY, text).catch(() => {});
+    return true;
+  } catch (failure) {
+    console.error('saveQueue failed (storage full?):', failure);
+    return false;
+  }
+}
+
+/** Answers whether the queue now holds the change, by itself or as a part of an earlier one. */
+export const queueAction = (action: QueuedAction): Promise<boolean> => inOrder(() => addAction(action));
+
+/** `queueAction` for tasks of `inOrder`. */
+export async function addAction(action: QueuedAction): Promise<boolean> {
+  const owned: QueuedAction = {
+    ...action,
+    userId: action.userId ?? getCachedUserId() ?? undefined,
+    businessId: action.businessId ?? getCachedBusinessId() ?? undefined,
+  };
+  if (!owned.userId) {
+    Object.assign(owned, { status: 'error', lastError: 'identity_missing', authClass: 'transient' });
+  }
+  let queue: QueuedAction[];
+  try {
+    queue = await readQueue();
+  } catch {
+    return false;
+  }
+  if (queue.length >= MOST_ACTIONS) {
+    console.warn(`Offline queue full (${MOST_ACTIONS} actions). Dropping oldest error/conflict entries.`);
+    const waiting = queue.filter(({ status }) => status === 'queued');
+    if (waiting.length === queue.length) {
+      console.error('Offline queue full with all queued actions. Refusing new action.');
+      return false;
+    }
+    await saveQueue(waiting);
+    queue = waiting;
+  }
+  const next = joinQueue(queue, owned);
+  return next === queue || saveQueue(next);
+}
+
+/** The queue with the action: part of the last change of the same job or client where that can be. */
+function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] {
+  const earlier = queue.filter(
+    ({ entityType, entityId, userId, businessId }) =>
+      entityType === action.entityType &&
+      entityId === action.entityId &&
+      (!action.userId || (userId === action.userId && businessId === action.businessId)),
+  );
+  const replace = (old: QueuedAction, next: QueuedAction) =>
+    queue.map((other) => (other === old ? next : other));
+
+  const refusedCreate = earlier.find(isRefusedCreate);
+  if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
+  // With this change the backend may take it.
+  if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
+
+  const last = earlier.findLast(({ status }) => status === 'queued');
+  if (!last || last.sentAt) return [...queue, action];
+  if (action.op === 'UPDATE' && canTake(last, action)) return replace(last, join(last, action));
+  if (action.op === 'SEASONAL_COMPLETE' && last.op === action.op) {
+    if (last.payload.completed_at || !action.payload.completed_at) return queue;
+    return replace(last, { ...last, payload: action.payload });
+  }
+  return [...queue, action];
+}
+
+/** The backend has refused to add this row for good, so what builds on it can't be sent either. */
+export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =>
+  op === 'CREATE' && status === 'error' && !sentAt;
+
+function canTake(last: QueuedAction, update: QueuedAction): boolean {
+  if (update.entityType === 'TIME_ENTRY') return false;
+  // The server may have made this visit of the series too, and then keeps its own: changes must follow.
+  if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
+  const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;
+  return last.op === 'UPDATE' && !last.timerGuard && !update.timerGuard && isOnSameVersion;
+}
+
+function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
+  const originalDate = earlier.reanchor?.originalDate ?? earlier.moveGuard?.originalDate;
+  return {
+    ...earlier,
+    payload: { ...earlier.payload, ...update.payload },
+    moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
+    // The series still stands where it was before the first move.
+    reanchor: update.reanchor
+      ? { ...update.reanchor, originalDate: originalDate ?? update.reanchor.originalDate }
+      : earlier.reanchor,
+    createdAt: update.createdAt,
+  };
+}
+
+const isOfCachedUser = ({ userId }: QueuedAction): boolean => {
+  const cached = getCachedUserId();
+  return !userId || !cached || userId === cached;
+};
+
+export interface QueueStats {
+  /** Of every member of this phone. */
+  total: number;
+  /** Those that wait, and those that failed, of the signed-in member. */
+  queued: number;
+  errors: number;
+  conflicts: number;
+}
+
+export async function getQueueStats(): Promise<QueueStats> {
+  const queue = await getQueue();
+  const count = (wanted: QueuedAction['status'], actions = queue) =>
+    actions.filter(({ status }) => status === wanted).length;
+  const own = queue.filter(isOfCachedUser);
+  return {
+    total: queue.length,
+    queued: count('queued', own),
+    errors: count('error', own),
+    conflicts: count('conflict'),
+  };
+}
+
+/** The notes of the signed-in member whose booking still waits. */
+export async function getQueuedNoteBookingIds(): Promise<Set<string>> {
+  const bookings = (await getQueue()).filter(
+    ({ entityType, op, status, userId, businessId }) =>
+      entityType === 'JOB' &&
+      op === 'CREATE' &&
+      status !== 'conflict' &&
+      userId === getCachedUserId() &&
+      businessId === getCachedBusinessId(),
+  );
+  return new Set(bookings.flatMap(({ bushNoteId }) => bushNoteId ?? []));
+}
+
+/** The jobs whose deletion still waits, whoever deleted them. */
+export async function getPendingJobDeleteIds(): Promise<Set<string>> {
+  const deletes = (await getQueue()).filter(
+    ({ entityType, op, status }) => entityType === 'JOB' && op === 'DELETE' && status === 'queued',
+  );
+  return new Set(deletes.map(({ entityId }) => entityId));
+}
+
+/** Gives changes that failed another chance, and answers how many. */
+export const requeueErroredActions = (onlyTransient: boolean): Promise<number> =>
+  inOrder(async () => {
+    const queue = await readQueue();
+    const errored = queue.filter(
+      ({ status, userId, authClass }) =>
+        status === 'error' && userId && (!onlyTransient || authClass === 'transient'),
+    );
+    for (const action of errored) Object.assign(action, { status: 'queued', attempts: 0 });
+    if (errored.length) await saveQueue(queue);
+    return errored.length;
+  });

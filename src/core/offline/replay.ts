@@ -1,2 +1,291 @@
-/** Sends the member's offline changes and answers how many arrived. It never raises. */
-export const syncOfflineActions = async (): Promise<number> => 0;
+import { toastError } from '@/app/ui/dialogs/service';
+import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { redactObject } from '@/core/logging/redact';
+import { StatusTracker } from '@/core/logging/status';
+import { type DataError, isNetReachable, withTimeout } from '@/core/net';
+import { tPlural } from '@/i18n/messages';
+import { exclusively } from '@/platform/lock';
+import { network } from '@/platform/network';
+import { getDataCacheEpoch } from './caches';
+import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
+import { replayTimeEntryAction } from './replayHours';
+import { replayClientAction } from './replayClients';
+import { FollowUpFailed, replayJobAction, type Saved, type Sent } from './replayJobs';
+import { createSender, readSession, SESSION_MS, type Sender } from './sender';
+import { type Outcome, passOn, settle } from './settle';
+import { replaySteps } from './steps';
+
+const LEAST_LIFE_SECONDS = 60;
+const MOST_ATTEMPTS = 3;
+/** How long outcomes may stand in memory alone. What is sent twice can undo what others did meanwhile. */
+const SETTLE_AFTER_MS = 1000;
+/** Until then changes were queued without their member. */
+const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
+
+let isRunning = false;
+
+/**
+ * Sends the signed-in member's waiting changes in their order, and answers how many the backend has taken.
+ * It never raises; while a run is under way, a further call does nothing.
+ */
+export async function syncOfflineActions(): Promise<number> {
+  if (isRunning) return 0;
+  isRunning = true;
+  try {
+    if (!isNetReachable(await network.read())) return 0;
+    // The app's other tabs send from the same queue.
+    return await exclusively('tavrel offline replay', run);
+  } catch (failure) {
+    const { message } = failure as Error;
+    console.error('Sync fatal error', failure);
+    logger.logError('sync_fatal_error', undefined, message);
+    StatusTracker.setStatus('sync', 'error', { extra: { error: message } });
+    return 0;
+  } finally {
+    isRunning = false;
+  }
+}
+
+async function run(): Promise<number> {
+  const client = getClient();
+  const userId = (await findUser(client)) ?? getCachedUserId();
+  const businessOf = () => getCachedBusinessId() ?? userId;
+  const businessId = businessOf();
+  const isCached = () => getCachedUserId() === userId && businessOf() === businessId;
+  if (!userId || !businessId || !isCached()) return 0;
+
+  const { actions, refusedIds } = await takeActions(userId, businessId, isCached);
+  if (!actions.length) {
+    if (isCached()) startFollowUps(businessId);
+    return 0;
+  }
+  const extra = { pending: actions.length };
+  StatusTracker.setStatus('sync', 'syncing', { cause: { category: 'system' }, extra });
+  console.log(`📡 Syncing ${actions.length} offline actions...`);
+
+  const region = getClientRegion();
+  const epoch = getDataCacheEpoch();
+  let isOtherSignIn = false;
+  const { data } = client.auth.onAuthStateChange((_event, session) => {
+    if (session?.user.id !== userId) isOtherSignIn = true;
+  });
+  const isCurrent = () => !isOtherSignIn && isCached() && getClientRegion() === region;
+  const ownsCaches = () => isCached() && getDataCacheEpoch() === epoch;
+  const sender = createSender(client, userId, businessId);
+
+  const unsettled: Outcome[] = [];
+  const conflicts = new Set<string>();
+  const untouched = new Set(actions.map(({ actionId }) => actionId));
+  let applied = 0;
+  let settledAt = Date.now();
+
+  async function store(isOver: boolean): Promise<boolean> {
+    const isStored = await settle({
+      outcomes: unsettled,
+      announced: isOver ? conflicts : new Set(),
+      untouched: isOver ? untouched : new Set(),
+      ownsCaches,
+    });
+    if (isStored) unsettled.length = 0;
+    settledAt = Date.now();
+    return isStored;
+  }
+
+  /** Were the app killed, an earlier change of the same row would be sent after this one. */
+  const mustSettleBefore = ({ entityId }: QueuedAction) =>
+    unsettled.some(({ action, row }) => action.entityId === entityId || row?.id === entityId) ||
+    (unsettled.length > 0 && Date.now() - settledAt >= SETTLE_AFTER_MS);
+
+  async function sendAll(): Promise<void> {
+    for (const action of actions) {
+      if (!isCurrent()) return;
+      const { businessId: itsBusiness = businessId, entityId, payload } = action;
+      const builtOn = [entityId, ...Object.values(payload)];
+      if (itsBusiness !== businessId || builtOn.some((value) => refusedIds.has(value))) continue;
+      if (mustSettleBefore(action) && !(await store(false))) return;
+      if (!(await sender.checkSignIn())) isOtherSignIn = true;
+      if (!isCurrent()) return;
+
+      untouched.delete(action.actionId);
+      const outcome = await send(action, sender);
+      unsettled.push(outcome);
+      passOn(actions, outcome);
+      if (outcome.result === 'applied') applied += 1;
+      if (outcome.result === 'conflict') conflicts.add(action.actionId);
+      if (outcome.result !== 'failed') continue;
+      if (outcome.kept?.status !== 'error') return;
+      if (action.op === 'CREATE' && !outcome.stands) refusedIds.add(entityId);
+    }
+  }
+
+  try {
+    await sendAll();
+  } finally {
+    data.subscription.unsubscribe();
+  }
+  if (!isCurrent()) {
+    // The member whose changes met a conflict isn't there: the next run meets it again and tells them.
+    conflicts.clear();
+    await store(true);
+    StatusTracker.setStatus('sync', 'idle', { extra: { reason: 'account_changed' } });
+    return 0;
+  }
+  if (conflicts.size) {
+    console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
+    toastError(tPlural('alerts.syncConflict', conflicts.size));
+  }
+  await store(true);
+  if (applied) console.log(`✅ Synced ${applied} actions.`);
+  StatusTracker.setStatus('sync', 'idle', { extra: { processed: applied, conflicts: conflicts.size } });
+  startFollowUps(businessId);
+  return applied;
+}
+
+/** Who is signed in, with a session that lasts for a while where that can be had. */
+async function findUser(client: RegionalClient): Promise<string | undefined> {
+  const session = await readSession(client).catch(() => null);
+  const secondsLeft = (session?.expires_at ?? 0) - Math.floor(Date.now() / 1000);
+  if (session && secondsLeft <= LEAST_LIFE_SECONDS) {
+    const refreshed = await withTimeout(client.auth.refreshSession(), SESSION_MS).catch(() => null);
+    return (refreshed?.data.session ?? session).user.id;
+  }
+  return session?.user.id;
+}
+
+/** The member's waiting changes, marked as on their way, and the new rows that the backend has refused. */
+const takeActions = (userId: string, businessId: string, isCached: () => boolean) =>
+  inOrder(async () => {
+    const queue = await readQueue();
+    if (!isCached()) return { actions: [], refusedIds: new Set<unknown>() };
+    for (const action of queue) {
+      if (action.status !== 'queued' || action.userId) continue;
+      if (action.createdAt < OWNERLESS_UNTIL) {
+        action.userId = userId;
+        action.businessId ??= businessId;
+      } else {
+        Object.assign(action, {
+          status: 'error',
+          lastError: 'identity_unverified',
+          authClass: 'transient',
+        });
+      }
+    }
+    const waiting = queue.filter(({ status }) => status === 'queued');
+    const actions = waiting.filter((action) => action.userId === userId);
+    const held = waiting.length - actions.length;
+    if (held) console.log(`⏸️ Holding ${held} queued action(s) belonging to another user of this device`);
+
+    const sentAt = new Date().toISOString();
+    for (const action of actions) action.sentAt = sentAt;
+    if (!(await saveQueue(queue))) throw new Error('The offline queue could not be saved');
+    const refused = queue.filter((action) => action.userId === userId && isRefusedCreate(action));
+    return { actions, refusedIds: new Set<unknown>(refused.map(({ entityId }) => entityId)) };
+  });
+
+function startFollowUps(businessId: string): void {
+  const { retryPendingPhotos, drainPendingReanchors } = replaySteps();
+  retryPendingPhotos().catch(() => {});
+  drainPendingReanchors(businessId).catch(() => {});
+}
+
+async function send(action: QueuedAction, sender: Sender): Promise<Outcome> {
+  const { actionId, entityType, op } = action;
+  try {
+    const sent = await senders[entityType](action, sender);
+    if (sent === 'conflict') {
+      logger.logEvent('sync_action_conflict', { actionId });
+      return { action, result: 'conflict', row: await readConflicting(action, sender) };
+    }
+    await finishJob(action, sent);
+    logger.logEvent('sync_action_success', { actionId, op, type: entityType });
+    return { action, result: 'applied', ...sent };
+  } catch (failure) {
+    return toFailed(action, failure);
+  }
+}
+
+const senders: Record<QueuedAction['entityType'], (action: QueuedAction, sender: Sender) => Promise<Sent>> = {
+  JOB: replayJobAction,
+  CLIENT: replayClientAction,
+  async TIME_ENTRY(action, sender) {
+    await replayTimeEntryAction(action, sender);
+    return {};
+  },
+};
+
+/** What the phone has to do once a job is saved. */
+async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: QueuedAction, sent: Saved) {
+  if (entityType !== 'JOB') return;
+  const { row, isSeriesMoved } = sent;
+  const steps = replaySteps();
+  try {
+    if (op === 'CREATE' && row?.id && row.id !== entityId) {
+      await steps.remapQueuedPhotoJobId(entityId, row.id);
+    }
+    if (reanchor && !isSeriesMoved && !row?.seasonal_plan_id) {
+      await steps.queueReanchor({ ...reanchor, jobId: row?.id ?? reanchor.jobId });
+    }
+    if (op === 'CREATE' && bushNoteId) await steps.deleteNote(bushNoteId);
+  } catch (failure) {
+    throw new FollowUpFailed(failure, row, true);
+  }
+}
+
+/** The job as others have left it; null when it is gone. */
+async function readConflicting({ entityType, entityId }: QueuedAction, { client, ask }: Sender) {
+  if (entityType !== 'JOB') return undefined;
+  try {
+    const row = await ask(client.from('jobs').select('*').eq('id', entityId).maybeSingle());
+    if (!row) console.warn(`[sync] Entity ${entityId} deleted on server — removing from cache`);
+    return row;
+  } catch (failure) {
+    console.warn('[sync] Failed to refresh conflicted entity:', failure);
+    return undefined;
+  }
+}
+
+function toFailed(action: QueuedAction, raised: unknown): Outcome {
+  const followUp = raised instanceof FollowUpFailed ? raised : undefined;
+  const failure = followUp ? followUp.cause : raised;
+  const { message, code, status } = (failure ?? {}) as Partial<DataError>;
+  // Not the database's details: they show the refused row.
+  const error = JSON.stringify({ message, code, status });
+  logger.logError('sync_action_failed', error, JSON.stringify(redactObject(action)));
+
+  const outcome = { action, result: 'failed' as const, row: followUp?.row, stands: !!followUp };
+  const { actionId, attempts } = action;
+  const lastError = message || error || 'Unknown error';
+  if (followUp?.isOnPhone || isTransientSyncError(failure)) {
+    console.warn(`Action ${actionId} hit a transient failure — will retry (no strike).`);
+    return { ...outcome, kept: { attempts, lastError, status: 'queued', authClass: 'transient' } };
+  }
+  const isLast = attempts + 1 >= MOST_ATTEMPTS;
+  if (isLast) console.warn(`Action ${actionId} failed ${MOST_ATTEMPTS} times (hard error). Quarantined.`);
+  return {
+    ...outcome,
+    kept: {
+      attempts: attempts + 1,
+      lastError,
+      status: isLast ? 'error' : 'queued',
+      authClass: undefined,
+      // The backend has refused it, so it may still be changed.
+      sentAt: followUp && action.sentAt,
+    },
+  };
+}
+
+const UNREACHED =
+  /timed out|timeout|network|fetch failed|failed to fetch|aborted|socket|ECONN|ETIMEDOUT|jwt|not authenticated|invalid token|token is expired|PGRST301/i;
+
+/** Whether the same call may succeed later. */
+export function isTransientSyncError(failure: unknown): boolean {
+  if (!failure) return false;
+  const { message, code, status, statusCode } = failure as Partial<DataError> & { statusCode?: number };
+  if (UNREACHED.test(message || JSON.stringify(failure)) || code === 'PGRST301') return true;
+  const answered = Number(status ?? statusCode);
+  // What the database itself refuses with a 500 would fail for ever, and hold up all behind it.
+  if (answered === 500) return !code;
+  return [401, 403, 429].includes(answered) || answered > 500;
+}

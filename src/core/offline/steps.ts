@@ -1,3 +1,4 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import type { RegionalClient } from '@/core/backend/state';
 
 /** A request to rebuild a series from a visit whose day, rhythm, service or price changed. */
@@ -26,18 +27,21 @@ export interface NewAddress {
 
 /** What the replay of offline changes needs of the features. */
 export interface ReplaySteps {
-  queueReanchor(intent: ReanchorIntent): Promise<unknown>;
-  drainPendingReanchors(businessId: string): Promise<void>;
-  retryPendingPhotos(): Promise<number>;
-  remapQueuedPhotoJobId(localId: string, serverId: string): Promise<void>;
-  deleteNote(noteId: string): Promise<unknown>;
-  restampClientJobsQuery(
+  queueReanchor: (intent: ReanchorIntent) => Promise<unknown>;
+  drainPendingReanchors: (businessId: string) => Promise<void>;
+  retryPendingPhotos: () => Promise<number>;
+  remapQueuedPhotoJobId: (localId: string, serverId: string) => Promise<void>;
+  deleteNote: (noteId: string) => Promise<unknown>;
+  restampClientJobsQuery: (
     client: RegionalClient,
     businessId: string,
     clientId: string,
     address: NewAddress,
-  ): PromiseLike<{ error: unknown }>;
-  voidInvoicesForDeletedJobs(invoiceIds: (string | null | undefined)[]): Promise<void>;
+  ) => PromiseLike<PostgrestSingleResponse<null>>;
+  voidInvoicesForDeletedJobs: (invoiceIds: (string | null | undefined)[]) => Promise<void>;
+  parseFixedTime: (text: unknown) => number | null;
+  isMissingClockColumn: (failure: unknown) => boolean;
+  withoutClockColumns: <Row extends object>(row: Row) => Omit<Row, 'source' | 'auto_clock_out'>;
 }
 
 let registered: ReplaySteps | undefined;

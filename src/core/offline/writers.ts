@@ -1,27 +1,106 @@
-import type { CachedClient, CachedJob } from './caches';
-import type { MoveGuard, TimerGuard } from './queue';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { generateLocalUuid } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
+import { addAction, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
 import type { ReanchorIntent } from './steps';
 
-const notYet = async (): Promise<never> => {
-  throw new Error('Changes without a network are not kept yet');
-};
+// For changes that the backend can't be told now. Each is done once it is stored on the phone: from then on
+// the cached lists show it, and it is sent when there is a network. Each fails when it can't be stored.
 
-export const createJobOffline: (job: Partial<CachedJob>, noteId?: string) => Promise<CachedJob> = notYet;
-export const updateJobOffline: (
+type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
+
+const toAction = (change: Change): QueuedAction => ({
+  actionId: generateLocalUuid(),
+  createdAt: new Date().toISOString(),
+  status: 'queued',
+  attempts: 0,
+  ...change,
+});
+
+const notSaved = () => new Error(t('common.offlineSaveFailed'));
+
+/** For tasks of `inOrder`. */
+async function add(change: Change): Promise<void> {
+  if (!(await addAction(toAction(change)))) throw notSaved();
+}
+
+const keep = (change: Change): Promise<void> => inOrder(() => add(change));
+
+/** `noteId` is the offline note that the booking comes from. */
+export async function createJobOffline(job: Partial<CachedJob>, noteId?: string): Promise<CachedJob> {
+  const now = new Date().toISOString();
+  const id = job.id || generateLocalUuid();
+  const local = { ...job, id, status: 'pending_sync', created_at: now, updated_at: now, _dirty: true };
+  await keep({ entityType: 'JOB', entityId: id, op: 'CREATE', payload: local, bushNoteId: noteId });
+  return local;
+}
+
+/** `known` is the `updated_at` of the job on which the member made the change. */
+export const updateJobOffline = (
   id: string,
   patch: Partial<CachedJob>,
-  baseUpdatedAt?: string | null,
+  known?: string | null,
   reanchor?: ReanchorIntent,
   moveGuard?: MoveGuard,
   timerGuard?: TimerGuard,
-) => Promise<void> = notYet;
-export const deleteJobOffline: (id: string, sweepFuture?: boolean) => Promise<void> = notYet;
-export const queueSeasonalCompletion: (id: string, completedAt?: string) => Promise<void> = notYet;
-export const createClientOffline: (client: Partial<CachedClient>) => Promise<CachedClient> = notYet;
-export const updateClientOffline: (
+): Promise<void> =>
+  inOrder(async () => {
+    const jobs = await readRows<CachedJob>('JOB');
+    const baseUpdatedAt = versionFor(
+      jobs.find((job) => job.id === id),
+      known,
+    );
+    const change = { baseUpdatedAt, reanchor, moveGuard, timerGuard };
+    try {
+      await add({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload: patch, ...change });
+    } catch (failure) {
+      // It stays on screen until the job is fetched again, so that the member can try once more.
+      await writeRows(
+        'JOB',
+        jobs.map((job) => (job.id === id ? { ...job, ...patch, _dirty: true } : job)),
+      );
+      throw failure;
+    }
+  });
+
+export const deleteJobOffline = (id: string, sweepFuture = false): Promise<void> =>
+  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture } });
+
+export async function queueSeasonalCompletion(id: string, completedAt?: string): Promise<void> {
+  if (!getCachedUserId() || !getCachedBusinessId()) throw new Error('seasonal_business_unavailable');
+  const payload = completedAt ? { completed_at: completedAt } : {};
+  await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload });
+}
+
+export async function createClientOffline(client: Partial<CachedClient>): Promise<CachedClient> {
+  const now = new Date().toISOString();
+  const id = generateLocalUuid();
+  const local = { ...client, id, created_at: now, updated_at: now, _dirty: true };
+  await keep({ entityType: 'CLIENT', entityId: id, op: 'CREATE', payload: local });
+  return local;
+}
+
+/** With the flag the new address goes to the client's open jobs too. */
+export const updateClientOffline = (
   id: string,
   patch: Partial<CachedClient> & { _restampJobs?: boolean },
-  baseUpdatedAt?: string | null,
-) => Promise<void> = notYet;
-export const clockInOffline: (entry: { id: string } & Record<string, unknown>) => Promise<void> = notYet;
-export const clockOutOffline: (entryId: string, clockOut: string, day?: string) => Promise<void> = notYet;
+  known?: string | null,
+): Promise<void> =>
+  inOrder(async () => {
+    const clients = await readRows<CachedClient>('CLIENT');
+    const baseUpdatedAt = known ?? clients.find((client) => client.id === id)?.updated_at ?? null;
+    await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt });
+  });
+
+/** The crew clock keeps its own copy of the shift, with `cacheLocalTimeEntry`. */
+export const clockInOffline = (entry: { id: string } & Record<string, unknown>): Promise<void> =>
+  keep({ entityType: 'TIME_ENTRY', entityId: entry.id, op: 'CREATE', payload: entry });
+
+export const clockOutOffline = (entryId: string, clockOut: string, day?: string): Promise<void> =>
+  keep({
+    entityType: 'TIME_ENTRY',
+    entityId: entryId,
+    op: 'UPDATE',
+    payload: { clock_out: clockOut, ...(day && { scheduled_date: day }) },
+  });

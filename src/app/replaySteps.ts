@@ -1,0 +1,23 @@
+import { deleteNote } from '@/booking/notes/journal';
+import { restampClientJobsQuery } from '@/clients/saving/restamp';
+import { registerReplaySteps } from '@/core/offline/steps';
+import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
+import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
+import { drainPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
+import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { parseFixedTime } from '@/scheduling/clock';
+
+/** Gives the replay of offline changes what it needs of the features. Call it before the first replay. */
+export const connectReplay = (): void =>
+  registerReplaySteps({
+    queueReanchor,
+    drainPendingReanchors,
+    retryPendingPhotos,
+    remapQueuedPhotoJobId,
+    deleteNote,
+    restampClientJobsQuery,
+    voidInvoicesForDeletedJobs,
+    parseFixedTime,
+    isMissingClockColumn,
+    withoutClockColumns,
+  });

@@ -1,0 +1,23 @@
+import type { RegionalClient } from '@/core/backend/state';
+import type { NewAddress } from '@/core/offline/steps';
+
+export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
+
+/** Visits that are over keep the address where the work was done. */
+export const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'];
+
+/** Copies a client's new address onto the open visits there; those at a property keep its address. */
+export const restampClientJobsQuery = (
+  client: RegionalClient,
+  businessId: string,
+  clientId: string,
+  { address_text, lat, lng }: NewAddress,
+) =>
+  client
+    .from('jobs')
+    .update({ location_address: address_text, lat, lng })
+    .eq('user_id', businessId)
+    .eq('client_id', clientId)
+    .is('property_id', null)
+    .in('status', RESTAMP_JOB_STATUSES)
+    .eq('archived', false);

@@ -1,0 +1,45 @@
+import { toastError } from '@/app/ui/dialogs/service';
+import { logger } from '@/core/logging/logger';
+import type { DataError } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { QueuedAction } from './queue';
+import type { Sent } from './replayJobs';
+import type { Sender } from './sender';
+import { RESTAMP_JOBS_FLAG, toServerClientInsert, toServerClientUpdate } from './shapes';
+import { replaySteps } from './steps';
+
+/** Sends a change of a client: the last one wins. It raises when that fails. */
+export async function replayClientAction(action: QueuedAction, sender: Sender): Promise<Sent> {
+  return action.op === 'CREATE' ? createClient(action, sender) : updateClient(action, sender);
+}
+
+async function createClient({ payload, businessId }: QueuedAction, sender: Sender): Promise<Sent> {
+  const client = toServerClientInsert(payload, businessId ?? sender.businessId);
+  try {
+    return { row: await sender.ask(sender.client.from('clients').insert(client).select().single()) };
+  } catch (failure) {
+    // An earlier attempt has landed.
+    if ((failure as DataError).code === '23505') return {};
+    throw failure;
+  }
+}
+
+async function updateClient({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+  const { client, businessId } = sender;
+  const patch = toServerClientUpdate(payload);
+  const [row] = await sender.ask(
+    client.from('clients').update(patch).eq('id', entityId).eq('user_id', businessId).select(),
+  );
+  const { address_text, lat = null, lng = null } = patch;
+  if (row && address_text && payload[RESTAMP_JOBS_FLAG] === true) {
+    const address = { address_text, lat, lng };
+    await sender
+      .ask(replaySteps().restampClientJobsQuery(client, businessId, entityId, address))
+      .catch(({ message }: Error) => {
+        const reason = message.slice(0, 80);
+        logger.logEvent('client_address_restamp_failed', { replay: true, reason });
+        toastError(t('clientForm.addressReStampFailed'));
+      });
+  }
+  return { row };
+}

@@ -1,0 +1,109 @@
+import type { DataError } from '@/core/net';
+import { getLocalTimeEntryDay } from './caches';
+import type { QueuedAction } from './queue';
+import type { Sender } from './sender';
+import { replaySteps } from './steps';
+
+const LONGEST_SHIFT_MS = 24 * 60 * 60 * 1000;
+
+const isDay = (value: unknown): value is string =>
+  typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value);
+
+/** Sends a clock-in or clock-out. It raises when that fails. */
+export async function replayTimeEntryAction(action: QueuedAction, sender: Sender): Promise<void> {
+  const { op, entityId, payload } = action;
+  const clockOut = typeof payload.clock_out === 'string' ? payload.clock_out : null;
+
+  if (op === 'CREATE') {
+    const wasThere = await insertEntry(sender, payload);
+    if (!wasThere || !clockOut) return;
+    if (!isDay(payload.scheduled_date)) throw new Error('clock_out_shift_missing');
+    await applyCrewClockOutForDay(sender, entityId, payload.scheduled_date, clockOut);
+  }
+  if (op === 'UPDATE' && clockOut) {
+    const day = isDay(payload.scheduled_date)
+      ? payload.scheduled_date
+      : ((await getLocalTimeEntryDay(sender.userId, entityId)) ??
+        (await readDay(sender, entityId)) ??
+        (await findOpenShift(sender, clockOut)));
+    if (day) await applyCrewClockOutForDay(sender, entityId, day, clockOut);
+  }
+}
+
+/** Answers whether the member had a shift on that day already. */
+async function insertEntry(sender: Sender, entry: Record<string, unknown>): Promise<boolean> {
+  const { isMissingClockColumn, withoutClockColumns } = replaySteps();
+  const insert = (row: object) => sender.ask(sender.client.from('time_entries').insert(row as never));
+  try {
+    await insert(entry).catch((failure) => {
+      const hasColumn = 'source' in entry || 'auto_clock_out' in entry;
+      if (!hasColumn || !isMissingClockColumn(failure)) throw failure;
+      return insert(withoutClockColumns(entry));
+    });
+    return false;
+  } catch (failure) {
+    if ((failure as DataError).code === '23505') return true;
+    throw failure;
+  }
+}
+
+const ownEntries = ({ client, userId }: Sender) =>
+  client.from('time_entries').select('scheduled_date').eq('user_id', userId);
+
+async function readDay(sender: Sender, entryId: string): Promise<string | undefined> {
+  const [entry] = await sender.ask(ownEntries(sender).eq('id', entryId));
+  return entry?.scheduled_date;
+}
+
+/** The day of the shift that was open at that time. */
+async function findOpenShift(sender: Sender, clockOut: string): Promise<string | undefined> {
+  const end = Date.parse(clockOut);
+  if (Number.isNaN(end)) return;
+  const find = (isOpen: string) =>
+    sender.ask(
+      ownEntries(sender)
+        .or(isOpen)
+        .lte('clock_in', clockOut)
+        .gte('clock_in', new Date(end - LONGEST_SHIFT_MS).toISOString())
+        .order('clock_in', { ascending: false })
+        .limit(1),
+    );
+  const [shift] = await find('clock_out.is.null,auto_clock_out.is.true').catch((failure) => {
+    if (!replaySteps().isMissingClockColumn(failure)) throw failure;
+    return find('clock_out.is.null');
+  });
+  if (!shift) {
+    console.warn('TIME_ENTRY clock-out replay: no shift in the 24h before it — nothing to close');
+  }
+  return shift?.scheduled_date;
+}
+
+async function applyCrewClockOutForDay(
+  sender: Sender,
+  entryId: string,
+  day: string,
+  clockOut: string,
+): Promise<void> {
+  try {
+    const shifts = await sender.ask(sender.client.rpc('crew_clock_out', { p_day: day, p_at: clockOut }));
+    if (![shifts ?? []].flat().length) throw new Error('clock_out_shift_missing');
+  } catch (failure) {
+    const { code } = failure as DataError;
+    if (code !== 'PGRST202' && code !== '42883') throw failure;
+    await endShiftDirectly(sender, entryId, day, clockOut);
+  }
+}
+
+/** For a region whose database can't end shifts itself yet. */
+async function endShiftDirectly(
+  sender: Sender,
+  entryId: string,
+  day: string,
+  clockOut: string,
+): Promise<void> {
+  const end = () =>
+    sender.client.from('time_entries').update({ clock_out: clockOut }).eq('user_id', sender.userId);
+  const ended = await sender.ask(end().eq('id', entryId).select('id'));
+  if (ended.length) return;
+  await sender.ask(end().eq('scheduled_date', day).is('clock_out', null).select('id'));
+}

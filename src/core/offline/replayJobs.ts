@@ -1,0 +1,312 @@
+import { toast } from '@/app/ui/dialogs/service';
+import type { Database } from '@/core/database';
+import { logger } from '@/core/logging/logger';
+import { DataError } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { QueuedAction } from './queue';
+import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
+import type { Sender } from './sender';
+import { replaySteps } from './steps';
+
+export type JobRow = Database['public']['Tables']['jobs']['Row'];
+type JobPatch = ReturnType<typeof toServerJobUpdate>;
+
+const HORIZON_DAYS = 56;
+
+export interface Saved {
+  /** What the backend holds now, as far as it is known. */
+  row?: Partial<JobRow>;
+  /** The change stands in the row, so later changes of the job build on it. */
+  stands?: boolean;
+  /** The backend has moved the series too. */
+  isSeriesMoved?: boolean;
+}
+
+/**
+ * What became of a change that the backend didn't refuse. "conflict": the row has changed since, or must not
+ * change any more, so the change is dropped and its member is told.
+ */
+export type Sent = 'conflict' | Saved;
+
+/** The change is saved, but not all that belongs to it is done. */
+export class FollowUpFailed extends Error {
+  readonly row?: Partial<JobRow>;
+  /** The step belongs to this phone: the backend has refused nothing. */
+  readonly isOnPhone: boolean;
+
+  constructor(cause: unknown, row?: Partial<JobRow>, isOnPhone = false) {
+    super('', { cause });
+    this.row = row;
+    this.isOnPhone = isOnPhone;
+  }
+}
+
+const MOVE_REFUSALS =
+  /seasonal_chain_incomplete|seasonal_move_stale|seasonal_move_invalid|seasonal_visit_delete_refused/;
+const SERVER_ONLY = /(job|invoice)_stripe_columns_server_only|job_payment_status_server_only/;
+
+/** Sends a change of a job. It raises what may go better another time. */
+export async function replayJobAction(action: QueuedAction, sender: Sender): Promise<Sent> {
+  try {
+    return await senders[action.op](action, sender);
+  } catch (failure) {
+    const { message } = failure as Error;
+    if (SERVER_ONLY.test(message) || (action.reanchor && MOVE_REFUSALS.test(message))) return 'conflict';
+    throw failure;
+  }
+}
+
+const senders = {
+  SEASONAL_COMPLETE: completeSeasonalVisit,
+  CREATE: createJob,
+  UPDATE: updateJob,
+  DELETE: deleteJob,
+};
+
+const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: string) =>
+  sender.ask(
+    sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
+  );
+
+/** An answer of a database function that names its fields; else an empty one. */
+const fieldsOf = (answer: unknown): Record<string, unknown> =>
+  typeof answer === 'object' && answer !== null ? (answer as Record<string, unknown>) : {};
+
+async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+  const { completed_at } = payload;
+  const answer = await sender.ask(
+    sender.client.rpc('complete_seasonal_visit', {
+      p_job_id: entityId,
+      p_user_id: sender.businessId,
+      ...(typeof completed_at === 'string' && { p_completed_at: completed_at }),
+    }),
+  );
+  if (fieldsOf(answer).success !== true) return 'conflict';
+  const row = await readJob(sender, 'id', entityId).catch(() => null);
+  if (row) return { row, stands: true };
+  return { row: { id: entityId, status: 'completed', payment_status: 'prepaid', updated_at: undefined } };
+}
+
+async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const job = toServerJobInsert(action.payload, action.businessId ?? sender.businessId);
+  const row = await insertJob(job, action, sender);
+  if (job.frequency) {
+    await sender
+      .ask(
+        sender.client.rpc('ensure_job_recurrence_horizon', {
+          p_job_id: row.id,
+          p_horizon_days: HORIZON_DAYS,
+        }),
+      )
+      .catch((failure) => {
+        throw new FollowUpFailed(failure, row);
+      });
+  }
+  return { row, stands: true };
+}
+
+async function insertJob(
+  job: ReturnType<typeof toServerJobInsert>,
+  { actionId, entityId }: QueuedAction,
+  sender: Sender,
+): Promise<JobRow> {
+  const insert = () => sender.ask(sender.client.from('jobs').insert(job).select().single());
+  const isMissingColumn = ({ code, message }: DataError, column: string) =>
+    (code === 'PGRST204' || code === '42703') && message.includes(column);
+  /** Drops the link to the quote when it is what the backend refuses. The work counts, not the link. */
+  const without =
+    (link: 'origin_quote_id' | 'quote_visit_id', isToBlame: (failure: DataError) => boolean) =>
+    (failure: unknown) => {
+      if (!job[link] || !(failure instanceof DataError) || !isToBlame(failure)) throw failure;
+      delete job[link];
+      return insert();
+    };
+
+  let isBookedElsewhere = false;
+  const row = await insert()
+    .catch(without('origin_quote_id', (failure) => isMissingColumn(failure, 'origin_quote_id')))
+    .catch(
+      without(
+        'quote_visit_id',
+        (failure) =>
+          failure.message.includes('site_visit_quote_invalid') ||
+          failure.code === '23503' ||
+          isMissingColumn(failure, 'quote_visit_id'),
+      ),
+    )
+    .catch(
+      without('origin_quote_id', ({ message }) => {
+        isBookedElsewhere = /quote_already_booked|quote_booking_invalid/.test(message);
+        return isBookedElsewhere;
+      }),
+    )
+    .catch(async (failure: DataError) => {
+      const { recurrence_source_id } = job;
+      if (failure.code !== '23505') throw failure;
+      // An earlier attempt has landed, or the server has made this visit of the series itself.
+      const existing =
+        (await readJob(sender, 'id', entityId)) ??
+        (recurrence_source_id && (await readJob(sender, 'recurrence_source_id', recurrence_source_id)));
+      if (!existing) throw failure;
+      return existing;
+    });
+  if (isBookedElsewhere) {
+    logger.logEvent('quote_booking_offline_conflict', { actionId });
+    toast(t('quickAdd.quoteBookedOfflineConflict'));
+  }
+  return row;
+}
+
+const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
+
+async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
+  const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
+  const read = () => readJob(sender, 'id', entityId);
+
+  if (moveGuard || (reanchor && patch.scheduled_date)) {
+    const row = await read();
+    if (!row) return 'conflict';
+    // The answer to an earlier attempt got lost.
+    if (holds(row, patch)) return { row, stands: true };
+    if (moveGuard && !isAsGuarded(row, action)) return 'conflict';
+    if (row.seasonal_plan_id && reanchor) return moveSeasonVisit(action, patch, row, sender);
+  }
+  if (!Object.keys(patch).length) return { row: (await read()) ?? undefined };
+
+  let update = sender.client.from('jobs').update(patch).eq('id', entityId).eq('user_id', sender.businessId);
+  const require = (column: keyof JobRow, value: string | null | undefined) => {
+    if (value !== undefined) update = value === null ? update.is(column, null) : update.eq(column, value);
+  };
+  if (timerGuard) {
+    require('status', 'pending');
+    require('started_at', timerGuard.startedAt);
+    if (timerGuard.running) require('completed_at', null);
+    require('scheduled_date', timerGuard.scheduledDate);
+    require('assigned_to', timerGuard.lead);
+  } else {
+    if (!baseUpdatedAt) {
+      console.warn(`[sync] Update ${entityId} has no baseUpdatedAt — marking as conflict`);
+      return 'conflict';
+    }
+    require('updated_at', baseUpdatedAt);
+    if (moveGuard) {
+      require('scheduled_date', moveGuard.originalDate);
+      require('payment_status', moveGuard.paymentStatus);
+      require('invoice_id', moveGuard.invoiceId);
+    }
+    if (moveGuard && reanchor) {
+      require('paid_at', null);
+      require('stripe_payment_intent_id', null);
+    }
+    const reopens =
+      ['pending', 'skipped'].includes(patch.status ?? '') ||
+      REOPENING.includes(patch.payment_status ?? '') ||
+      patch.paid_at === null;
+    if (reopens) update = update.not('payment_status', 'in', '(paid,prepaid)');
+  }
+
+  const [changed] = await sender.ask(update.select());
+  if (changed) return { row: changed, stands: true };
+  const row = await read();
+  if (row && holds(row, patch)) return { row, stands: true };
+  if (!row || !timerGuard) return 'conflict';
+  logger.logEvent('sync_timer_step_dropped', { actionId: action.actionId });
+  return { row };
+}
+
+/** Whether the visit may still move: nobody moved it, and no money hangs on it that wasn't there. */
+function isAsGuarded(row: JobRow, { moveGuard, reanchor }: QueuedAction): boolean {
+  return (
+    row.scheduled_date === moveGuard!.originalDate &&
+    row.payment_status === moveGuard!.paymentStatus &&
+    row.invoice_id === moveGuard!.invoiceId &&
+    !(reanchor && (row.paid_at || row.stripe_payment_intent_id))
+  );
+}
+
+const SET_BY_SEASON = [
+  'scheduled_date',
+  'frequency',
+  'end_after_visits',
+  'end_on_date',
+  'visit_number',
+  'status',
+];
+
+/** The backend moves a season's later visits along, and sets what else has changed. */
+async function moveSeasonVisit(
+  { entityId, reanchor, baseUpdatedAt }: QueuedAction,
+  patch: JobPatch,
+  row: JobRow,
+  sender: Sender,
+): Promise<Sent> {
+  const isStale = row.updated_at !== baseUpdatedAt || row.scheduled_date !== reanchor!.originalDate;
+  if (!baseUpdatedAt || isStale) return 'conflict';
+  const updates = Object.entries(patch).filter(([column]) => !SET_BY_SEASON.includes(column));
+  const answer = await sender.ask(
+    sender.client.rpc('move_billing_season_visit', {
+      p_job_id: entityId,
+      p_from_date: reanchor!.originalDate,
+      p_new_date: reanchor!.newDate,
+      p_expected_updated_at: baseUpdatedAt,
+      p_updates: Object.fromEntries(updates),
+    }),
+  );
+  const { refused } = fieldsOf(answer);
+  if (refused === true) return 'conflict';
+  if (refused !== false) throw new Error('seasonal_move_invalid');
+  try {
+    const moved = await readJob(sender, 'id', entityId);
+    return { row: moved ?? undefined, stands: true, isSeriesMoved: true };
+  } catch (failure) {
+    console.warn('[sync] Atomic seasonal move saved; cache refresh will retry:', failure);
+    return { isSeriesMoved: true };
+  }
+}
+
+async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
+  const answer = await sender
+    .ask(
+      sender.client.rpc('archive_job_with_recurrence_scope', {
+        p_job_id: entityId,
+        p_sweep_future: payload.sweepFuture === true,
+      }),
+    )
+    .catch((failure: Error) => {
+      if (/seasonal_visit_delete_refused/i.test(failure.message)) return { blocked_by_payment: true };
+      throw failure;
+    });
+  const { archived, blocked_by_payment, not_found, invoice_id } = fieldsOf(answer);
+  if (archived === true) {
+    const invoiceIds = typeof invoice_id === 'string' ? [invoice_id] : [];
+    await replaySteps()
+      .voidInvoicesForDeletedJobs(invoiceIds)
+      .catch((failure: Error) => {
+        console.warn('[Sync] voiding invoice after offline delete failed:', failure.message);
+      });
+    return { row: { id: entityId, archived: true } };
+  }
+  if (blocked_by_payment === true) return 'conflict';
+  if (not_found === true) return {};
+  throw new Error('Delete returned an invalid result');
+}
+
+const STAMPS = ['started_at', 'completed_at', 'edited_at', 'paid_at'];
+
+/** Whether the row has all that the patch sets. */
+const holds = (row: JobRow, patch: JobPatch): boolean =>
+  Object.entries(patch).every(([column, value]) => isSame(column, row[column as keyof JobPatch], value));
+
+function isSame(column: string, stored: unknown, sent: unknown): boolean {
+  if (JSON.stringify(stored) === JSON.stringify(sent)) return true;
+  if (!stored || !sent) return false;
+  // The database writes these in its own way.
+  if (STAMPS.includes(column)) return Date.parse(stored as string) === Date.parse(sent as string);
+  if (column === 'price') return Math.abs((stored as number) - (sent as number)) < 0.005;
+  if (column === 'fixed_start_time') {
+    const minute = replaySteps().parseFixedTime(stored);
+    return minute !== null && minute === replaySteps().parseFixedTime(sent);
+  }
+  return false;
+}

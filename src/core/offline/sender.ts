@@ -1,0 +1,43 @@
+import type { PostgrestSingleResponse, Session } from '@supabase/supabase-js';
+import type { RegionalClient } from '@/core/backend/state';
+import { dataOf, withTimeout } from '@/core/net';
+
+const CALL_MS = 20_000;
+export const SESSION_MS = 8000;
+
+/** Sends a member's changes to one business, each as that member. */
+export interface Sender {
+  client: RegionalClient;
+  userId: string;
+  businessId: string;
+  /** Answers whether the member is still the one who is signed in. */
+  checkSignIn: () => Promise<boolean>;
+  /** The data of a call of `client`, made with the sign-in that was checked last; else a `DataError`. */
+  ask: <T>(query: PromiseLike<PostgrestSingleResponse<T>>) => Promise<T>;
+}
+
+export const readSession = async (client: RegionalClient): Promise<Session | null> =>
+  (await withTimeout(client.auth.getSession(), SESSION_MS)).data.session;
+
+export function createSender(client: RegionalClient, userId: string, businessId: string): Sender {
+  let token = '';
+  return {
+    client,
+    userId,
+    businessId,
+    async checkSignIn() {
+      const session = await readSession(client).catch(() => null);
+      token = session?.access_token ?? '';
+      return session?.user.id === userId;
+    },
+    ask(query) {
+      // The client would take the session that is stored when the request leaves: by then another member may
+      // have signed in on this phone.
+      (query as unknown as { setHeader(name: string, value: string): void }).setHeader(
+        'Authorization',
+        `Bearer ${token}`,
+      );
+      return dataOf(query, CALL_MS);
+    },
+  };
+}

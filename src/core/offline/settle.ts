@@ -1,0 +1,91 @@
+import { type CachedJob, type CachedRow, readRows, replacing, writeRows } from './caches';
+import { inOrder, type QueuedAction, readQueue, saveQueue } from './queue';
+
+/** What became of a change that was sent. */
+export interface Outcome {
+  action: QueuedAction;
+  result: 'applied' | 'conflict' | 'failed';
+  /** The backend's row, or what is known of it; null when it has none. */
+  row?: Partial<CachedRow> | null;
+  /** The change stands in the row. */
+  stands?: boolean;
+  /** What a failed change keeps of the attempt. */
+  kept?: Partial<QueuedAction>;
+}
+
+/** Later changes of the job build on the row that this one made, under the id that the backend gave it. */
+export function passOn(later: QueuedAction[], { action, row, stands }: Outcome): void {
+  const { entityType, entityId, userId, op, payload } = action;
+  if (entityType !== 'JOB' || !row?.id) return;
+  const known = op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt;
+  for (const next of later) {
+    if (next.actionId === action.actionId) continue;
+    if (row.id !== entityId) rename(next, entityId, row.id);
+    if (!stands || next.entityId !== row.id || next.userId !== userId || next.status !== 'queued') continue;
+    if (!next.baseUpdatedAt || next.baseUpdatedAt === known) next.baseUpdatedAt = row.updated_at;
+  }
+}
+
+function rename(action: QueuedAction, localId: string, id: string): void {
+  const { payload, reanchor } = action;
+  if (action.entityId === localId) action.entityId = id;
+  if (payload.id === localId) payload.id = id;
+  if (payload.recurrence_source_id === localId) payload.recurrence_source_id = id;
+  if (reanchor?.jobId === localId) reanchor.jobId = id;
+}
+
+export interface Settlement {
+  outcomes: Outcome[];
+  /** Their members know of them. */
+  announced: Set<string>;
+  /** Actions that were taken, but not sent after all. */
+  untouched: Set<string>;
+  /** The caches belong to the member whose changes these are. */
+  ownsCaches: () => boolean;
+}
+
+/** Stores the outcomes, and answers whether that was possible. Else the changes are sent again. */
+export const settle = ({ outcomes, announced, untouched, ownsCaches }: Settlement): Promise<boolean> =>
+  inOrder(async () => {
+    // The rows first: killed after that, the app still shows what was sent.
+    if (ownsCaches()) {
+      await settleRows('JOB', outcomes);
+      await settleRows('CLIENT', outcomes);
+    }
+    const byId = new Map(outcomes.map((outcome) => [outcome.action.actionId, outcome]));
+    const queue = await readQueue();
+    for (const outcome of outcomes) passOn(queue, outcome);
+    const left = queue.filter(
+      ({ actionId, status }) =>
+        byId.get(actionId)?.result !== 'applied' && !announced.has(actionId) && status !== 'conflict',
+    );
+    for (const action of left) {
+      Object.assign(action, byId.get(action.actionId)?.kept);
+      if (untouched.has(action.actionId)) delete action.sentAt;
+    }
+    return saveQueue(left);
+  });
+
+async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<void> {
+  const changed = outcomes.filter(
+    ({ action, result, row }) => action.entityType === kind && (result === 'applied' || row !== undefined),
+  );
+  if (!changed.length) return;
+  const rows = new Map((await readRows<CachedJob>(kind)).map((row) => [row.id, row]));
+  for (const { action, row, stands } of changed) {
+    const { entityId, op, payload } = action;
+    const id = row?.id ?? entityId;
+    const old =
+      rows.get(id) ?? rows.get(entityId) ?? (op === 'CREATE' ? (payload as unknown as CachedJob) : undefined);
+    if (id !== entityId) rows.delete(entityId);
+    if (row === null || op === 'DELETE') {
+      rows.delete(id);
+      continue;
+    }
+    if (!old && !row) continue;
+    const { _dirty, _earlier, ...next }: CachedJob = { ...old, updated_at: undefined, ...row, id };
+    if (next.status === 'pending_sync') next.status = 'pending';
+    rows.set(id, stands ? replacing(old, next) : next);
+  }
+  await writeRows(kind, [...rows.values()]);
+}

@@ -1,0 +1,20 @@
+// A region's database gets `source` and `auto_clock_out` of `time_entries` later than some phones get the
+// app that sends them.
+
+interface Refusal {
+  code?: string;
+  message?: string;
+  details?: string;
+  hint?: string;
+}
+
+export function isMissingClockColumn(failure: unknown): boolean {
+  const { code, message, details, hint } = (failure ?? {}) as Refusal;
+  if (code !== 'PGRST204' && code !== '42703') return false;
+  return /\b(source|auto_clock_out)\b/.test(`${message} ${details} ${hint}`);
+}
+
+export function withoutClockColumns<Row extends object>(row: Row): Omit<Row, 'source' | 'auto_clock_out'> {
+  const { source: _source, auto_clock_out: _auto, ...rest } = row as Row & Record<string, unknown>;
+  return rest as Omit<Row, 'source' | 'auto_clock_out'>;
+}

@@ -1,0 +1,6 @@
+// No photo is kept for a later try yet, so there is none to send or to rename.
+
+/** Answers how many photos arrived. */
+export const retryPendingPhotos = async (_force = false): Promise<number> => 0;
+
+export async function remapQueuedPhotoJobId(_localId: string, _serverId: string): Promise<void> {}
