@@ -2,10 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, type ScrollViewInstance, type ScrollViewProps } from 'react-native';
 import { getFocusedField, watchKeyboard } from '@/platform/keyboard';
 import { KeyboardSafeView } from './KeyboardSafeView';
+import { offsetToShow } from './keyboardGeometry';
 import { laterChecks } from './laterChecks';
-
-/** Left free around the field in use. */
-const MARGIN = 20;
 
 /** Fills its parent, and brings the field in use into view when the keyboard opens. */
 export function KeyboardSafeScrollView({ style, onScroll, ...props }: ScrollViewProps) {
@@ -50,11 +48,9 @@ function showFocusedField(scrollView: ScrollViewInstance | null, offset: number)
   const view = scrollView?.getNativeScrollRef();
   getFocusedField()?.measureInWindow((_x, fieldTop, _width, fieldHeight) =>
     view?.measureInWindow((_viewX, viewTop, _viewWidth, viewHeight) => {
-      if (fieldHeight <= 0 || viewHeight <= 0) return;
-      const below = fieldTop + fieldHeight - (viewTop + viewHeight - MARGIN);
-      const above = viewTop + MARGIN - fieldTop;
-      const distance = below > 0 ? below : above > 0 ? -above : 0;
-      if (distance) scrollView?.scrollTo({ y: Math.max(0, offset + distance), animated: true });
+      const field = { top: fieldTop, height: fieldHeight };
+      const y = offsetToShow(field, { top: viewTop, height: viewHeight }, offset);
+      if (y !== null) scrollView?.scrollTo({ y, animated: true });
     }),
   );
 }

@@ -1,18 +1,8 @@
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import type { HostInstance } from 'react-native';
 import { watchKeyboard } from '@/platform/keyboard';
+import { computeKeyboardOverlap } from './keyboardGeometry';
 import { laterChecks } from './laterChecks';
-
-/** How much of a view the keyboard covers, and the gap. All in points of the window. */
-export function computeKeyboardOverlap(
-  viewTop: number,
-  viewHeight: number,
-  keyboardTop: number,
-  gap = 0,
-): number {
-  const overlap = viewTop + viewHeight - keyboardTop + gap;
-  return Number.isFinite(overlap) ? Math.max(0, overlap) : 0;
-}
 
 /** Follows the keyboard. Call `remeasure` when the view's layout changes. */
 export function useKeyboardOverlap(view: RefObject<HostInstance | null>, gap = 0) {

@@ -1,0 +1,144 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { afterEach, expect, test, vi } from 'vitest';
+import { logger } from '@/core/logging/logger';
+import { DialogProvider } from './DialogProvider';
+import {
+  alertDialog,
+  chooseDialog,
+  confirmDialog,
+  isDialogHostReady,
+  promptDialog,
+  toast,
+  toastError,
+} from './service';
+
+const reported = vi.spyOn(logger, 'logEvent').mockReturnValue();
+afterEach(() => reported.mockClear());
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const ask = <Answer,>(question: () => Promise<Answer>) => act(() => ({ answer: question() }));
+
+test('questions come one after another, each with its own answer', async () => {
+  render(<DialogProvider>The day's run</DialogProvider>);
+  const { answer } = await ask(() =>
+    Promise.all([
+      confirmDialog({ title: 'One' }),
+      confirmDialog({ title: 'Two', confirmText: 'Delete', destructive: true }),
+      confirmDialog({ title: 'Three' }),
+      alertDialog({ title: 'Four', confirmText: 'Got it' }),
+    ]),
+  );
+  expect(screen.queryByText('Two')).toBeNull();
+  press('OK');
+  await screen.findByRole('dialog', { name: 'Two' });
+  press('Delete');
+  await screen.findByRole('dialog', { name: 'Three' });
+  press('Close');
+  await screen.findByRole('dialog', { name: 'Four' });
+  press('Got it');
+  expect(await answer).toEqual([true, true, false, undefined]);
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+test('when the host goes, who waits is answered as if the user had left', async () => {
+  const { unmount } = render(<DialogProvider>The day's run</DialogProvider>);
+  const { answer } = await ask(() =>
+    Promise.all([
+      confirmDialog({ title: 'Sure?' }),
+      chooseDialog({ items: [{ label: 'Today' }] }),
+      promptDialog({ title: 'Name' }),
+      alertDialog({ title: 'Saved' }),
+    ]),
+  );
+  unmount();
+  expect(await answer).toEqual([false, null, null, undefined]);
+  expect(isDialogHostReady()).toBe(false);
+});
+
+test('offers choices: a disabled one stays, and one that destroys is red whatever its colour', async () => {
+  render(<DialogProvider>The day's run</DialogProvider>);
+  const items = [
+    { label: 'Move', disabled: true },
+    { label: 'Skip' },
+    { label: 'Skip' },
+    { label: 'Delete', destructive: true, color: 'green' },
+  ];
+  const { answer } = await ask(() => chooseDialog({ title: 'Visit', message: 'Of today', items }));
+  expect(screen.getByRole('heading').textContent).toBe('Visit\n\nOf today');
+  expect(getComputedStyle(screen.getByText('Delete')).color).toBe('rgba(220, 38, 38, 1.00)');
+  press('Move');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Skip' })[1]!);
+  expect(await answer).toBe(2);
+
+  const { answer: left } = await ask(() => chooseDialog({ items }));
+  press('Close');
+  expect(await left).toBeNull();
+});
+
+test('a text may be emptied, which is not leaving', async () => {
+  render(<DialogProvider>The day's run</DialogProvider>);
+  const question = { title: 'Name', defaultValue: 'North' };
+  const { answer } = await ask(() => Promise.all([promptDialog(question), promptDialog(question)]));
+  fireEvent.change(screen.getByDisplayValue('North'), { target: { value: '' } });
+  press('OK');
+  await screen.findByDisplayValue('North');
+  press('Cancel');
+  expect(await answer).toEqual(['', null]);
+});
+
+test('without a host the system asks, and errors are told and reported', async () => {
+  const items = [{ label: 'Today' }, { label: 'Tomorrow' }];
+  for (const [question, button, expected] of [
+    [() => confirmDialog({ title: 'Sure?', confirmText: 'Yes' }), 'Yes', true],
+    [() => confirmDialog({ title: 'Sure?' }), 'Cancel', false],
+    [() => chooseDialog({ items }), 'Tomorrow', 1],
+    [() => chooseDialog({ items }), 'Cancel', null],
+    [() => alertDialog({ title: 'Saved' }), 'OK', undefined],
+  ] as const) {
+    const answer = question();
+    press(button);
+    expect(await answer).toBe(expected);
+  }
+  const dismissed = confirmDialog({ title: 'Sure?' });
+  screen.getByRole<HTMLDialogElement>('alertdialog').close();
+  expect(await dismissed).toBe(false);
+
+  toastError("Couldn't save that visit");
+  within(screen.getByRole('alertdialog')).getByText("Couldn't save that visit");
+  expect(reported).toHaveBeenCalledOnce();
+  press('OK');
+});
+
+test('reports dialogs that read like an error, and no others', async () => {
+  render(<DialogProvider>The day's run</DialogProvider>);
+  const { answer } = await ask(() =>
+    Promise.all([alertDialog({ title: 'Day done' }), alertDialog({ title: 'Payment failed' })]),
+  );
+  press('OK');
+  await screen.findByText('Payment failed');
+  press('OK');
+  await answer;
+  expect(reported.mock.calls).toEqual([
+    ['user_visible_error', expect.objectContaining({ surface: 'dialog', message: 'Payment failed' })],
+  ]);
+});
+
+test('a toast takes the place of the last one, for its own full time', () => {
+  vi.useFakeTimers();
+  render(<DialogProvider>The day's run</DialogProvider>);
+  const shown = () => screen.queryByRole('alert')?.textContent;
+  const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
+
+  act(() => toast('Saved'));
+  pass(2000);
+  act(() => toast('Sent', { variant: 'success' }));
+  pass(3400);
+  expect(shown()).toBe('Sent');
+  pass(500);
+  expect(shown()).toBeUndefined();
+
+  act(() => toast('', { variant: 'error' }));
+  expect(shown()).toBeUndefined();
+  expect(reported).not.toHaveBeenCalled();
+  vi.useRealTimers();
+});

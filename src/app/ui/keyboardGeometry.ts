@@ -1,0 +1,29 @@
+// All in points of the window, from its top.
+
+interface Box {
+  top: number;
+  height: number;
+}
+
+/** How much of a view the keyboard covers, and the gap. */
+export function computeKeyboardOverlap(
+  viewTop: number,
+  viewHeight: number,
+  keyboardTop: number,
+  gap = 0,
+): number {
+  const overlap = viewTop + viewHeight - keyboardTop + gap;
+  return Number.isFinite(overlap) ? Math.max(0, overlap) : 0;
+}
+
+/** Left free around the field in use. */
+const MARGIN = 20;
+
+/** Where to scroll to, so that a scroll view shows a field whole; null where it does already. */
+export function offsetToShow(field: Box, view: Box, offset: number): number | null {
+  if (field.height <= 0 || view.height <= 0) return null; // not laid out yet
+  const below = field.top + field.height - (view.top + view.height - MARGIN);
+  const above = view.top + MARGIN - field.top;
+  const distance = below > 0 ? below : above > 0 ? -above : 0;
+  return distance ? Math.max(0, offset + distance) : null;
+}

@@ -1,0 +1,66 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { copyText } from '@/platform/clipboard';
+import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
+import { __registerDialogHost, __registerToastHost } from './dialogs/service';
+import { getDefaultMapApp, openMap, promptSetDefault, setDefaultMapApp } from './mapLauncher';
+
+vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
+const canOpen = vi.spyOn(links, 'canOpen');
+const open = vi.spyOn(links, 'open');
+
+let told: string[];
+beforeEach(() => {
+  told = [];
+  __registerToastHost(({ message }) => told.push(message));
+  canOpen.mockResolvedValue(true);
+  open.mockReset().mockResolvedValue();
+});
+
+const street = '7 Fern St, Büro #2';
+const encoded = '7%20Fern%20St%2C%20B%C3%BCro%20%232';
+
+test.each([
+  ['google', ` ${street} `, `https://www.google.com/maps/search/?api=1&query=${encoded}`],
+  ['waze', { address: street, name: 'Ada' }, `https://waze.com/ul?q=${encoded}&navigate=yes`],
+  ['apple', { formatted_address: street, address: 'Old' }, `https://maps.apple.com/?q=${encoded}`],
+] as const)('opens %s', async (type, address, url) => {
+  await openMap({ address, type });
+  expect(open.mock.calls).toEqual([[url]]);
+  expect(told).toEqual([]);
+});
+
+test('tells what stands in the way', async () => {
+  for (const address of ['  ', 7, null, {}]) await openMap({ address, type: 'google' });
+  expect(told.splice(0)).toEqual(Array(4).fill('The address for this client is missing or invalid.'));
+  canOpen.mockResolvedValueOnce(false);
+  await openMap({ address: street, type: 'waze' });
+  expect(open).not.toHaveBeenCalled();
+  open.mockRejectedValueOnce(new Error('blocked'));
+  await openMap({ address: street, type: 'waze' });
+  expect(told).toEqual(['Could not open waze maps.', 'Failed to open map app.']);
+});
+
+test('copies the plain address, and leaves the telling to who asked for it', async () => {
+  const onCopy = vi.fn();
+  await openMap({ address: street, type: 'copy', onCopy });
+  expect(told).toEqual([]);
+  await openMap({ address: street, type: 'copy' });
+  expect(vi.mocked(copyText).mock.calls).toEqual([[street], [street]]);
+  expect([onCopy.mock.calls.length, told]).toEqual([1, ['Address copied to clipboard.']]);
+});
+
+test('keeps an app for good only after a yes, and goes on either way', async () => {
+  const kept: unknown[] = [];
+  for (const answer of [false, true]) {
+    __registerDialogHost(async () => answer);
+    await promptSetDefault('waze', async () => void kept.push(await getDefaultMapApp()));
+  }
+  expect(kept).toEqual([null, 'waze']);
+
+  await setDefaultMapApp(null);
+  expect(await getDefaultMapApp()).toBeNull();
+  await storage.set('tavrel_default_map_app', 'toString');
+  expect(await getDefaultMapApp()).toBeNull();
+});

@@ -1,0 +1,52 @@
+import { act, renderHook } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { useLoad } from './useLoad';
+
+/** Each load waits until it is answered by its place. */
+function loads() {
+  const begun: PromiseWithResolvers<string>[] = [];
+  const { result, rerender } = renderHook(
+    ({ client }) =>
+      useLoad(() => {
+        begun.push(Promise.withResolvers());
+        return begun.at(-1)!.promise;
+      }, [client]),
+    { initialProps: { client: 'ada' } },
+  );
+  const seen = () => [result.current.data, result.current.failure];
+  const answer = async (place: number, data: string) => {
+    await act(async () => begun[place]!.resolve(data));
+    return seen();
+  };
+  const fail = async (place: number, message: string) => {
+    await act(async () => begun[place]!.reject(new Error(message)));
+    return seen();
+  };
+  return { seen, answer, fail, rerender, reload: () => act(() => void result.current.reload()) };
+}
+
+test('a failed refresh leaves the last good data, until one succeeds', async () => {
+  const { seen, answer, fail, reload } = loads();
+  expect(seen()).toEqual([undefined, '']);
+  expect(await fail(0, 'The gate is shut')).toEqual([undefined, 'The gate is shut']);
+  reload();
+  expect(seen()).toEqual([undefined, '']);
+  expect(await answer(1, 'hedge')).toEqual(['hedge', '']);
+  reload();
+  expect(await fail(2, 'The gate is shut')).toEqual(['hedge', 'The gate is shut']);
+  reload();
+  expect(await answer(3, 'lawn')).toEqual(['lawn', '']);
+});
+
+test('only the newest answer counts, and nobody sees what was loaded for another', async () => {
+  const { seen, answer, fail, reload, rerender } = loads();
+  reload();
+  expect(await answer(1, 'new')).toEqual(['new', '']);
+  expect(await answer(0, 'old')).toEqual(['new', '']);
+
+  reload();
+  rerender({ client: 'ben' });
+  expect(seen()).toEqual([undefined, '']);
+  expect(await fail(2, "Ada's")).toEqual([undefined, '']);
+  expect(await answer(3, "Ben's")).toEqual(["Ben's", '']);
+});
