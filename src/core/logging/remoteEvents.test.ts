@@ -45,7 +45,7 @@ async function until(isSo: () => unknown) {
     if (await isSo()) return;
     await tick();
   }
-  throw new Error(`Never came true: ${isSo}`);
+  throw new Error(`Never came true: ${String(isSo)}`);
 }
 
 const sends = () => backend.faults.requests({ method: 'POST', ...LOG_EVENTS }).length;
