@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
 
 interface Props {
@@ -7,16 +7,18 @@ interface Props {
   variant?: 'main' | 'danger' | 'quiet';
   disabled?: boolean;
   onPress: () => void;
+  /** Its place among its neighbours. */
+  style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, variant = 'main', disabled, onPress }: Props) {
+export function Button({ label, variant = 'main', disabled, onPress, style }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
       role="button"
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, styles[variant], (pressed || disabled) && styles.dimmed]}
+      style={({ pressed }) => [styles.button, styles[variant], (pressed || disabled) && styles.dimmed, style]}
     >
       <Text style={[styles.label, variant === 'quiet' && styles.quietLabel]}>{label}</Text>
     </Pressable>
@@ -26,7 +28,6 @@ export function Button({ label, variant = 'main', disabled, onPress }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
-      flexGrow: 1,
       minHeight: 48,
       alignItems: 'center',
       justifyContent: 'center',

@@ -18,9 +18,7 @@ export function LoadFailed({ message, onRetry }: Props) {
       <Text role="alert" style={[styles.message, { color: colors.textPrimary }]}>
         {message}
       </Text>
-      <View style={styles.button}>
-        <Button label={t('common.retry')} onPress={onRetry} />
-      </View>
+      <Button label={t('common.retry')} onPress={onRetry} style={styles.button} />
     </View>
   );
 }

@@ -82,12 +82,18 @@ function Card({ request, onAnswer, onLeave }: CardProps) {
       ) : null}
       <View style={styles.buttons}>
         {request.kind === 'alert' ? null : (
-          <Button variant="quiet" label={request.cancelText || t('common.cancel')} onPress={onLeave} />
+          <Button
+            variant="quiet"
+            label={request.cancelText || t('common.cancel')}
+            onPress={onLeave}
+            style={styles.button}
+          />
         )}
         <Button
           variant={request.kind === 'confirm' && request.destructive ? 'danger' : 'main'}
           label={request.confirmText || t('common.ok')}
           onPress={() => onAnswer(mainAnswer)}
+          style={styles.button}
         />
       </View>
       <Pressable role="button" aria-label={t('common.close')} onPress={onLeave} style={styles.close}>
@@ -137,6 +143,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     // Labels too long to stand side by side stack up, the main button on top.
     buttons: { flexDirection: 'row', flexWrap: 'wrap-reverse', gap: Spacing.sm },
+    button: { flexGrow: 1 },
     close: {
       position: 'absolute',
       top: Spacing.sm,
