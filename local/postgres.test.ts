@@ -1,12 +1,12 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { connect, databasesIn, startPostgres } from './postgres.ts';
 
-test('data outlives a kill of the starter, and the next start finds no server in its way', async () => {
+test('data outlives a kill of the starter, and the next start finds nothing in its way', async () => {
   const home = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
   const dir = databasesIn(join(home, 'a project that lies deep', 'd'.repeat(100)));
   onTestFinished(() => {
@@ -18,11 +18,11 @@ test('data outlives a kill of the starter, and the next start finds no server in
     const server = await startPostgres(${JSON.stringify(dir)}, { durable: true });
     const db = connect(server, 'template1', 'supabase_admin');
     await db.query('create table kept as select 7 as number');
-    console.log('written');`;
+    console.log(server.socketDir);`;
   const starter = spawn(process.execPath, ['--input-type=module', '-e', script], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  await once(starter.stdout, 'data');
+  const [written] = (await once(starter.stdout.setEncoding('utf8'), 'data')) as [string];
   starter.kill('SIGKILL');
 
   const server = await startPostgres(dir, { durable: true });
@@ -30,4 +30,5 @@ test('data outlives a kill of the starter, and the next start finds no server in
   const db = connect(server, 'template1', 'supabase_admin');
   expect((await db.query('select number from kept')).rows).toEqual([{ number: 7 }]);
   await db.end();
+  await vi.waitFor(() => expect(existsSync(written.trim())).toBe(false));
 });

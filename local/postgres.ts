@@ -51,16 +51,16 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
   // Not beside the data: a project may lie deep, and a socket's path has room for 100 characters.
   const socketDir = mkdtempSync('/tmp/tavrel-db-');
   if (isRoot) chownSync(socketDir, NOBODY, NOBODY);
-  const settings = [
+  const flags = [
     'listen_addresses=',
     `unix_socket_directories=${socketDir}`,
     'timezone=UTC',
     'max_connections=200',
     `fsync=${durable ? 'on' : 'off'}`,
-  ];
+  ].flatMap((setting) => ['-c', setting]);
   const server = spawn(
     '/bin/sh',
-    ['-c', END_WITH_US, join(programs, 'postgres'), '-D', data, ...settings.flatMap((s) => ['-c', s])],
+    ['-c', END_WITH_US, join(programs, 'postgres'), socketDir, '-D', data, ...flags],
     {
       ...account,
       cwd: data,
@@ -91,9 +91,15 @@ export async function startPostgres(dir: string, { durable }: { durable: boolean
 }
 
 // The shell becomes the server. Beside it waits a helper for the end of a pipe that we hold: it comes
-// with the end of this process, even by kill -9, and then the helper stops the server.
+// with the end of this process, even by kill -9, and then the helper stops the server and tidies up.
 const END_WITH_US = `exec 3<&0 </dev/null
-( { read -r _ || kill -INT $$; } <&3 >/dev/null 2>&1 & )
+sockets=$1; shift
+tidy_up() {
+  kill -INT $$
+  while [ -e "$sockets/.s.PGSQL.5432" ] && kill -0 $$; do sleep 0.1; done
+  rm -rf "$sockets"
+}
+( { read -r _ || tidy_up; } <&3 >/dev/null 2>&1 & )
 exec 3<&- "$0" "$@"`;
 
 /** Waits for the end of a server that lost its starter a moment ago. Answers its process id, if it left one. */
