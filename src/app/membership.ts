@@ -1,0 +1,110 @@
+import { getClient } from '@/core/backend/state';
+import {
+  beginOfficePermissionsRefresh,
+  getCachedRole,
+  getCachedUserId,
+  setCachedBusinessId,
+  setCachedCanAutopay,
+  setCachedDisplayName,
+  setCachedHasOperators,
+  setCachedRole,
+} from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { loadMemberPermissions } from '@/core/permissions';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { hasFieldCrew } from '@/run/home/routes';
+import type { Root } from './root';
+
+/**
+ * Learns the user's business, role and rights. It never fails: without an answer the phone's own record
+ * counts. A late answer is dropped once somebody else has signed in.
+ */
+export async function loadMembership(root: Root, userId: string): Promise<void> {
+  const isStillTheirs = () => getCachedUserId() === userId;
+  try {
+    const member = await findMember(userId);
+    if (!isStillTheirs()) return;
+    if (!member) {
+      const isFormer = await isSwitchedOff(userId);
+      if (!isStillTheirs()) return;
+      if (isFormer) setRole(root, 'deactivated');
+      else makeOwner(root, userId);
+      return;
+    }
+
+    const { business_id: businessId, role } = member;
+    setCachedBusinessId(businessId);
+    if (role === 'office') beginOfficePermissionsRefresh();
+    setCachedCanAutopay(member.can_autopay === true);
+    if (member.display_name) setCachedDisplayName(member.display_name);
+    setRole(root, role);
+    await loadMemberPermissions(userId, businessId, role);
+    if (!isStillTheirs() || role === 'operator') return;
+
+    const team = await loadTeamDirectory(businessId, { activeOnly: true }).catch(() => null);
+    if (!team || !isStillTheirs()) return;
+    const hasOperators = hasFieldCrew(team);
+    setCachedHasOperators(hasOperators);
+    root.set({ hasOperators });
+  } catch {
+    if (isStillTheirs()) goOnAsKnown(root, userId);
+  }
+}
+
+/** Without an answer of the backend: in the role that the phone remembers, else as an owner. */
+export function goOnAsKnown(root: Root, userId: string): void {
+  const role = getCachedRole();
+  if (role) root.set({ role });
+  else makeOwner(root, userId);
+}
+
+function setRole(root: Root, role: string): void {
+  setCachedRole(role);
+  root.set({ role });
+}
+
+function makeOwner(root: Root, userId: string): void {
+  setCachedBusinessId(userId);
+  setRole(root, 'admin');
+}
+
+interface Member {
+  business_id: string;
+  role: string;
+  can_autopay?: boolean;
+  display_name?: string | null;
+}
+
+/** The membership that counts: of the user's own business, else the oldest. */
+async function findMember(userId: string): Promise<Member | undefined> {
+  const rows = await dataOf(
+    getClient()
+      .from('business_members')
+      .select('business_id, role, display_name, can_autopay')
+      .eq('user_id', userId)
+      .eq('is_active', true)
+      .order('created_at')
+      .limit(5),
+  );
+  const row = rows.find(({ business_id }) => business_id === userId) ?? rows[0];
+  if (row) return row;
+
+  const [businessId, role] = await Promise.all([
+    dataOf(getClient().rpc('get_business_id')),
+    dataOf(getClient().rpc('get_member_role')),
+  ]);
+  return businessId ? { business_id: businessId, role: role ?? 'admin' } : undefined;
+}
+
+async function isSwitchedOff(userId: string): Promise<boolean> {
+  const [row] = await dataOf(
+    getClient()
+      .from('business_members')
+      .select('role')
+      .eq('user_id', userId)
+      .neq('business_id', userId)
+      .eq('is_active', false)
+      .limit(1),
+  );
+  return !!row && row.role !== 'admin';
+}

@@ -1,0 +1,113 @@
+import type { NativeStackScreenProps } from '@react-navigation/native-stack';
+
+interface FromAlert {
+  /** New at each tap on an alert, so that a screen which is already open follows it again. */
+  attentionEvent?: string;
+}
+
+/** The screens with the params that they read. Notifications and alerts name them too. */
+// A type, as the navigation library takes no interface here.
+export type Routes = {
+  Auth: { /** Fills the form. */ email?: string } | undefined;
+  SignUp: undefined;
+  Deactivated: undefined;
+  ResetPassword: undefined;
+  Onboarding: undefined;
+  Home:
+    | {
+        /** Opens the crew view rather than the run. */
+        homeView?: 'crew';
+        filterDate?: string;
+        openAddClient?: boolean;
+        startFirstJobGuide?: boolean;
+        /** What an offline note knows of the job to book. */
+        bushData?: object;
+        openRescheduleJobId?: string;
+        operatorFilter?: string;
+        operatorName?: string;
+        openDayClosure?: boolean;
+      }
+    | undefined;
+  AdminHome: undefined;
+  OperatorHome: ({ date?: string } & FromAlert) | undefined;
+  Clients: { filter?: 'seasonal'; openImport?: boolean } | undefined;
+  ClientDetails: { clientId: string; tab?: 'messages'; scheduleQuoteId?: string };
+  ClientReplies: undefined;
+  JobHistory:
+    | ({
+        tab?: 'payments';
+        focus?: string;
+        statusFilter?: 'unpaid' | 'invoiced';
+        clientSearch?: string;
+        focusInvoiceId?: string;
+        focusInvoiceSearch?: string;
+        focusPaidJobId?: string;
+        openInvoiceFor?: string;
+        autoInvoiceJobId?: string;
+      } & FromAlert)
+    | undefined;
+  Tax: undefined;
+  Mileage: undefined;
+  Calendar: undefined;
+  Quotes: undefined;
+  Seasonals: undefined;
+  Expenses: undefined;
+  BulkEmail: undefined;
+  Settings: { section?: string; focusBank?: boolean } | undefined;
+  SetupChecklist: undefined;
+  BushJournal: undefined;
+  TeamManagement: undefined;
+  AdminDayClosure: { date?: string } | undefined;
+  Timesheets: ({ tab?: 'requests' } & FromAlert) | undefined;
+  MyHours: ({ date?: string } & FromAlert) | undefined;
+  WhatCanTavrelDo: undefined;
+  BankFeed: { entry?: 'sample'; focus?: string } | undefined;
+};
+
+export type RouteName = keyof Routes;
+
+/** What the navigator gives a screen: `function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>)`. */
+export type ScreenProps<Route extends RouteName> = NativeStackScreenProps<Routes, Route>;
+
+declare global {
+  // oxlint-disable-next-line typescript/no-namespace -- so the navigation library learns the routes
+  namespace ReactNavigation {
+    interface RootParamList extends Routes {}
+  }
+}
+
+const OFFICE_ROUTES = [
+  'ResetPassword',
+  'Onboarding',
+  'Home',
+  'AdminHome',
+  'OperatorHome',
+  'Clients',
+  'ClientDetails',
+  'ClientReplies',
+  'JobHistory',
+  'Tax',
+  'Mileage',
+  'Calendar',
+  'Quotes',
+  'Seasonals',
+  'Expenses',
+  'BulkEmail',
+  'Settings',
+  'SetupChecklist',
+  'BushJournal',
+  'TeamManagement',
+  'AdminDayClosure',
+  'Timesheets',
+  'MyHours',
+  'WhatCanTavrelDo',
+  'BankFeed',
+] as const satisfies RouteName[];
+
+/** The routes that the navigator holds; no other can be opened. */
+export function routesFor(isSignedIn: boolean, role: string): readonly RouteName[] {
+  if (!isSignedIn) return ['Auth', 'SignUp'];
+  if (role === 'deactivated') return ['Deactivated'];
+  if (role === 'operator') return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage'];
+  return OFFICE_ROUTES;
+}

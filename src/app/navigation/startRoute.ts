@@ -1,0 +1,97 @@
+import { getClient } from '@/core/backend/state';
+import {
+  getCachedBusinessId,
+  getCachedRole,
+  getCachedUserId,
+  setCachedCountry,
+  setCachedOperatorMode,
+  setCachedSmsCopyMode,
+  setCachedTzid,
+} from '@/core/identity';
+import { type DataError, dataOf } from '@/core/net';
+import { markOnboarded, wasOnboarded } from '@/onboarding/firstRun';
+import type { Root, RootState } from '../root';
+import type { RouteName } from './routes';
+
+type Role = string | null;
+
+export const routeForRole = (role: Role): RouteName => (role === 'operator' ? 'OperatorHome' : 'Home');
+
+/** Where a user starts while the business's profile can't be read. */
+export function unknownStateRoute(
+  userId: string | null,
+  role: Role,
+  fallback: RouteName = routeForRole(role),
+): RouteName {
+  const isMember = role === 'operator' || role === 'office' || role === 'deactivated';
+  return isMember || wasOnboarded(userId) ? fallback : 'Onboarding';
+}
+
+/** Finds the route on which the user starts. It never fails; an owner's waits for the profile. */
+export async function resolveStartRoute(root: Root, userId: string): Promise<void> {
+  const role = getCachedRole();
+  if (role === 'deactivated') return;
+  if (role === 'operator' || role === 'office') {
+    root.set({ startRoute: routeForRole(role) });
+    learnProfile(userId, role).catch(() => {}); // the member works with what the phone knows
+    return;
+  }
+  const startRoute = await ownerRoute(userId, role);
+  // Somebody else may have signed in meanwhile.
+  if (getCachedUserId() === userId) root.set({ startRoute });
+}
+
+async function learnProfile(userId: string, role: Role): Promise<void> {
+  const businessId = getCachedBusinessId();
+  if (role === 'office' && businessId) {
+    const business = await dataOf(
+      getClient().from('profiles').select('tzid, country').eq('id', businessId).maybeSingle(),
+    );
+    if (getCachedUserId() !== userId) return;
+    if (business) cachePlace(business);
+  }
+  const own = await dataOf(
+    getClient().from('profiles').select('sms_copy_to_clipboard').eq('id', userId).maybeSingle(),
+  );
+  if (own && getCachedUserId() === userId) setCachedSmsCopyMode(own.sms_copy_to_clipboard);
+}
+
+function cachePlace({ tzid, country }: { tzid: string | null; country: string | null }): void {
+  setCachedTzid(tzid || null);
+  setCachedCountry(country || 'AU');
+}
+
+async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
+  try {
+    const profile = await dataOf(
+      getClient()
+        .from('profiles')
+        .select('business_name, onboarding_complete, operator_mode, tzid, country, sms_copy_to_clipboard')
+        .eq('id', userId)
+        .single(),
+    );
+    if (!profile.onboarding_complete) return 'Onboarding';
+    if (getCachedUserId() === userId) {
+      markOnboarded(userId);
+      setCachedOperatorMode(profile.operator_mode || null);
+      cachePlace(profile);
+      setCachedSmsCopyMode(profile.sms_copy_to_clipboard);
+    }
+    return routeForRole(role);
+  } catch (failure) {
+    const hasNoProfile = (failure as DataError).code === 'PGRST116';
+    return hasNoProfile ? 'Onboarding' : unknownStateRoute(userId, role);
+  }
+}
+
+const CREW_STARTS: RouteName[] = ['OperatorHome', 'Settings'];
+const OFFICE_STARTS: RouteName[] = ['Onboarding', 'Home', 'AdminHome', 'OperatorHome'];
+
+/** The route on which new screens begin. */
+export function initialRoute({ authGate, role, passwordChangePending, startRoute }: RootState): RouteName {
+  if (authGate === 'signedOut') return 'Auth';
+  if (role === 'deactivated') return 'Deactivated';
+  if (passwordChangePending) return 'ResetPassword';
+  const possible = role === 'operator' ? CREW_STARTS : OFFICE_STARTS;
+  return possible.includes(startRoute) ? startRoute : routeForRole(role);
+}

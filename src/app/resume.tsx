@@ -1,0 +1,149 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { StatusBar, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { setSessionRecoveryKick } from '@/core/backend/road';
+import { findClient, getClient } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { StatusTracker } from '@/core/logging/status';
+import { syncOfflineActions } from '@/core/offline/replay';
+import {
+  authEvents,
+  checkSessionState,
+  resumeEvents,
+  sessionHealth,
+  startSessionRecovery,
+  stopSessionRecovery,
+} from '@/core/session';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getAppState, onAppStateChange } from '@/platform/appState';
+import { network } from '@/platform/network';
+import type { RootState } from './root';
+import { Icon } from './ui/Icon';
+import { boldText, Colors } from './ui/theme';
+
+function goOn(): void {
+  resumeEvents._emit();
+  syncOfflineActions().catch(() => {}); // the next chance tries again
+}
+
+function recover(from: string): void {
+  logger.logEvent('session_recovery_start', { from });
+  startSessionRecovery(() => {
+    logger.logEvent('session_recovered');
+    goOn();
+  });
+}
+
+// The client refreshes its session by itself only in the foreground.
+const startRefreshing = () => void findClient()?.auth.startAutoRefresh();
+const stopRefreshing = () => void findClient()?.auth.stopAutoRefresh();
+
+async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
+  const state = await checkSessionState();
+  const isUsable = state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
+  if (from === 'cold_start') logger.logEvent(isUsable ? 'session_restore_success' : 'session_restore_fail');
+  startRefreshing();
+  if (!isUsable) {
+    authEvents._emit();
+    return;
+  }
+  goOn();
+  if (state === 'unknown' && getAppState() === 'active') recover(from);
+  else stopSessionRecovery();
+}
+
+/** Keeps the session usable while the user is signed in, and signs out when it is dead. For the root. */
+export function useAppResume(gate: RootState['authGate']): void {
+  const isFirstForeground = useRef(true);
+  const isEnding = useRef(false);
+
+  useEffect(() => {
+    if (gate !== 'allowed') return;
+    isFirstForeground.current = false;
+    isEnding.current = false;
+    void checkSession('cold_start');
+    setSessionRecoveryKick(() => {
+      if (getAppState() === 'active' && sessionHealth.get() !== 'recovering') recover('anon_guard');
+    });
+    return () => {
+      setSessionRecoveryKick();
+      stopSessionRecovery();
+    };
+  }, [gate]);
+
+  useEffect(
+    () =>
+      onAppStateChange((state) => {
+        StatusTracker.setStatus('app_state', state, { cause: { category: 'system' } });
+        if (state !== 'active') {
+          stopSessionRecovery();
+          stopRefreshing();
+        } else if (gate !== 'allowed' || isFirstForeground.current) {
+          isFirstForeground.current = false;
+          startRefreshing();
+        } else {
+          void checkSession('resume');
+        }
+      }),
+    [gate],
+  );
+
+  useEffect(() => {
+    async function endSession(): Promise<void> {
+      const { isConnected, isInternetReachable } = await network.read();
+      if (!isConnected || !isInternetReachable) {
+        console.warn('[useAppResume] Auth failure suppressed — no network');
+        return;
+      }
+      if (isEnding.current) return;
+      isEnding.current = true;
+      stopSessionRecovery();
+      // The client tells of it, and the root then leads to the sign-in and says why.
+      await getClient().auth.signOut({ scope: 'local' });
+    }
+    authEvents.onAuthFailure(() => void endSession());
+    return authEvents.removeHandler;
+  }, []);
+}
+
+/** Tells that the session can't be confirmed for now. */
+export function SessionHealthBanner() {
+  useLanguage();
+  const { top } = useSafeAreaInsets();
+  const health = useSyncExternalStore(sessionHealth.subscribe, sessionHealth.get);
+  if (health === 'ok') return null;
+  return (
+    <View style={[styles.place, { top: StatusBar.currentHeight ?? top }]}>
+      <View role="status" style={styles.bar}>
+        <Icon name="cloud-offline-outline" size={13} color={Colors.warningDark} />
+        <Text style={styles.text}>{t('alerts.reconnectingSavedData')}</Text>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: {
+    position: 'absolute',
+    right: 0,
+    left: 0,
+    zIndex: 1000,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    marginTop: 4,
+    paddingHorizontal: 12,
+    paddingVertical: 5,
+    borderWidth: 1,
+    borderRadius: 999,
+    borderColor: Colors.warning,
+    backgroundColor: Colors.warningBg,
+  },
+  text: { ...boldText(11), color: Colors.warningDark },
+});

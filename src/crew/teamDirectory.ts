@@ -1,0 +1,43 @@
+import { getClient } from '@/core/backend/state';
+import type { Database } from '@/core/database';
+import { type DataError, dataOf } from '@/core/net';
+
+export type TeamMember = Pick<
+  Database['public']['Tables']['business_members']['Row'],
+  'id' | 'user_id' | 'display_name' | 'role' | 'team_label' | 'color' | 'is_active' | 'created_at'
+>;
+
+interface Options {
+  activeOnly?: boolean;
+  timeoutMs?: number;
+}
+
+/** The members of the business, whoever of them asks. */
+export async function loadTeamDirectory(
+  businessId: string,
+  { activeOnly, timeoutMs }: Options = {},
+): Promise<TeamMember[]> {
+  const team = await readTeam(businessId, timeoutMs);
+  return activeOnly ? team.filter((member) => member.is_active) : team;
+}
+
+async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
+  try {
+    return await dataOf(getClient().rpc('get_team_directory'), timeoutMs);
+  } catch (failure) {
+    if (!isMissingFunction(failure as DataError)) throw failure;
+    return dataOf(
+      getClient()
+        .from('business_members')
+        .select('id, user_id, display_name, role, team_label, color, is_active, created_at')
+        .eq('business_id', businessId),
+      timeoutMs,
+    );
+  }
+}
+
+/** Whether the database is older than the function. */
+const isMissingFunction = ({ code, message }: DataError): boolean =>
+  code === 'PGRST202' ||
+  code === '42883' ||
+  (/get_team_directory/.test(message) && /not found|could not find|does not exist/i.test(message));

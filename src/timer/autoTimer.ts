@@ -1,0 +1,11 @@
+// Jobs are timed by hand: nothing watches where the worker is yet.
+
+/** Called while the app's code loads. */
+export function registerAutoTimerTask(): void {}
+
+/** Called while the app's code loads. Answers whether the system may wake the app in the background. */
+export const installHeadlessKeepAlive = (): boolean => false;
+
+export async function autoTimerForeground(): Promise<void> {}
+
+export async function autoTimerSignOut(): Promise<void> {}
