@@ -69,7 +69,9 @@ function hashOfSources(settings: string): string {
   const nested = folders.flatMap((name) =>
     readdirSync(join(ROOT, name), { withFileTypes: true, recursive: true }).filter((entry) => entry.isFile()),
   );
-  const files = [...topFiles, ...nested].map((entry) => join(entry.parentPath, entry.name));
+  const files = [...topFiles, ...nested]
+    .filter((entry) => !entry.name.includes('.test.'))
+    .map((entry) => join(entry.parentPath, entry.name));
   for (const file of files.sort()) hash.update(`\n${file}\n`).update(readFileSync(file));
   return hash.digest('hex');
 }
