@@ -33,6 +33,24 @@ export function tPlural(key: string, count: number, params?: MessageParams): str
   return text === undefined ? form : fill(text, { count, ...params });
 }
 
+const FREQUENCY_KEYS = new Map([
+  ['Daily', 'frequency.daily'],
+  ['Weekly', 'frequency.weekly'],
+  ['Fortnightly', 'frequency.fortnightly'],
+  ['3 Weekly', 'frequency.threeWeekly'],
+  ['Monthly (4w)', 'frequency.monthly4w'],
+  ['6 Weekly', 'frequency.sixWeekly'],
+  ['Bi-Monthly (8w)', 'frequency.biMonthly'],
+  ['Quarterly', 'frequency.quarterly'],
+  ['6 Months', 'frequency.sixMonths'],
+]);
+
+/** What to show for a job's stored `frequency`. */
+export function frequencyLabel(stored?: string | null): string {
+  const key = FREQUENCY_KEYS.get(stored ?? '');
+  return key ? t(key) : (stored ?? '');
+}
+
 function lookUp(key: string): string | undefined {
   const path = key.split('.');
   return find(catalogs[language], path) ?? find(catalogs.en, path);

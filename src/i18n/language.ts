@@ -1,0 +1,92 @@
+import { useSyncExternalStore } from 'react';
+import { getClient } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getDeviceLocales } from '@/platform/locale';
+import { storage } from '@/platform/storage';
+import { getLanguage, lookUpIn, SUPPORTED_LANGUAGES, type Language } from './messages';
+
+const KEY = 'tavrel.language';
+const PROFILE_MS = 8000;
+
+const listeners = new Set<() => void>();
+
+const isSupported = (value: unknown): value is Language => SUPPORTED_LANGUAGES.includes(value as Language);
+
+export const languageFromDevice = (code?: string | null): Language =>
+  code?.toLowerCase().startsWith('es') ? 'es' : 'en';
+
+/** Takes the language that was chosen on this device, else the device's own. */
+export async function hydrateLanguage(): Promise<Language> {
+  const stored = await storage.get(KEY).catch(() => null);
+  change(isSupported(stored) ? stored : deviceLanguage());
+  return getLanguage();
+}
+
+function deviceLanguage(): Language {
+  try {
+    return languageFromDevice(getDeviceLocales()[0]?.languageCode);
+  } catch {
+    return 'en';
+  }
+}
+
+/** The whole app speaks it at once, and after the next start. */
+export async function setLanguage(language: Language): Promise<void> {
+  if (!isSupported(language)) return;
+  change(language);
+  await storage.set(KEY, language).catch(() => {});
+}
+
+function change(language: Language): void {
+  lookUpIn(language);
+  for (const listener of listeners) listener();
+}
+
+/** For texts that are built ahead. Answers how to stop. */
+export function subscribeLanguage(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Every view that looks up texts calls it, and is drawn anew when the language changes. */
+export const useLanguage = (): Language => useSyncExternalStore(subscribeLanguage, getLanguage);
+
+interface Mirror {
+  stop: () => void;
+  /** What the profile is known to hold. */
+  written?: Language;
+}
+
+let mirror: Mirror | undefined;
+let lastWrite = Promise.resolve();
+
+/** Keeps the signed-in user's profile on the language, for what the backend writes to them. */
+export function startLanguageSync(): void {
+  if (mirror) return;
+  mirror = { stop: subscribeLanguage(writeToProfile) };
+  writeToProfile();
+}
+
+export function stopLanguageSync(): void {
+  mirror?.stop();
+  mirror = undefined;
+}
+
+/** One write after another, each of the language at that moment: so the profile ends on the latest choice. */
+function writeToProfile(): void {
+  lastWrite = lastWrite.then(async () => {
+    const userId = getCachedUserId();
+    const language = getLanguage();
+    const current = mirror;
+    if (!current || !userId || language === current.written) return;
+    // A write that fails may still have reached the database.
+    current.written = undefined;
+    try {
+      await dataOf(getClient().from('profiles').update({ language }).eq('id', userId), PROFILE_MS);
+      current.written = language;
+    } catch {
+      // The next change tries again.
+    }
+  });
+}

@@ -1,0 +1,62 @@
+import { getCachedCountry } from '@/core/identity';
+import { getCalendarTimezone, getDeviceLocales } from '@/platform/locale';
+import { getLanguage, t } from './messages';
+
+const MILES_PER_KM = 0.621371;
+const MILE_REGIONS = ['US', 'LR', 'MM'];
+
+/** Where a business can be. Show `getCountryLabel` of the code. */
+export const SUPPORTED_COUNTRIES = [
+  { code: 'AU', label: 'Australia' },
+  { code: 'US', label: 'United States' },
+  { code: 'NZ', label: 'New Zealand' },
+  { code: 'GB', label: 'United Kingdom' },
+  { code: 'CA', label: 'Canada' },
+] as const;
+
+const PHONE_PLACEHOLDERS = new Map([
+  ['AU', '0400 000 000'],
+  ['US', '(555) 555-5555'],
+  ['NZ', '021 000 0000'],
+  ['GB', '07700 000000'],
+  ['CA', '(555) 555-5555'],
+]);
+
+const isSupported = (country: string) => SUPPORTED_COUNTRIES.some(({ code }) => code === country);
+
+/** The locale to format dates in. Without a country it is that of the signed-in user's business. */
+export function getDateLocale(country?: string | null): string {
+  if (getLanguage() === 'es') return 'es-419';
+  const place = country || getCachedCountry() || getRegion();
+  return isSupported(place) ? `en-${place}` : 'en-AU';
+}
+
+/** The phone's country; `getRegion` of `@/core/backend/state` is the backend's region. */
+export const getRegion = (): string => getDeviceLocales()[0]?.regionCode || 'AU';
+
+export function getDeviceTimezone(): string {
+  for (const read of [getCalendarTimezone, () => new Intl.DateTimeFormat().resolvedOptions().timeZone]) {
+    try {
+      const zone = read();
+      if (zone) return zone;
+    } catch {
+      // The next one may know.
+    }
+  }
+  return 'Etc/UTC';
+}
+
+/** In the phone's unit: "3.1 mi" or "5.0 km". */
+export function formatDistance(km: number): string {
+  const system = getDeviceLocales()[0]?.measurementSystem;
+  // Road signs of the system "uk" show miles, yet our distances there are in kilometres.
+  const isMiles = system !== 'metric' && system !== 'uk' && MILE_REGIONS.includes(getRegion());
+  return isMiles ? `${(km * MILES_PER_KM).toFixed(1)} mi` : `${km.toFixed(1)} km`;
+}
+
+export const getCountryLabel = (code: string): string =>
+  isSupported(code) ? t(`settings.country${code}`) : code;
+
+/** A sample number for an empty field. */
+export const getPhonePlaceholder = (country?: string | null): string =>
+  PHONE_PLACEHOLDERS.get(country ?? '') ?? t('settings.phoneNumberPlaceholder');
