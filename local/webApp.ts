@@ -61,7 +61,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Of all files in `src` and `assets`, and of those at the top, where settings and lockfile lie. */
+/** Of all files in `src` and `assets` but tests, and of those at the top, where settings and lockfile lie. */
 function hashOfSources(settings: string): string {
   const hash = createHash('sha256').update(settings);
   const topFiles = readdirSync(ROOT, { withFileTypes: true }).filter((entry) => entry.isFile());
