@@ -33,7 +33,7 @@ async function runAll(scratch: string): Promise<Tally[]> {
 
   const checks = [
     check('Formatting', runTool('oxfmt', ['--check'])),
-    check('Lint', runTool('oxlint', ['--type-aware'])),
+    check('Lint', runTool('oxlint', ['--type-aware', '--format=unix'])),
     check('Types', runTool('tsc', ['--noEmit'])),
     check('iOS bundle', exportFor('ios')),
     check('Android bundle', exportFor('android')),
@@ -51,12 +51,19 @@ async function runTests(scratch: string, args: string[]): Promise<Tally> {
   return check('Tests', run, ({ ok }) => readTally(report, ok));
 }
 
-/** A run that failed counts as a failure even where no single test tells of it, as after a crash. */
+interface Report {
+  numPassedTests: number;
+  numFailedTests: number;
+  testResults: { status: string; assertionResults: unknown[] }[];
+}
+
+/** Files that did not get to their tests count as failed, and so does a run that ended before its report. */
 function readTally(report: string, ok: boolean): Tally {
-  const { numPassedTests: passed, numFailedTests: failed } = existsSync(report)
-    ? (JSON.parse(readFileSync(report, 'utf8')) as { numPassedTests: number; numFailedTests: number })
-    : { numPassedTests: 0, numFailedTests: 0 };
-  return { passed, failed: ok && passed ? failed : Math.max(failed, 1) };
+  if (!existsSync(report)) return { passed: 0, failed: 1 };
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8')) as Report;
+  const broken = testResults.filter((file) => file.status === 'failed' && !file.assertionResults.length);
+  const failed = numFailedTests + broken.length;
+  return { passed: numPassedTests, failed: ok && numPassedTests ? failed : Math.max(failed, 1) };
 }
 
 /** One line for what went well, and all its output for what did not. */
