@@ -1,13 +1,20 @@
-import { ActivityIndicator } from 'react-native';
+import { ActivityIndicator, StyleSheet } from 'react-native';
+import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { Spacing, useTheme } from './theme';
 
 /** Fills the place of what is on its way. */
-export const Loading = () => (
-  <ActivityIndicator
-    aria-label={t('common.loading')}
-    size="large"
-    color={useTheme().textSecondary}
-    style={{ flexGrow: 1, padding: Spacing.xl }}
-  />
-);
+export function Loading() {
+  useLanguage();
+  const colors = useTheme();
+  return (
+    <ActivityIndicator
+      aria-label={t('common.loading')}
+      size="large"
+      color={colors.textSecondary}
+      style={styles.place}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ place: { flexGrow: 1, padding: Spacing.xl } });

@@ -1,10 +1,12 @@
 import { createContext, useContext, useEffect, useRef } from 'react';
-import { Modal, Platform } from 'react-native';
+import { Modal, Platform, ToastAndroid } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 
 /** For modals that may open while a screen shows another: iOS refuses that to the usual ones. */
 export const OverOtherModals = createContext(false);
+
+let openModals = 0;
 
 export const ModalLayer: Layer = (props) => {
   const { visible = true, onDismiss } = props;
@@ -13,8 +15,13 @@ export const ModalLayer: Layer = (props) => {
   const tellsItself = Platform.OS === 'ios' && !isOverOthers;
 
   useEffect(() => {
-    if (wasVisible.current && !visible && !tellsItself) onDismiss?.();
-    wasVisible.current = visible;
+    if (visible) {
+      openModals += 1;
+      wasVisible.current = true;
+      return () => void (openModals -= 1);
+    }
+    if (wasVisible.current && !tellsItself) onDismiss?.();
+    wasVisible.current = false;
     // eslint-disable-next-line react/exhaustive-deps -- only closing counts, whoever listens by then
   }, [visible]);
 
@@ -22,10 +29,17 @@ export const ModalLayer: Layer = (props) => {
   return <Modal statusBarTranslucent navigationBarTranslucent {...props} />;
 };
 
-/** Android has nothing of the kind: there an open modal covers it. */
+/** Android has nothing of the kind: see `tellOverModal`. */
 export const Overlay: OverlayType = ({ children }) =>
   Platform.OS === 'ios' ? (
     <FullWindowOverlay unstable_accessibilityContainerViewIsModal={false}>{children}</FullWindowOverlay>
   ) : (
     children
   );
+
+/** Where an open modal would cover an overlay, the system tells in its place. Answers whether it did. */
+export function tellOverModal(message: string): boolean {
+  if (Platform.OS !== 'android' || openModals === 0) return false;
+  ToastAndroid.show(message, ToastAndroid.LONG);
+  return true;
+}

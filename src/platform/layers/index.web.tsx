@@ -22,3 +22,6 @@ export const Overlay: OverlayType = ({ children }) =>
     </div>,
     document.body,
   );
+
+/** Nothing covers an overlay here. */
+export const tellOverModal = (_message: string): boolean => false;

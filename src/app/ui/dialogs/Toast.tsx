@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, Platform, StyleSheet, Text, View } from 'react-native';
-import { Overlay } from '@/platform/layers';
+import { Overlay, tellOverModal } from '@/platform/layers';
 import { boldText, Radius, Shadows, useThemedStyles, type ThemePalette } from '../theme';
 import { __registerToastHost, type ToastRequest } from './service';
 
@@ -16,6 +16,7 @@ export function ToastLayer() {
       Animated.timing(opacity, { toValue, duration, useNativeDriver });
 
     const leave = __registerToastHost((next) => {
+      if (tellOverModal(next.message)) return;
       clearTimeout(hiding.current);
       opacity.stopAnimation();
       setRequest(next);

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
+import { setLanguage } from '@/i18n/language';
 import { DialogProvider } from './DialogProvider';
 import {
   alertDialog,
@@ -71,8 +72,11 @@ test('offers choices: a disabled one stays, and one that destroys is red whateve
   expect(await answer).toBe(2);
 
   const { answer: left } = await ask(() => chooseDialog({ items }));
-  press('Close');
+  await act(() => setLanguage('es'));
+  screen.getByRole('button', { name: 'Cerrar' });
+  press('Cancelar');
   expect(await left).toBeNull();
+  await act(() => setLanguage('en'));
 });
 
 test('a text may be emptied, which is not leaving', async () => {
