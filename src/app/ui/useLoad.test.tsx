@@ -5,14 +5,13 @@ import { useLoad } from './useLoad';
 /** Each load waits until it is answered by its place. */
 function loads() {
   const begun: PromiseWithResolvers<string>[] = [];
-  const { result, rerender } = renderHook(
-    ({ client }) =>
-      useLoad(() => {
-        begun.push(Promise.withResolvers());
-        return begun.at(-1)!.promise;
-      }, [client]),
-    { initialProps: { client: 'ada' } },
-  );
+  const begin = (_client: string) => {
+    begun.push(Promise.withResolvers());
+    return begun.at(-1)!.promise;
+  };
+  const { result, rerender } = renderHook(({ client }) => useLoad(() => begin(client), [client]), {
+    initialProps: { client: 'ada' },
+  });
   const seen = () => [result.current.data, result.current.failure];
   const answer = async (place: number, data: string) => {
     await act(async () => begun[place]!.resolve(data));
