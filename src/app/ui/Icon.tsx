@@ -12,7 +12,7 @@ interface Props {
 
 /** A drawing alone: what it means stands in the label of its button, or beside it. */
 export const Icon = (props: Props) => (
-  <View aria-hidden importantForAccessibility="no-hide-descendants">
+  <View aria-hidden>
     <Ionicons {...props} allowFontScaling={false} />
   </View>
 );
