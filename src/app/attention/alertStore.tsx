@@ -1,0 +1,118 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { onAuthCachesCleared } from '@/core/identity';
+import type { RouteName, Routes } from '../navigation/routes';
+
+export type AlertKey =
+  | 'not_done'
+  | 'not_invoiced'
+  | 'owed'
+  | 'declined'
+  | 'quotes'
+  | 'seasonal'
+  | 'bank'
+  | 'bank_broken'
+  | 'bank_unavailable'
+  | 'payments_setup'
+  | 'payout'
+  | 'email_undelivered'
+  | 'email_status_unavailable'
+  | 'offline_notes'
+  | 'hours_requests'
+  | 'sms_replies'
+  | 'sms_failed';
+
+/** A line of the list of what needs the member's attention. */
+export interface AttentionAlert {
+  key: AlertKey;
+  /** In the current language. */
+  title: string;
+  /** Absent where nothing can be counted. */
+  count?: number;
+  /** The screen on which the member sees to it. */
+  target: { [Route in RouteName]: { screen: Route; params?: Routes[Route] } }[RouteName];
+  dismissable: boolean;
+}
+
+interface Held {
+  alerts: readonly AttentionAlert[];
+  /** What the list said when the member last looked at it. */
+  seen: string;
+  /** Told once, on the home screen. */
+  flashText: string | null;
+  wasFlashed: boolean;
+}
+
+const NOTHING: Held = { alerts: [], seen: '[]', flashText: null, wasFlashed: false };
+
+const wordsOf = (alerts: readonly AttentionAlert[]) =>
+  JSON.stringify(alerts.map(({ key, title }) => [key, title]));
+
+const contentOf = (alerts: readonly AttentionAlert[]) =>
+  JSON.stringify(
+    alerts.map(({ key, title, count, target: { screen, params = {} }, dismissable }) => {
+      const sorted = Object.entries(params).sort(([a], [b]) => (a < b ? -1 : 1));
+      return [key, title, count, screen, sorted, dismissable];
+    }),
+  );
+
+function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
+  // Each load brings a list, and most bring the same: nothing is drawn anew for those.
+  if (contentOf(alerts) === contentOf(held.alerts)) return held;
+  const news = held.wasFlashed ? [] : alerts.filter(({ key }) => key !== 'payments_setup');
+  if (!news.length) return { ...held, alerts };
+  return { ...held, alerts, flashText: news.map(({ title }) => title).join('  ·  '), wasFlashed: true };
+}
+
+const NO_STORE = {
+  ...operationsOn(() => {}),
+  alerts: NOTHING.alerts,
+  unseen: false,
+  flashText: NOTHING.flashText,
+};
+
+function operationsOn(change: (next: (held: Held) => Held) => void) {
+  return {
+    setAlerts: (alerts: readonly AttentionAlert[]) => change((held) => receive(held, alerts)),
+    markSeen: () => change((held) => ({ ...held, seen: wordsOf(held.alerts) })),
+    dismissFlash: () => change((held) => ({ ...held, flashText: null })),
+  };
+}
+
+const AlertsContext = createContext(NO_STORE);
+
+/** Outlives the members who sign in: the list is filled anew for each. */
+export function AlertsProvider({ children }: { children: ReactNode }) {
+  const [held, change] = useState(NOTHING);
+  const [operations] = useState(() => operationsOn(change));
+  const { alerts, seen, flashText } = held;
+
+  // The next member may have fewer rights.
+  useEffect(() => onAuthCachesCleared(operations.dismissFlash), [operations]);
+
+  const store = useMemo(() => {
+    const unseen = alerts.length > 0 && wordsOf(alerts) !== seen;
+    return { ...operations, alerts, unseen, flashText };
+  }, [operations, alerts, seen, flashText]);
+  return <AlertsContext value={store}>{children}</AlertsContext>;
+}
+
+export const useAlerts = () => useContext(AlertsContext);
+
+const FINANCES: readonly AlertKey[] = [
+  'owed',
+  'declined',
+  'seasonal',
+  'bank',
+  'bank_broken',
+  'bank_unavailable',
+];
+
+export const visibleAlertsForFinances = (alerts: readonly AttentionAlert[], seesFinances: boolean) =>
+  seesFinances ? alerts : alerts.filter(({ key }) => !FINANCES.includes(key));
+
+/** What the bell says. A declined invoice is owed too, and counts once. */
+export function alertItemCount(alerts: readonly AttentionAlert[]): number {
+  const countOf = (key: AlertKey) => alerts.find((alert) => alert.key === key)?.count ?? 0;
+  const sum = alerts.reduce((total, { count = 1 }) => total + count, 0);
+  return sum - Math.min(countOf('owed'), countOf('declined'));
+}

@@ -1,0 +1,6 @@
+interface Props {
+  visible: boolean;
+  onClose: () => void;
+}
+
+export const AlertsSheet = (_props: Props) => null;

@@ -1,0 +1,6 @@
+interface Props {
+  /** Drawn light in the dark theme too. */
+  lightSurface?: boolean;
+}
+
+export const HeaderAttentionActions = (_props: Props) => null;

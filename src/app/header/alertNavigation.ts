@@ -1,0 +1,41 @@
+import { useEffect, useRef, useState } from 'react';
+import type { AttentionAlert } from '../attention/alertStore';
+import { getBusinessToday, isIsoDay } from '../businessDay';
+
+let taps = 0;
+
+/** The params of an alert's screen. Each tap is an event of its own, so that an open screen follows it too. */
+export const alertNavigationParams = ({ target }: AttentionAlert) => ({
+  ...target.params,
+  attentionEvent: String(++taps),
+});
+
+/** The day that a screen shows. Each tap on an alert brings back the alert's day. */
+export function useAlertDate(date?: string, attentionEvent?: string) {
+  const wanted = isIsoDay(date) ? date : undefined;
+  const [day, setDay] = useState(() => wanted ?? getBusinessToday());
+  const [followed, setFollowed] = useState({ wanted, attentionEvent });
+  if (followed.wanted !== wanted || followed.attentionEvent !== attentionEvent) {
+    setFollowed({ wanted, attentionEvent });
+    if (wanted) setDay(wanted);
+  }
+  return [day, setDay] as const;
+}
+
+/** Opens the payments when an alert asks for them, once for each tap; `onHandled` takes the params away. */
+export function usePaymentAlertRoute(
+  tab: string | undefined,
+  attentionEvent: string | undefined,
+  openPayments: () => void,
+  onHandled: () => void,
+): void {
+  const handled = useRef<string>(undefined);
+  useEffect(() => {
+    const event = tab === 'payments' ? (attentionEvent ?? 'direct') : undefined;
+    if (event === handled.current) return;
+    handled.current = event;
+    if (!event) return;
+    openPayments();
+    onHandled();
+  }, [tab, attentionEvent, openPayments, onHandled]);
+}
