@@ -1,3 +1,4 @@
+import '@/i18n/intlParts'; // first: it repairs what all other code may use
 import { registerRootComponent } from 'expo';
 import { App } from '@/app/App';
 

@@ -7,7 +7,7 @@ import type { Backend, Hosts } from '../../local/backend.ts';
 import { findBrowser } from '../../local/chromium.ts';
 import { businesses, DEMO_DOMAIN } from '../../local/demo/businesses.ts';
 import { loadDemo } from '../../local/demo/loadDemo.ts';
-import { serve, type HttpServer } from '../../local/http.ts';
+import { routeOwnHosts, serve, type HttpServer } from '../../local/http.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
@@ -32,9 +32,11 @@ export function freshDemo(): Demo {
   let backend: Backend;
   let server: HttpServer;
   let browser: Browser;
+  let stopRouting = () => {};
 
   beforeAll(async () => {
     server = await serve(hosts, 0);
+    stopRouting = routeOwnHosts(hosts); // for the backend's own functions
     // The addresses are fixed in the app: each file's browser takes them to its own server.
     const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${server.port}`);
     browser = await chromium.launch({
@@ -43,6 +45,7 @@ export function freshDemo(): Demo {
     });
   });
   afterAll(async () => {
+    stopRouting();
     await browser.close();
     await server.close();
   });

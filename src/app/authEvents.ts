@@ -116,17 +116,16 @@ async function findOtherRegion(email: string): Promise<RegionConfig | null> {
   return keepUsDeviceOnUs(getDeviceLocales()[0]?.regionCode, current) ? null : config;
 }
 
-/** Signs the user out of this region, to sign in again in the account's own. */
+/** Signs the user out, to sign in again where the account lives. */
 function moveToRegion(root: Root, email: string, config: RegionConfig): void {
   storage.set('last_admin_email', email).catch(() => {});
   clearAllAuthCaches();
   root.set(SIGNED_OUT);
-  setTimeout(async () => {
-    await getClient()
-      .auth.signOut({ scope: 'local' })
-      .catch(() => {});
-    await switchClientToRegion(config).catch(() => toastError(t('auth.regionalServerUnavailable')));
-  }, 0);
+  nextTurn()
+    .then(() => getClient().auth.signOut({ scope: 'local' }))
+    .catch(() => {})
+    .then(() => switchClientToRegion(config))
+    .catch(() => toastError(t('auth.regionalServerUnavailable')));
 }
 
 /** What another member left behind, and after a sign-in all that isn't tied to a change still to be sent. */
@@ -152,6 +151,10 @@ async function admit(root: Root, userId: string): Promise<void> {
 
 /** The changes that were made without a network. */
 export async function sendWaitingChanges(): Promise<void> {
-  await requeueErroredActions(true).catch(() => 0);
+  try {
+    await requeueErroredActions(true);
+  } catch {
+    // Those that wait can go all the same.
+  }
   await syncOfflineActions();
 }

@@ -104,15 +104,17 @@ export function useAppResume(gate: RootState['authGate']): void {
       await getClient().auth.signOut({ scope: 'local' });
     }
     authEvents.onAuthFailure(() => void endSession());
-    return authEvents.removeHandler;
+    return () => authEvents.removeHandler();
   }, []);
 }
+
+const subscribeHealth = (listener: () => void) => sessionHealth.subscribe(listener);
 
 /** Tells that the session can't be confirmed for now. */
 export function SessionHealthBanner() {
   useLanguage();
   const { top } = useSafeAreaInsets();
-  const health = useSyncExternalStore(sessionHealth.subscribe, sessionHealth.get);
+  const health = useSyncExternalStore(subscribeHealth, sessionHealth.get);
   if (health === 'ok') return null;
   return (
     <View style={[styles.place, { top: StatusBar.currentHeight ?? top }]}>

@@ -25,10 +25,10 @@ export interface RootState {
 type Change = Partial<Omit<RootState, 'builtFor'>>;
 
 export interface Root {
-  get(): RootState;
-  set(change: Change): void;
+  get: () => RootState;
+  set: (change: Change) => void;
   /** Answers how to stop. */
-  subscribe(listener: () => void): () => void;
+  subscribe: (listener: () => void) => () => void;
 }
 
 const NOBODY = {

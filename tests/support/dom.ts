@@ -6,7 +6,7 @@ const NETWORK =
 
 /**
  * The test DOM, but with Node's own network classes: the backend runs in the same thread as the screens
- * under test, and the test DOM's classes would neither reach it nor serve it.
+ * under test, and the test DOM's classes would neither reach it nor serve it. It has no locks of its own.
  */
 export default {
   ...builtinEnvironments['happy-dom'],
@@ -15,8 +15,10 @@ export default {
     const own = NETWORK.split(' ').map(
       (name) => [name, Object.getOwnPropertyDescriptor(global, name)!] as const,
     );
+    const { locks } = navigator;
     const environment = await builtinEnvironments['happy-dom'].setup(global, options);
     for (const [name, descriptor] of own) Object.defineProperty(global, name, descriptor);
+    Object.defineProperty(global.navigator, 'locks', { value: locks });
     return environment;
   },
 } satisfies Environment;

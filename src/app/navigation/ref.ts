@@ -17,29 +17,23 @@ export function pushFromNotification(name: string, params?: object): void {
   if (offered.includes(name)) navigationRef.dispatch(StackActions.push(name, params));
 }
 
-/** Something that a tap opens. The tap can come before what it opens is there. */
+/** What a tap opens. The tap can come before the view that opens it is there. */
 function createOpener() {
   let opener: (() => void) | undefined;
   let isWanted = false;
-  return {
-    register(next: () => void): void {
-      opener = next;
-      if (!isWanted) return;
-      isWanted = false;
-      next();
-    },
-    open(): void {
-      if (opener) opener();
-      else isWanted = true;
-    },
+  const register = (next: () => void): void => {
+    opener = next;
+    if (isWanted) next();
+    isWanted = false;
   };
+  const open = (): void => {
+    if (opener) opener();
+    else isWanted = true;
+  };
+  return [register, open] as const;
 }
 
-const whatsNew = createOpener();
-export const registerOpenWhatsNew = whatsNew.register;
-export const openWhatsNewFromNotification = whatsNew.open;
+export const [registerOpenWhatsNew, openWhatsNewFromNotification] = createOpener();
 
-/** The thread with our support people in the help chat. */
-const supportThread = createOpener();
-export const registerOpenSupportThread = supportThread.register;
-export const openSupportThreadFromNotification = supportThread.open;
+/** For the thread with our support people in the help chat. */
+export const [registerOpenSupportThread, openSupportThreadFromNotification] = createOpener();

@@ -1,0 +1,96 @@
+import { DefaultTheme, NavigationContainer } from '@react-navigation/native';
+import { Fragment } from 'react';
+import { StatusBar, StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { ErrorBoundary } from '@/core/logging/ErrorBoundary';
+import { logger } from '@/core/logging/logger';
+import { AppUpdatesModal, AppUpdatesProvider } from '@/help/appUpdates';
+import { GlobalFeedbackModal, HelpChatModal, HelpProvider } from '@/help/help';
+import { PendingUpdateNudge } from '@/help/otaUpdates';
+import { setupNotificationResponseHandler } from '@/messaging/push';
+import { hideSplash } from '@/platform/splash';
+import { Navigator } from './navigation/Navigator';
+import { navigationRef } from './navigation/ref';
+import { SessionHealthBanner } from './resume';
+import { navigatorKey, type Root, type RootState, userOf } from './root';
+import { DialogProvider } from './ui/dialogs/DialogProvider';
+import { dark, ThemeProvider, useTheme } from './ui/theme';
+
+interface Props {
+  root: Root;
+  state: RootState;
+}
+
+/** What every screen lives in, and what lies over it. */
+export function Frame({ root, state }: Props) {
+  const isAllowed = state.authGate === 'allowed';
+  const key = navigatorKey(state);
+  return (
+    <GestureHandlerRootView style={styles.fill}>
+      <SafeAreaProvider>
+        <ThemeProvider>
+          <ErrorBoundary>
+            <HelpProvider>
+              <AppUpdatesProvider>
+                <Fragment key={key}>
+                  <DialogProvider>
+                    <View style={styles.fill} onLayout={hideSplash}>
+                      <ThemedStatusBar lightSurface={!isAllowed} />
+                      <NavigationContainer
+                        ref={navigationRef}
+                        theme={THEME}
+                        documentTitle={{ enabled: false }}
+                        onReady={setupNotificationResponseHandler}
+                        onStateChange={() => noteRoute(root)}
+                      >
+                        <Navigator
+                          state={state}
+                          onPasswordChanged={() => root.set({ passwordChangePending: false })}
+                        />
+                      </NavigationContainer>
+                      {isAllowed && state.role !== 'deactivated' ? (
+                        <>
+                          <HelpChatModal />
+                          <GlobalFeedbackModal />
+                          <PendingUpdateNudge />
+                        </>
+                      ) : null}
+                      <SessionHealthBanner />
+                      <AppUpdatesModal />
+                    </View>
+                  </DialogProvider>
+                </Fragment>
+              </AppUpdatesProvider>
+            </HelpProvider>
+          </ErrorBoundary>
+        </ThemeProvider>
+      </SafeAreaProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+const THEME = { ...DefaultTheme, colors: { ...DefaultTheme.colors, background: 'white' } };
+
+function ThemedStatusBar({ lightSurface }: { lightSurface: boolean }) {
+  const isDark = useTheme() === dark && !lightSurface;
+  return <StatusBar barStyle={isDark ? 'light-content' : 'dark-content'} />;
+}
+
+const HOME_ROUTES = ['Home', 'AdminHome', 'OperatorHome'];
+
+function noteRoute(root: Root): void {
+  const state = navigationRef.getRootState();
+  const route = state?.routes[state.index]?.name;
+  if (!route) return;
+  if (HOME_ROUTES.includes(route)) root.set({ homeReachedBy: userOf(root.get()) });
+  logger.setRoute(route);
+  breadcrumb('navigation', route);
+  logger.logStatusUpdated({
+    status: { key: 'navigation', to: route },
+    cause: { category: 'user_action' },
+  });
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,0 +1,4 @@
+import { TitledScreen } from '@/app/ui/TitledScreen';
+
+/** The member's hours aren't listed yet. */
+export const MyHoursScreen = () => <TitledScreen titleKey="crewHours.myHours" />;

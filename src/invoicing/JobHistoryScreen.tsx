@@ -1,0 +1,4 @@
+import { TitledScreen } from '@/app/ui/TitledScreen';
+
+/** Invoices and payments aren't listed yet. */
+export const JobHistoryScreen = () => <TitledScreen titleKey="invoices.title" />;

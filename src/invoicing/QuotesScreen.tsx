@@ -1,0 +1,4 @@
+import { TitledScreen } from '@/app/ui/TitledScreen';
+
+/** The quotes aren't listed yet. */
+export const QuotesScreen = () => <TitledScreen titleKey="quotes.title" />;

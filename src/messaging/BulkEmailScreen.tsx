@@ -1,0 +1,4 @@
+import { TitledScreen } from '@/app/ui/TitledScreen';
+
+/** No e-mail can be written here yet. */
+export const BulkEmailScreen = () => <TitledScreen titleKey="bulkEmail.title" />;

@@ -1,0 +1,24 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Spacing } from '@/app/ui/theme';
+import { TitledScreen } from '@/app/ui/TitledScreen';
+import { signOutByHand } from '@/auth/signOut';
+import { LanguagePicker } from '@/i18n/LanguagePicker';
+import { t } from '@/i18n/messages';
+
+/** The owner's language and sign-out. */
+export const SettingsScreen = () => <PlainSettings source="settings" />;
+
+/** What every member can set for now. */
+export const PlainSettings = ({ source }: { source: string }) => (
+  <TitledScreen titleKey="settings.title">
+    <View style={styles.content}>
+      <LanguagePicker />
+      <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
+    </View>
+  </TitledScreen>
+);
+
+const styles = StyleSheet.create({
+  content: { gap: Spacing.lg, padding: Spacing.md },
+});

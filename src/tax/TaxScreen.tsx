@@ -1,0 +1,4 @@
+import { TitledScreen } from '@/app/ui/TitledScreen';
+
+/** There is no tax report yet. */
+export const TaxScreen = () => <TitledScreen titleKey="phase7.tax" />;
