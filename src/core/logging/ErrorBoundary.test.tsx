@@ -1,0 +1,51 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setLanguage } from '@/i18n/language';
+import { updates } from '@/platform/updates';
+import { signInApp } from '../../../tests/support/app.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { getClient } from '../backend/state';
+import { DebugLogStore } from './debugLogStore';
+import { ErrorBoundary } from './ErrorBoundary';
+
+const backend = freshBackend();
+const notices = () => backend.faults.requests({ method: 'POST', path: '/functions/v1/slack-notify' });
+
+function Broken(): never {
+  throw new TypeError('the run has no jobs');
+}
+
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
+
+function crash() {
+  render(
+    <ErrorBoundary>
+      <Broken />
+    </ErrorBoundary>,
+  );
+}
+
+test('a screen that fails to draw gives way to a way out, in the language of the user', async () => {
+  crash();
+  screen.getByRole('heading', { name: 'Oops! Something went wrong.' });
+  screen.getByText('TypeError: the run has no jobs');
+
+  await act(() => setLanguage('es'));
+  screen.getByRole('heading', { name: '¡Ups! Algo salió mal.' });
+  vi.spyOn(updates, 'reload').mockRejectedValue(new Error('no update service'));
+  fireEvent.click(screen.getByRole('button', { name: 'Reiniciar app' }));
+  await screen.findByText('Cierra la app por completo y ábrela de nuevo.');
+  await act(() => setLanguage('en'));
+});
+
+test('the team hears of a crash from who is signed in', async () => {
+  await signInApp(backend, 'crew');
+  crash();
+  await waitFor(() => expect(notices()).toHaveLength(1));
+  expect(await DebugLogStore.getAll()).toContain('the run has no jobs');
+
+  await getClient().auth.signOut({ scope: 'local' });
+  crash();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(notices()).toHaveLength(1);
+});
