@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Colors, Radius, Spacing } from '@/app/ui/theme';
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
@@ -100,7 +100,11 @@ const styles = StyleSheet.create({
   title: { fontSize: 24, fontWeight: '700', textAlign: 'center', color: Colors.textPrimary },
   body: { fontSize: 16, lineHeight: 24, textAlign: 'center', color: Colors.textSecondary },
   box: { padding: Spacing.md, borderRadius: Radius.md, backgroundColor: Colors.bgTertiary },
-  failure: { fontFamily: 'monospace', fontSize: 12, color: Colors.danger },
+  failure: {
+    fontFamily: Platform.select({ ios: 'Menlo', default: 'monospace' }),
+    fontSize: 12,
+    color: Colors.danger,
+  },
   button: {
     minHeight: 52,
     justifyContent: 'center',

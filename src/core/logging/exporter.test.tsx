@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { connectReplay } from '@/app/replaySteps';
+import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { initRegionalClient } from '@/core/backend/client';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { createClientOffline } from '@/core/offline/writers';
+import { files } from '@/platform/files';
+import { shareFile } from '@/platform/share';
+import { storage } from '@/platform/storage';
+import { signInApp } from '../../../tests/support/app.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient } from '../../../tests/support/records.ts';
+import { getBreadcrumbs } from './breadcrumbs';
+import { DebugLogStore } from './debugLogStore';
+import { LogExporter } from './exporter';
+import { logger } from './logger';
+
+vi.mock('@/platform/share', () => ({ shareFile: vi.fn() }));
+
+const backend = freshBackend();
+const REPORT = { path: '/functions/v1/send-debug-report' };
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+test('the debug log goes into a file to share; a phone that can not share says so', async () => {
+  const toast = vi.fn();
+  __registerToastHost(toast);
+  vi.mocked(shareFile).mockResolvedValue('unavailable');
+  logger.logEvent('job_done');
+  await LogExporter.exportLogs();
+
+  const [path, { title }] = vi.mocked(shareFile).mock.lastCall!;
+  expect(path).toMatch(/^cache\/tavrel_debug_\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{3}Z\.jsonl$/);
+  expect(title).toBe('Share Debug Log');
+  const [header, ...records] = (await files.read(path))
+    .trimEnd()
+    .split('\n')
+    .map((line) => JSON.parse(line));
+  expect(header).toMatchObject({ installId: 'unknown', sessionId: logger.getSessionId() });
+  expect(records).toMatchObject([{ name: 'job_done' }, { name: 'user_action' }]);
+  expect(toast.mock.lastCall).toMatchObject([{ message: 'Sharing is not available on this device' }]);
+});
+
+test('a report needs a signed-in user, and tells when it did not arrive', async () => {
+  await initRegionalClient();
+  expect(await LogExporter.sendReport()).toEqual({ success: false, error: new Error('Session unavailable') });
+  expect(backend.faults.requests(REPORT)).toEqual([]);
+
+  await signInApp(backend, 'crew');
+  backend.faults.next(REPORT, { status: 500 });
+  expect(await LogExporter.sendReport()).toMatchObject({ success: false });
+});
+
+test('a refused client leaves no phone number and no address in the diagnostics', async () => {
+  connectReplay();
+  await signInApp(backend, 'crew');
+  setCachedUserId(people.crew.id);
+  setCachedBusinessId(people.owner.id);
+  const phone = '0412 555 019';
+  await createClientOffline({ ...aClient(), phone, phones: [phone], address_text: '12 Old Mill Road' });
+  await syncOfflineActions();
+
+  const records = await DebugLogStore.getAll();
+  expect(records).toContain('sync_action_failed');
+  const told = records + JSON.stringify(getBreadcrumbs()) + (await storage.get('@tavrel_remote_events_v2'));
+  expect(told).not.toMatch(/0412|Old Mill/);
+});
