@@ -39,10 +39,20 @@ export class DataError extends Error {
 }
 
 /** The data of a call to a table or a database function, within the time limit; else a `DataError`. */
-export async function dataOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number): Promise<T> {
+export const dataOf = async <T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number): Promise<T> =>
+  (await answerOf(call, ms)).data;
+
+/** The same for a call that asks for the exact count too. */
+export async function countedOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number) {
+  const { data, count } = await answerOf(call, ms);
+  if (count === null) throw new Error('The answer names no count');
+  return { data, count };
+}
+
+async function answerOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: number) {
   const answer = await withTimeout(call, ms);
   if (answer.error) throw new DataError(answer);
-  return answer.data;
+  return answer;
 }
 
 export const isNetReachable = (state: NetworkState): boolean =>

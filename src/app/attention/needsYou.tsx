@@ -1,63 +1,14 @@
-import { createContext, type ReactNode, useContext } from 'react';
-
-export interface NeedsYouCounts {
-  /** Jobs of the last days that are still to be finished. */
-  notDone: number;
-  /** Finished jobs without an invoice. */
-  toInvoice: number;
-  /** Unpaid invoices, those whose payment was declined too. */
-  owed: number;
-  declined: number;
-  /** Accepted quotes without a job. */
-  quotes: number;
-  /** Seasonal agreements to book, or with an overdue bill. */
-  seasonal: number;
-  /** Bank payments that ask for an answer, or were reversed. */
-  bank: number;
-  /** 1 while a bank connection is broken. */
-  bankBroken: number;
-  /** 1 while the bank payments can't be counted. */
-  bankUnknown: number;
-  /** 1 while the ways to get paid aren't set up. */
-  setup: number;
-  /** 1 while money waits to be paid out by hand. */
-  payout: number;
-  /** Invoices whose e-mail did not arrive. */
-  bounced: number;
-  /** 1 while they can't be counted. */
-  bouncedUnknown: number;
-  /** Notes taken in the field that aren't booked yet. */
-  offlineNotes: number;
-  /** Unread notes on what is new in the app. */
-  updates: number;
-  /** The crew's requests to correct their hours. */
-  hoursRequests: number;
-  /** Unread. */
-  smsReplies: number;
-  /** Texts to clients that did not arrive. */
-  smsFailed: number;
-}
-
-export const NOTHING: NeedsYouCounts = {
-  notDone: 0,
-  toInvoice: 0,
-  owed: 0,
-  declined: 0,
-  quotes: 0,
-  seasonal: 0,
-  bank: 0,
-  bankBroken: 0,
-  bankUnknown: 0,
-  setup: 0,
-  payout: 0,
-  bounced: 0,
-  bouncedUnknown: 0,
-  offlineNotes: 0,
-  updates: 0,
-  hoursRequests: 0,
-  smsReplies: 0,
-  smsFailed: 0,
-};
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
+import { useOfficePermissions } from '@/core/permissions';
+import { useAppUpdates } from '@/help/appUpdates';
+import { useLanguage } from '@/i18n/language';
+import { useSeasonals } from '@/seasonal/useSeasonals';
+import { alertsFor } from './alerts';
+import { useAlerts } from './alertStore';
+import { createCounting, currentRights } from './counting';
+import { NO_COUNTS, type NeedsYouCounts, totalOf, visibleCounts } from './counts';
+import { NOTHING_FOUND } from './needsYouData';
 
 interface NeedsYou {
   counts: NeedsYouCounts;
@@ -66,10 +17,54 @@ interface NeedsYou {
   refresh: () => Promise<void>;
 }
 
-const NeedsYouContext = createContext<NeedsYou>({ counts: NOTHING, total: 0, refresh: async () => {} });
-
-export function NeedsYouProvider({ children }: { children: ReactNode }) {
-  return children;
-}
+const NeedsYouContext = createContext<NeedsYou>({ counts: NO_COUNTS, total: 0, refresh: async () => {} });
 
 export const useNeedsYou = () => useContext(NeedsYouContext);
+
+/** Counts what waits for the signed-in member, and lists it for the bell. */
+export function NeedsYouProvider({ children }: { children: ReactNode }) {
+  useLanguage();
+  useOfficePermissions();
+  const rights = currentRights();
+  const { isCrew, isOwner, seesFinances, hasBankFeed } = rights;
+  const { setAlerts } = useAlerts();
+  const { unreadCount: updates } = useAppUpdates();
+  const payments = usePaymentAttention();
+  const seasonals = useSeasonals(undefined, seesFinances);
+  const [found, setFound] = useState(NOTHING_FOUND);
+  const [counting] = useState(() => createCounting(setFound));
+  const { refresh } = counting;
+
+  useEffect(() =>
+    counting.alongside(() => {
+      if (seesFinances) void seasonals.refresh();
+      if (seesFinances && isOwner && hasBankFeed) void payments.refresh();
+    }),
+  );
+  useEffect(() => counting.start(), [counting]);
+  // Again when the member may see more.
+  useEffect(() => void refresh(), [refresh, seesFinances]);
+
+  const all = {
+    ...found,
+    seasonal: seasonals.summary.needsYou,
+    bank: payments.count ?? 0,
+    bankBroken: Number(payments.broken),
+    bankUnknown: Number(payments.stale),
+    updates,
+  };
+  const counts = useSteady(visibleCounts(all, rights));
+  const alerts = useSteady(alertsFor(counts, { ...found, isCrew }));
+  useEffect(() => setAlerts(alerts), [setAlerts, alerts]);
+
+  const needsYou = useMemo(() => ({ counts, total: totalOf(counts), refresh }), [counts, refresh]);
+  return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;
+}
+
+/** The former value while the new one says the same, so that only news is drawn. */
+function useSteady<Value>(value: Value): Value {
+  const [steady, setSteady] = useState(value);
+  if (JSON.stringify(steady) === JSON.stringify(value)) return steady;
+  setSteady(value);
+  return value;
+}

@@ -1,0 +1,71 @@
+import { t, tPlural } from '@/i18n/messages';
+import type { AlertKey, AttentionAlert } from './alertStore';
+import type { NeedsYouCounts } from './counts';
+
+type Target = AttentionAlert['target'];
+
+interface Details {
+  isCrew: boolean;
+  /** The first day with a job that is still to be finished. */
+  oldestNotDone: string | null;
+  isSetupDismissable: boolean;
+  /** The one client whom all unread texts are about. */
+  smsClientId: string | null;
+}
+
+const PAYMENTS: Target = { screen: 'JobHistory', params: { tab: 'payments' } };
+const SENT_INVOICES: Target = { screen: 'JobHistory', params: { statusFilter: 'invoiced' } };
+const SETUP: Target = { screen: 'SetupChecklist' };
+
+/** What the bell lists, in this order. */
+export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAlert[] {
+  const { isCrew, oldestNotDone, isSetupDismissable, smsClientId } = details;
+  const day: Target = isCrew
+    ? { screen: 'OperatorHome', params: oldestNotDone ? { date: oldestNotDone } : undefined }
+    : { screen: 'Home', params: { openDayClosure: true } };
+  const texts: Target = smsClientId
+    ? { screen: 'ClientDetails', params: { clientId: smsClientId, tab: 'messages' } }
+    : { screen: 'Clients' };
+  return [
+    counted('not_done', counts.notDone, 'phase10.notDone', day),
+    counted('not_invoiced', counts.toInvoice, 'phase10.toInvoice', {
+      screen: 'JobHistory',
+      params: { statusFilter: 'unpaid' },
+    }),
+    counted('owed', counts.owed, 'phase10.owed', SENT_INVOICES),
+    counted('declined', counts.declined, 'phase10.declined', SENT_INVOICES),
+    counted('quotes', counts.quotes, 'phase10.quotes', { screen: 'Quotes' }),
+    counted('seasonal', counts.seasonal, 'phase10.seasonal', {
+      screen: 'Clients',
+      params: { filter: 'seasonal' },
+    }),
+    counted('bank', counts.bank, 'phase10.bank', PAYMENTS),
+    told('bank_broken', counts.bankBroken, 'phase10.bankBroken', PAYMENTS),
+    told('bank_unavailable', counts.bankUnknown, 'phase10.bankUnavailable', PAYMENTS),
+    told('payments_setup', counts.setup, 'phase10.setup', SETUP, {
+      count: 1,
+      dismissable: isSetupDismissable,
+    }),
+    told('payout', counts.payout, 'home.setupAutoPayoutTitle', SETUP, { count: 1 }),
+    counted('email_undelivered', counts.bounced, 'phase10.bounced', SENT_INVOICES),
+    told('email_status_unavailable', counts.bouncedUnknown, 'phase10.emailUnavailable', SENT_INVOICES),
+    counted('offline_notes', counts.offlineNotes, 'phase10.offlineNotes', { screen: 'BushJournal' }),
+    counted('hours_requests', counts.hoursRequests, 'crewHours.requestsToReview', {
+      screen: 'Timesheets',
+      params: { tab: 'requests' },
+    }),
+    counted('sms_replies', counts.smsReplies, 'sms.bellReplies', { screen: 'ClientReplies' }),
+    counted('sms_failed', counts.smsFailed, 'sms.bellFailed', texts),
+  ].flat();
+}
+
+const counted = (key: AlertKey, count: number, text: string, target: Target): AttentionAlert[] =>
+  count > 0 ? [{ key, title: tPlural(text, count), count, target, dismissable: false }] : [];
+
+const told = (
+  key: AlertKey,
+  isOn: number,
+  text: string,
+  target: Target,
+  more?: Partial<AttentionAlert>,
+): AttentionAlert[] => (isOn ? [{ key, title: t(text), target, dismissable: false, ...more }] : []);

@@ -1,0 +1,90 @@
+import { bankFeedCountry } from '@/bankfeed/region';
+import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator } from '@/core/identity';
+import { canSeeFinances } from '@/core/permissions';
+import { subscribeHoursRequests } from '@/hours/requestChanges';
+import { subscribeSetupDismissals } from '@/onboarding/checklist';
+import { getAppState, onAppStateChange } from '@/platform/appState';
+import type { Rights } from './counts';
+import { findWhatNeeds, type Found, type Member, NOTHING_FOUND } from './needsYouData';
+
+export const currentRights = (): Rights => ({
+  isCrew: isOperator(),
+  isOwner: getCachedUserId() !== null && getCachedUserId() === getCachedBusinessId(),
+  seesFinances: canSeeFinances(),
+  hasBankFeed: bankFeedCountry() !== null,
+});
+
+function currentMember(): Member | null {
+  const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
+  if (!userId || !businessId || getCachedRole() === 'deactivated') return null;
+  return { userId, businessId, ...currentRights() };
+}
+
+const idOf = (member: Member | null) => member && `${member.businessId}:${member.userId}`;
+
+const REFRESH_MS = 60_000;
+
+/** Counts what waits for the signed-in member, and hands on what it finds as a change of the last findings. */
+export function createCounting(publish: (change: (before: Found) => Found) => void) {
+  let foundFor: string | null = null;
+  let countOthers = (): void => {};
+
+  async function count(): Promise<void> {
+    const member = currentMember();
+    const id = idOf(member);
+    if (id !== foundFor) publish(() => NOTHING_FOUND);
+    foundFor = id;
+    if (!member) return;
+    countOthers();
+    const news = await findWhatNeeds(member);
+    // Somebody else may have signed in meanwhile.
+    if (idOf(currentMember()) === id) publish((before) => ({ ...before, ...news }));
+  }
+
+  const [refresh, cancel] = oneAtATime(count);
+  const recount = () => void refresh();
+
+  return {
+    refresh,
+    /** For counts that features keep themselves: they begin with each of ours. */
+    alongside(next: () => void): void {
+      countOthers = next;
+    },
+    /** Answers how to stop. */
+    start(): () => void {
+      const timer = setInterval(recount, REFRESH_MS);
+      const stops = [
+        onAppStateChange((state) => state === 'active' && recount()),
+        subscribeSetupDismissals(recount),
+        subscribeHoursRequests(recount),
+      ];
+      return () => {
+        clearInterval(timer);
+        for (const stop of stops) stop();
+        cancel();
+      };
+    },
+  };
+}
+
+/** However often it is asked for while one runs, one more follows. None begins in the background. */
+function oneAtATime(task: () => Promise<void>) {
+  let running: Promise<void> | undefined;
+  let isWanted = false;
+
+  async function run(): Promise<void> {
+    while (isWanted && getAppState() !== 'background') {
+      isWanted = false;
+      await task().catch(() => {});
+    }
+    running = undefined;
+  }
+  /** Done when nothing is left to do. Never fails. */
+  async function ask(): Promise<void> {
+    if (getAppState() === 'background') return;
+    isWanted = true;
+    await (running ??= run());
+  }
+  const cancel = (): void => void (isWanted = false);
+  return [ask, cancel] as const;
+}

@@ -1,0 +1,104 @@
+export interface NeedsYouCounts {
+  /** Jobs of the last days that are still to be finished. */
+  notDone: number;
+  /** Finished jobs without an invoice. */
+  toInvoice: number;
+  /** Unpaid invoices, those whose payment was declined too. */
+  owed: number;
+  declined: number;
+  /** Accepted quotes without a job. */
+  quotes: number;
+  /** Seasonal agreements to book, or with an overdue bill. */
+  seasonal: number;
+  /** Bank payments that ask for an answer, or were reversed. */
+  bank: number;
+  /** 1 while a bank connection is broken. */
+  bankBroken: number;
+  /** 1 while the bank payments can't be counted. */
+  bankUnknown: number;
+  /** 1 while the ways to get paid aren't set up. */
+  setup: number;
+  /** 1 while money waits to be paid out by hand. */
+  payout: number;
+  /** Invoices whose e-mail did not arrive. */
+  bounced: number;
+  /** 1 while they can't be counted. */
+  bouncedUnknown: number;
+  /** Notes taken in the field that aren't booked yet. */
+  offlineNotes: number;
+  /** Unread notes on what is new in the app. */
+  updates: number;
+  /** The crew's requests to correct their hours. */
+  hoursRequests: number;
+  /** Unread texts from clients. */
+  smsReplies: number;
+  /** Texts to clients that did not arrive. */
+  smsFailed: number;
+}
+
+export const NO_COUNTS: NeedsYouCounts = {
+  notDone: 0,
+  toInvoice: 0,
+  owed: 0,
+  declined: 0,
+  quotes: 0,
+  seasonal: 0,
+  bank: 0,
+  bankBroken: 0,
+  bankUnknown: 0,
+  setup: 0,
+  payout: 0,
+  bounced: 0,
+  bouncedUnknown: 0,
+  offlineNotes: 0,
+  updates: 0,
+  hoursRequests: 0,
+  smsReplies: 0,
+  smsFailed: 0,
+};
+
+/** What a member may see and do, as far as counts depend on it. */
+export interface Rights {
+  isCrew: boolean;
+  isOwner: boolean;
+  seesFinances: boolean;
+  hasBankFeed: boolean;
+}
+
+type Count = keyof NeedsYouCounts;
+
+const STAFF: Count[] = [
+  'toInvoice',
+  'quotes',
+  'bounced',
+  'bouncedUnknown',
+  'offlineNotes',
+  'smsReplies',
+  'smsFailed',
+];
+const FINANCES: Count[] = ['owed', 'declined', 'seasonal'];
+const OWNER: Count[] = ['setup', 'payout', 'hoursRequests'];
+const BANK: Count[] = ['bank', 'bankBroken', 'bankUnknown'];
+
+/** Rights can be taken away while their counts are still on the phone. */
+export function visibleCounts(
+  counts: NeedsYouCounts,
+  { isCrew, isOwner, seesFinances, hasBankFeed }: Rights,
+): NeedsYouCounts {
+  const hidden = [
+    ...(isCrew ? STAFF : []),
+    ...(seesFinances ? [] : FINANCES),
+    ...(isOwner ? [] : OWNER),
+    ...(isOwner && seesFinances && hasBankFeed ? [] : BANK),
+  ];
+  const visible = { ...NO_COUNTS };
+  for (const count of Object.keys(visible) as Count[]) {
+    if (!hidden.includes(count)) visible[count] = counts[count];
+  }
+  return visible;
+}
+
+/** A declined invoice is owed too, and news asks for nothing. */
+export function totalOf({ declined: _declined, updates: _updates, ...counts }: NeedsYouCounts): number {
+  return Object.values(counts).reduce((total, count) => total + count, 0);
+}

@@ -1,0 +1,161 @@
+import { getNotes } from '@/booking/notes/journal';
+import { getClient } from '@/core/backend/state';
+import { countedOf, dataOf, withTimeout } from '@/core/net';
+import { countSmsNeedsYou, SERVER_SMS_ENABLED } from '@/messaging/serverSms';
+import { isSetupItemDismissed } from '@/onboarding/checklist';
+import {
+  countUndeliveredInvoices,
+  fetchInvoiceAttentionCounts,
+  fetchToInvoiceCount,
+} from '@/payments/invoiceCounts';
+import { fetchQuoteBookings } from '@/payments/quoteBookings';
+import { visibleAcceptedQuotes } from '@/seasonal/agreements';
+import { getBusinessDateOffset, getBusinessToday } from '../businessDay';
+import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
+
+export interface Found extends NeedsYouCounts {
+  /** The first day with a job that is still to be finished. */
+  oldestNotDone: string | null;
+  /** Whether the reminder to set up payments may be put off. */
+  isSetupDismissable: boolean;
+  /** The one client whom all unread texts are about. */
+  smsClientId: string | null;
+}
+
+export const NOTHING_FOUND: Found = {
+  ...NO_COUNTS,
+  oldestNotDone: null,
+  isSetupDismissable: false,
+  smsClientId: null,
+};
+
+export interface Member extends Rights {
+  userId: string;
+  businessId: string;
+}
+
+/**
+ * Counts what the member may see, side by side. What can't be counted now is missing in the answer: the
+ * last count of it stands.
+ */
+export async function findWhatNeeds(member: Member): Promise<Partial<Found>> {
+  const { businessId, isCrew, isOwner, seesFinances } = member;
+  const reads = [findUnfinishedJobs(member)];
+  if (seesFinances) reads.push(fetchInvoiceAttentionCounts(getClient(), businessId));
+  if (isOwner) reads.push(findSetup(businessId), findHoursRequests(businessId));
+  if (!isCrew) {
+    reads.push(
+      findJobsToInvoice(),
+      findAcceptedQuotes(businessId),
+      findUndeliveredInvoices(businessId),
+      findOfflineNotes(),
+      findTexts(businessId),
+    );
+  }
+  const answers = await Promise.allSettled(reads);
+  return Object.assign({}, ...answers.map((answer) => (answer.status === 'fulfilled' ? answer.value : {})));
+}
+
+type Finding = Promise<Partial<Found>>;
+
+const DAYS_BACK = 6;
+
+/** Of the whole business, or the crew member's own. */
+async function findUnfinishedJobs({ userId, businessId, isCrew }: Member): Finding {
+  const today = getBusinessToday();
+  const jobs = getClient()
+    .from('jobs')
+    .select('scheduled_date', { count: 'exact' })
+    .eq('user_id', businessId)
+    .eq('status', 'pending')
+    .eq('archived', false)
+    .gte('scheduled_date', getBusinessDateOffset(today, -DAYS_BACK))
+    .lt('scheduled_date', today)
+    .order('scheduled_date')
+    .limit(1);
+  const { data, count } = await countedOf(
+    isCrew ? jobs.or(`assigned_to.eq.${userId},helper_id.eq.${userId}`) : jobs,
+  );
+  return { notDone: count, oldestNotDone: data[0]?.scheduled_date ?? null };
+}
+
+async function findJobsToInvoice(): Finding {
+  return { toInvoice: (await fetchToInvoiceCount(getClient())).count };
+}
+
+async function findAcceptedQuotes(businessId: string): Finding {
+  const quotes = await dataOf(
+    getClient()
+      .from('invoices')
+      .select('id, accepted_at, status, quote_meta')
+      .eq('user_id', businessId)
+      .eq('type', 'quote')
+      .order('created_at', { ascending: false })
+      .limit(100),
+  );
+  const accepted = visibleAcceptedQuotes(quotes).map(({ id }) => id);
+  const { bookings } = await fetchQuoteBookings(businessId, accepted);
+  return { quotes: accepted.filter((id) => !bookings.has(id)).length };
+}
+
+async function findUndeliveredInvoices(businessId: string): Finding {
+  try {
+    return { bounced: await countUndeliveredInvoices(getClient(), businessId), bouncedUnknown: 0 };
+  } catch {
+    return { bouncedUnknown: 1 };
+  }
+}
+
+async function findOfflineNotes(): Finding {
+  const notes = await withTimeout(getNotes());
+  return { offlineNotes: notes.filter(({ status }) => status !== 'converted').length };
+}
+
+async function findTexts(businessId: string): Finding {
+  const texts = SERVER_SMS_ENABLED ? await countSmsNeedsYou(businessId) : null;
+  return texts ? { smsReplies: texts.replies, smsFailed: texts.failed, smsClientId: texts.clientId } : {};
+}
+
+async function findHoursRequests(businessId: string): Finding {
+  const count = await dataOf(getClient().rpc('hours_request_count', { p_business_id: businessId }));
+  if (count === null || !Number.isInteger(count) || count < 0) throw new Error('invalid_hours_request_count');
+  return { hoursRequests: count };
+}
+
+/** Whether the owner still has to set up the ways to get paid, or to have money paid out. */
+async function findSetup(businessId: string): Finding {
+  const profile = await readSetup(businessId).catch(() => null);
+  if (!profile) return { isSetupDismissable: false };
+  const { stripe_account_id, stripe_onboarded, stripe_requirements_due: due } = profile;
+  const isHidden = (item: string) => isSetupItemDismissed(item, businessId);
+
+  let needsSetup;
+  if (stripe_account_id) {
+    const asksForMore = Array.isArray(due) && due.length > 0;
+    needsSetup = !stripe_onboarded || (asksForMore && !(await isHidden('stripe_requirements_due')));
+  } else {
+    const takesTransfers = profile.show_bank_on_invoices && profile.bank_bsb && profile.bank_account;
+    needsSetup = !takesTransfers && !(await isHidden('connect_stripe'));
+  }
+  const waitsForPayout =
+    stripe_onboarded &&
+    profile.stripe_payout_interval === 'manual' &&
+    profile.stripe_pending_balance_cents > 0;
+  return {
+    setup: Number(needsSetup),
+    payout: Number(waitsForPayout),
+    isSetupDismissable: !stripe_account_id,
+  };
+}
+
+const readSetup = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select(
+        `stripe_account_id, stripe_onboarded, stripe_requirements_due, stripe_payout_interval,
+        stripe_pending_balance_cents, show_bank_on_invoices, bank_bsb, bank_account`,
+      )
+      .eq('id', businessId)
+      .maybeSingle(),
+  );

@@ -1,0 +1,17 @@
+const listeners = new Set<() => void>();
+
+/** Told whenever the crew's requests to correct their hours change. Answers how to stop. */
+export function subscribeHoursRequests(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export function notifyHoursRequests(): void {
+  for (const listener of listeners) {
+    try {
+      listener();
+    } catch (error) {
+      console.error('Hours request refresh listener failed', error);
+    }
+  }
+}

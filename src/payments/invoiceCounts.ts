@@ -1,0 +1,81 @@
+import { z } from 'zod';
+import type { RegionalClient } from '@/core/backend/state';
+import { countedOf, type DataError, dataOf } from '@/core/net';
+
+const HistoryPage = z.object({ counts: z.object({ toInvoice: z.int().nonnegative() }) });
+
+/** How many finished jobs have no invoice yet. */
+export async function fetchToInvoiceCount(client: RegionalClient): Promise<{ count: number }> {
+  const page = await dataOf(
+    client.rpc('get_invoice_history_page', {
+      p_search: '',
+      p_status: 'unpaid',
+      p_from: null,
+      p_to: null,
+      p_limit: 1,
+    }),
+  );
+  const { success, data } = HistoryPage.safeParse(page);
+  if (!success) throw new Error('invalid_invoice_history_response');
+  return { count: data.counts.toInvoice };
+}
+
+/** Unpaid invoices, and those among them whose payment was declined. */
+export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {
+  const unpaid = (statuses: string[], columns = 'id') =>
+    client
+      .from('invoices')
+      .select(columns, { count: 'exact', head: true })
+      .eq('user_id', businessId)
+      .neq('type', 'quote')
+      .is('paid_at', null)
+      .in('status', statuses);
+  const [owed, failed, sentAndDeclined] = await Promise.all([
+    countedOf(unpaid(['sent', 'failed'])),
+    countedOf(unpaid(['failed'])),
+    // A charge for a visit can fail while its invoice stays as it was sent.
+    countedOf(
+      unpaid(['sent'], 'id, jobs!jobs_invoice_id_fkey!inner(id)')
+        .eq('jobs.status', 'completed')
+        .eq('jobs.payment_status', 'failed')
+        .eq('jobs.archived', false),
+    ),
+  ]);
+  return { owed: owed.count, declined: failed.count + sentAndDeclined.count };
+}
+
+const UNDELIVERED = ['bounced', 'suppressed', 'complained', 'failed'];
+const MOST_ROWS = 1000;
+
+/** How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. */
+export async function countUndeliveredInvoices(client: RegionalClient, businessId: string): Promise<number> {
+  const sent = <Columns extends string>(columns: Columns) =>
+    client
+      .from('invoices')
+      .select(columns)
+      .eq('user_id', businessId)
+      .eq('type', 'invoice')
+      .in('status', ['sent', 'failed'])
+      .limit(MOST_ROWS);
+  const [byInvoice, byJob] = await Promise.all([
+    readUnlessMissing(client, () => dataOf(sent('id').in('email_status', UNDELIVERED))),
+    dataOf(sent('id, jobs!jobs_invoice_id_fkey!inner(id)').in('jobs.email_status', UNDELIVERED)),
+  ]);
+  return new Set([...byInvoice, ...byJob].map(({ id }) => id)).size;
+}
+
+const ASK_AGAIN_MS = 5 * 60 * 1000;
+const missingUntil = new WeakMap<RegionalClient, number>();
+
+/** No rows while the database is older than `email_status` of invoices. */
+async function readUnlessMissing<Row>(client: RegionalClient, read: () => Promise<Row[]>): Promise<Row[]> {
+  if (Date.now() < (missingUntil.get(client) ?? 0)) return [];
+  try {
+    return await read();
+  } catch (failure) {
+    const { code, message } = failure as DataError;
+    if (code !== '42703' || !/email_status/i.test(message)) throw failure;
+    missingUntil.set(client, Date.now() + ASK_AGAIN_MS);
+    return [];
+  }
+}

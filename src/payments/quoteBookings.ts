@@ -1,0 +1,75 @@
+import { getClient } from '@/core/backend/state';
+import type { Database } from '@/core/database';
+import { type DataError, dataOf } from '@/core/net';
+
+/** The job that was booked from a quote. */
+export interface QuoteBooking {
+  state: 'booked' | 'done';
+  jobId: string;
+  scheduledDate: string | null;
+}
+
+interface QuoteBookings {
+  /** By the quote's id. */
+  bookings: Map<string, QuoteBooking>;
+  /** False while the database is older than the link from jobs to quotes. */
+  supported: boolean;
+}
+
+type BookedJob = Pick<
+  Database['public']['Tables']['jobs']['Row'],
+  'id' | 'origin_quote_id' | 'scheduled_date' | 'status' | 'invoice_id' | 'payment_status'
+>;
+
+const QUOTES_A_READ = 100;
+const JOBS_A_READ = 500;
+
+export async function fetchQuoteBookings(
+  businessId: string,
+  quoteIds: readonly string[],
+): Promise<QuoteBookings> {
+  const reads = [];
+  for (let start = 0; start < quoteIds.length; start += QUOTES_A_READ) {
+    reads.push(readJobs(businessId, quoteIds.slice(start, start + QUOTES_A_READ)));
+  }
+  try {
+    return { bookings: bookingsIn((await Promise.all(reads)).flat()), supported: true };
+  } catch (failure) {
+    const { code, message } = failure as DataError;
+    if (code !== '42703' || !message.includes('origin_quote_id')) throw failure;
+    return { bookings: new Map(), supported: false };
+  }
+}
+
+const readJobs = (businessId: string, quoteIds: readonly string[]): Promise<BookedJob[]> =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('id, origin_quote_id, scheduled_date, status, invoice_id, payment_status')
+      .eq('user_id', businessId)
+      .in('origin_quote_id', quoteIds)
+      .eq('archived', false)
+      .limit(JOBS_A_READ),
+  );
+
+/** Of several jobs from one quote, work to come says more than finished work, and the earliest most. */
+function bookingsIn(jobs: BookedJob[]): Map<string, QuoteBooking> {
+  const bookings = new Map<string, QuoteBooking>();
+  for (const job of jobs) {
+    if (!job.origin_quote_id) continue;
+    const booking = { state: stateOf(job), jobId: job.id, scheduledDate: job.scheduled_date } as const;
+    const held = bookings.get(job.origin_quote_id);
+    if (!held || isBefore(booking, held)) bookings.set(job.origin_quote_id, booking);
+  }
+  return bookings;
+}
+
+function stateOf({ status, invoice_id, payment_status }: BookedJob): QuoteBooking['state'] {
+  const isBilled = invoice_id !== null || !['unpaid', 'failed'].includes(payment_status);
+  return status === 'completed' || isBilled ? 'done' : 'booked';
+}
+
+function isBefore(one: QuoteBooking, other: QuoteBooking): boolean {
+  if (one.state !== other.state) return one.state === 'booked';
+  return (one.scheduledDate ?? '') < (other.scheduledDate ?? '');
+}

@@ -1,0 +1,13 @@
+import type { Database } from '@/core/database';
+
+type Quote = Pick<Database['public']['Tables']['invoices']['Row'], 'status' | 'accepted_at' | 'quote_meta'>;
+
+/** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
+export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
+  quotes.filter(
+    ({ status, accepted_at, quote_meta }) =>
+      status === 'sent' && accepted_at !== null && !isSeasonal(quote_meta),
+  );
+
+const isSeasonal = (meta: Quote['quote_meta']): boolean =>
+  typeof meta === 'object' && meta !== null && 'type' in meta && meta.type === 'seasonal';

@@ -1,0 +1,12 @@
+interface Seasonals {
+  summary: {
+    /** Agreements to book, or with an overdue bill. */
+    needsYou: number;
+  };
+  refresh: () => Promise<void>;
+}
+
+const NONE: Seasonals = { summary: { needsYou: 0 }, refresh: async () => {} };
+
+/** The business's seasonal agreements, or one client's: there are none yet. */
+export const useSeasonals = (_clientId?: string, _isOn = true): Seasonals => NONE;
