@@ -75,18 +75,22 @@ export function stopLanguageSync(): void {
 
 /** One write after another, each of the language at that moment: so the profile ends on the latest choice. */
 function writeToProfile(): void {
-  lastWrite = lastWrite.then(async () => {
+  const write = async () => {
     const userId = getCachedUserId();
     const language = getLanguage();
     const current = mirror;
     if (!current || !userId || language === current.written) return;
-    // A write that fails may still have reached the database.
+    // If it fails, it may still have reached the database.
     current.written = undefined;
+    const answer = Promise.resolve(getClient().from('profiles').update({ language }).eq('id', userId));
     try {
-      await dataOf(getClient().from('profiles').update({ language }).eq('id', userId), PROFILE_MS);
+      await dataOf(answer, PROFILE_MS);
       current.written = language;
-    } catch {
-      // The next change tries again.
+    } finally {
+      // Given up, it can still land, and the next one must not overtake it.
+      await answer;
     }
-  });
+  };
+  // After a failure the next change tries again.
+  lastWrite = lastWrite.then(write).catch(() => {});
 }
