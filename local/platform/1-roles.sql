@@ -16,9 +16,6 @@ end $$;
 
 alter schema public owner to postgres;
 grant usage on schema public to anon, authenticated, service_role;
-alter default privileges for role postgres in schema public grant all on tables to anon, authenticated, service_role;
-alter default privileges for role postgres in schema public grant all on sequences to anon, authenticated, service_role;
-alter default privileges for role postgres in schema public grant all on functions to anon, authenticated, service_role;
 
 create schema extensions;
 grant usage, create on schema extensions to postgres;

@@ -1,5 +1,11 @@
--- What every table shares. The schema `private` is out of reach over REST; policies, triggers and
--- functions call into it.
+-- What every table shares.
+
+-- Row security decides who may do what. It needs these grants, which the hosted service no longer gives by itself.
+alter default privileges in schema public
+  grant select, insert, update, delete on tables to anon, authenticated, service_role;
+alter default privileges in schema public grant usage, select on sequences to anon, authenticated, service_role;
+
+-- Out of reach over REST; policies, triggers and functions call into it.
 create schema private;
 grant usage on schema private to anon, authenticated, service_role;
 
