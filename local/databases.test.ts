@@ -30,7 +30,7 @@ test('a database of older migrations is not taken for a new one', async () => {
   await expect(openDatabase(server(), 'outdated')).rejects.toThrow('npm run reset');
 });
 
-test('migrations may put policies, triggers and links on the tables of the services', async () => {
+test('migrations may put policies, triggers and links on the tables of the services, and no more', async () => {
   const db = await openNew('services');
   await db.query(`
     create function on_change() returns trigger language plpgsql as 'begin return new; end';
@@ -41,4 +41,7 @@ test('migrations may put policies, triggers and links on the tables of the servi
     create policy "own" on storage.objects using (bucket_id = 'keepsakes' and owner_id = auth.uid()::text);
     drop policy "own" on storage.objects;
     create extension pg_trgm schema extensions;`);
+  await expect(db.query('alter table storage.objects enable row level security')).rejects.toThrow(
+    'must be owner of table storage.objects',
+  );
 });

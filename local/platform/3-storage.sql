@@ -57,3 +57,16 @@ create trigger protect_buckets_delete before delete on storage.buckets
   for each statement execute function storage.protect_delete();
 create trigger protect_objects_delete before delete on storage.objects
   for each statement execute function storage.protect_delete();
+
+-- `postgres` owns tables of the services for the sake of policies and triggers. The hosted service lets it
+-- change nothing else of them.
+create function storage.keep_tables() returns event_trigger language plpgsql as $$
+declare
+  changed text := (select object_identity from pg_event_trigger_ddl_commands() where schema_name in ('auth', 'storage') limit 1);
+begin
+  if changed is not null and current_user = 'postgres' then
+    raise exception 'must be owner of table %', changed using errcode = '42501';
+  end if;
+end $$;
+create event trigger keep_service_tables on ddl_command_end when tag in ('ALTER TABLE')
+  execute function storage.keep_tables();
