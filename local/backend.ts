@@ -3,6 +3,7 @@ import { addressOf, hostOf, type Place } from './addresses.ts';
 import { authService } from './auth/auth.ts';
 import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { functionService } from './functions.ts';
+import { behindGateway } from './gateway.ts';
 import type { RegionKeys } from './keys.ts';
 import { createOutbox } from './outside/outbox.ts';
 import { allowOwnPages } from './origins.ts';
@@ -80,8 +81,8 @@ export function forEachRegion<T>(make: (region: Region) => T): Record<Region, T>
 
 function regionService(setup: RegionSetup): Service {
   const parts: Record<string, Service> = {
-    '/rest/v1/': restService(setup),
-    '/auth/v1/': authService(setup),
+    '/rest/v1/': behindGateway(setup, restService(setup)),
+    '/auth/v1/': behindGateway(setup, authService(setup)),
     '/storage/v1/': storageService(setup),
     '/functions/v1/': functionService(setup),
   };

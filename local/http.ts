@@ -40,7 +40,8 @@ export async function serve(hosts: Hosts, port: number): Promise<HttpServer> {
 }
 
 async function listen(listener: RequestListener, host: string, port: number): Promise<Server> {
-  const server = createServer(listener).listen(port, host);
+  // Room for addresses that are too long, so that the service itself says so.
+  const server = createServer({ maxHeaderSize: 100_000 }, listener).listen(port, host);
   await once(server, 'listening');
   return server;
 }

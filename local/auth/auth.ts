@@ -11,21 +11,10 @@ import { providerRoutes } from './provider.ts';
 import { confirmsEmail } from './settings.ts';
 import { emailExists } from './users.ts';
 
-/** Browsers open these from a mail or a button, without the app's key. */
-const OPENED_BY_LINK = ['/auth/v1/verify', '/auth/v1/authorize', '/auth/v1/callback'];
-
 /** Signs the region's users in, as the hosted service does for its client. */
 export function authService(setup: RegionSetup): Service {
   const app = new Hono().basePath('/auth/v1');
   const limits = createLimits(setup);
-  const apiKeys = [setup.keys.anonKey, setup.keys.serviceRoleKey];
-
-  app.use(async (c, next) => {
-    const isOpen = c.req.method === 'GET' && OPENED_BY_LINK.includes(c.req.path);
-    if (isOpen || apiKeys.includes(c.req.header('apikey') ?? '')) return next();
-    const hint = 'Double check your Supabase `anon` or `service_role` API key.';
-    return c.json({ message: 'Invalid API key', hint }, 401);
-  });
 
   app.get('/health', (c) => c.json({ name: 'auth', description: 'Signs users in on this machine' }));
   app.get('/settings', (c) =>

@@ -117,7 +117,7 @@ test.each<[string, Ask]>([
   ['written column', (db) => db.from('plants').insert([{ 'id") select 1; drop table plants; --': 1 }])],
   ['function', (db) => db.rpc('shout(1); drop table plants; --')],
   ['argument', (db) => db.rpc('shout', { 'word" => 1); drop table plants; --': 1 })],
-  ['depth', (db) => plants(db).or('and('.repeat(20_000) + 'id.eq.1' + ')'.repeat(20_000))],
+  ['depth', (db) => plants(db).or('and('.repeat(800) + 'id.eq.1' + ')'.repeat(800))],
 ])('no %s becomes SQL or breaks the service', async (_case, ask) => {
   const { status } = await ask(db);
   expect(status).toBeLessThan(500);
@@ -125,7 +125,13 @@ test.each<[string, Ask]>([
   expect(data).toHaveLength(4);
 });
 
-test('only a valid token is answered', async () => {
+test('a longer list of ids than the hosted service takes is refused', async () => {
+  const ids = (count: number) => Array.from({ length: count }, () => crypto.randomUUID());
+  const ask = async (count: number) => (await db.from('clients').select('id').in('id', ids(count))).status;
+  expect([await ask(150), await ask(250)]).toEqual([200, 414]);
+});
+
+test('only a valid key and token are answered', async () => {
   const { url, keys } = backend.regions.AU;
   const ask = async (headers: Record<string, string>, init?: RequestInit) => {
     const response = await fetch(`${url}/rest/v1/plants?select=id&limit=1`, { ...init, headers });
@@ -135,7 +141,10 @@ test('only a valid token is answered', async () => {
   const expired = await signToken(keys.secret, { role: 'authenticated' }, -60);
   const foreign = await signToken(`${keys.secret}x`, { role: 'service_role' }, 60);
   expect(await ask({ apikey })).toEqual([200, undefined]);
-  expect(await ask({})).toEqual([401, 'PGRST302']);
+  expect(await ask({})).toEqual([401, undefined]);
+  const own = await signToken(keys.secret, { role: 'authenticated' }, 60);
+  const foreignKey = backend.regions.US.keys.anonKey;
+  expect(await ask({ apikey: foreignKey, authorization: `Bearer ${own}` })).toEqual([401, undefined]);
   expect(await ask({ apikey, authorization: `Bearer ${expired}` })).toEqual([401, 'PGRST303']);
   expect(await ask({ apikey, authorization: `Bearer ${foreign}` })).toEqual([401, 'PGRST301']);
   expect(await ask({ apikey }, { method: 'POST', body: '{"id":' })).toEqual([400, 'PGRST102']);

@@ -27,7 +27,6 @@ export function restService({ db, keys }: RegionSetup): Service {
 }
 
 async function authenticate(request: Request, secret: string): Promise<Claims> {
-  if (!request.headers.has('apikey')) throw new RestError(401, 'PGRST302', 'No API key found in request');
   try {
     return await callerOf(request, secret);
   } catch (error) {
