@@ -3,8 +3,8 @@ import type { RegionSetup, Service } from './region.ts';
 /** Browsers open these from a mail or a button, without the app's key. */
 const OPENED_BY_LINK = ['/auth/v1/verify', '/auth/v1/authorize', '/auth/v1/callback'];
 
-/** A filter that lists some 200 ids is longer. */
-const LONGEST_URL = 8000;
+/** Room for a filter that lists some 200 ids. */
+const LONGEST_URL = 8192;
 
 /** Turns down what the gateway of a hosted project lets nobody ask of its data and sign-in services. */
 export function behindGateway({ keys }: RegionSetup, service: Service): Service {

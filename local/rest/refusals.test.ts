@@ -128,7 +128,7 @@ test.each<[string, Ask]>([
 test('a longer list of ids than the hosted service takes is refused', async () => {
   const ids = (count: number) => Array.from({ length: count }, () => crypto.randomUUID());
   const ask = async (count: number) => (await db.from('clients').select('id').in('id', ids(count))).status;
-  expect([await ask(150), await ask(250)]).toEqual([200, 414]);
+  expect([await ask(200), await ask(220)]).toEqual([200, 414]);
 });
 
 test('only a valid key and token are answered', async () => {
