@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
 
 export const ROOT = join(import.meta.dirname, '..');
 
@@ -17,16 +18,14 @@ export interface RunOptions {
   isLive?: boolean;
 }
 
-// The tools write to a pipe and can't see for themselves what ours is.
-const COLORS = process.stdout.isTTY ? { FORCE_COLOR: '1' } : { NO_COLOR: '1' };
-
 /** Runs a program to its end. It does not outlive this process. */
 export function run(program: string, args: string[], options: RunOptions = {}): Promise<Outcome> {
   if (options.inBackground) [program, ...args] = ['nice', '-n', '15', program, ...args];
+  const isTerminal = process.stdout.isTTY;
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       cwd: ROOT,
-      env: { ...process.env, ...COLORS, ...options.env },
+      env: { ...process.env, ...(isTerminal && { FORCE_COLOR: '1' }), ...options.env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     const stop = () => child.kill();
@@ -34,8 +33,9 @@ export function run(program: string, args: string[], options: RunOptions = {}): 
 
     let output = '';
     const collect = (text: string) => {
-      output += text;
-      if (options.isLive) process.stdout.write(text);
+      const shown = isTerminal ? text : stripVTControlCharacters(text);
+      output += shown;
+      if (options.isLive) process.stdout.write(shown);
     };
     child.stdout.setEncoding('utf8').on('data', collect);
     child.stderr.setEncoding('utf8').on('data', collect);
