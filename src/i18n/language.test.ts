@@ -96,17 +96,16 @@ test('the profile follows the language of whoever is signed in', async () => {
 });
 
 test('the profile ends on the latest choice, however long each write takes', async () => {
-  setCachedUserId(people.owner.id);
-  startLanguageSync();
-  await vi.waitFor(async () => expect(await profileLanguage()).toBe('en'));
   const held = backend.faults.next(profiles, 'stall');
+  setCachedUserId(people.owner.id);
+  await setLanguage('es');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  void setLanguage('es');
+  startLanguageSync();
   await pass(9000); // the wait for it ends, but it can still land
   void setLanguage('en');
   await pass(3000);
   held.release();
-  await vi.waitFor(() => expect(writes().map(({ status }) => status)).toEqual([204, 204, 204]));
+  await vi.waitFor(() => expect(writes().map(({ status }) => status)).toEqual([204, 204]));
   expect(await profileLanguage()).toBe('en');
 });
 
