@@ -45,8 +45,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     outbox: createOutbox(),
     settings: {
       SUPABASE_URL: addressOf(region),
-      SUPABASE_ANON_KEY: keys[region].anonKey,
-      SUPABASE_SERVICE_ROLE_KEY: keys[region].serviceRoleKey,
+      SUPABASE_SECRET_KEYS: JSON.stringify({ default: keys[region].serviceRoleKey }),
       SITE_URL: addressOf('app'),
       ...outsideSettings(region, keys[region]),
     },

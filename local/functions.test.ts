@@ -35,11 +35,15 @@ beforeAll(() => {
   service = functionService(backend.regions.AU, project);
 });
 
-const call = (path: string, token = backend.regions.AU.keys.anonKey) =>
+/** Without a token it is called as by a phone that nobody is signed in on: with the app's key alone. */
+const call = (path: string, token?: string) =>
   service(
     new Request(`http://au.localhost/functions/v1/${path}`, {
       method: 'POST',
-      headers: { ...(token && { authorization: `Bearer ${token}` }) },
+      headers:
+        token === undefined
+          ? { apikey: backend.regions.AU.keys.anonKey }
+          : { authorization: `Bearer ${token}` },
       body: 'hello',
     }),
   );

@@ -19,7 +19,6 @@ export function functionService(
     if (!name || !existsSync(file)) return refuse(404, 'Requested function was not found');
 
     if (!openToAll.has(name)) {
-      if (!request.headers.has('authorization')) return refuse(401, 'Missing authorization header');
       try {
         await callerOf(request, keys.secret);
       } catch (error) {

@@ -28,7 +28,7 @@ test('a scheduled job calls a function of its region, and one that fails stops n
   vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
     const request = new Request(input, init);
     received.push(
-      [request.method, request.url, request.headers.get('authorization'), await request.text()].join(' '),
+      [request.method, request.url, request.headers.get('apikey'), await request.text()].join(' '),
     );
     return new Response();
   });
@@ -41,8 +41,8 @@ test('a scheduled job calls a function of its region, and one that fails stops n
     select cron.schedule('reminders', '0 6 * * *', $$
       select net.http_post(
         url := (select decrypted_secret from vault.decrypted_secrets where name = 'project_url') || '/functions/v1/remind',
-        headers := json_build_object('Authorization', 'Bearer ' ||
-          (select decrypted_secret from vault.decrypted_secrets where name = 'service_role_key'))::jsonb,
+        headers := json_build_object('apikey',
+          (select decrypted_secret from vault.decrypted_secrets where name = 'secret_key'))::jsonb,
         body := '{"days": 3}', params := '{"at": "6 & 7"}')
     $$)`);
   await runJobs(setup, new Date('2026-03-04T07:00:00Z'));
@@ -51,7 +51,7 @@ test('a scheduled job calls a function of its region, and one that fails stops n
   await sendRequests(setup);
 
   const address = 'http://us.localhost:4600/functions/v1/remind?at=6+%26+7';
-  expect(received).toEqual([`POST ${address} Bearer ${setup.keys.serviceRoleKey} {"days":3}`]);
+  expect(received).toEqual([`POST ${address} ${setup.keys.serviceRoleKey} {"days":3}`]);
   expect(failure.mock.calls).toEqual([['The scheduled job broken failed in US: division by zero']]);
 });
 

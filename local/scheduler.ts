@@ -33,11 +33,8 @@ async function keepRunning(setup: RegionSetup, signal: AbortSignal): Promise<voi
 }
 
 /** With these a job finds the region's functions. A hosted project gets them once by hand. */
-export async function tellSecrets({ db, settings }: RegionSetup): Promise<void> {
-  const secrets = {
-    project_url: settings.SUPABASE_URL,
-    service_role_key: settings.SUPABASE_SERVICE_ROLE_KEY,
-  };
+export async function tellSecrets({ db, url, keys }: RegionSetup): Promise<void> {
+  const secrets = { project_url: url, secret_key: keys.serviceRoleKey };
   for (const [name, secret] of Object.entries(secrets)) {
     await db.query('delete from vault.secrets where name = $1', [name]);
     await db.query('select vault.create_secret($1, $2)', [secret, name]);

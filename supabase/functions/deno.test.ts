@@ -32,7 +32,7 @@ test('a function runs there as it does here', async () => {
   const host = `127.0.0.1:${server.port}`;
   hosts[host] = backend.hosts[hostOf('AU')]!;
 
-  const { settings } = backend.regions.AU;
+  const { settings, keys } = backend.regions.AU;
   const deno = spawn(
     DENO,
     ['run', ...OFFLINE, '--allow-env', '--allow-net=127.0.0.1', indexOf('log-events')],
@@ -62,7 +62,7 @@ test('a function runs there as it does here', async () => {
   const id = randomUUID();
   const response = await fetch(address!, {
     method: 'POST',
-    headers: { authorization: `Bearer ${settings.SUPABASE_ANON_KEY}` },
+    headers: { apikey: keys.anonKey },
     body: JSON.stringify({ events: [{ id }] }),
   });
   expect(await response.json()).toEqual({ success: true, skipped: 0 });

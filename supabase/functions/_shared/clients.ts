@@ -3,12 +3,13 @@ import type { Env } from './answer.ts';
 
 /** The server's own client, past all row security: check first what the caller may do. */
 export function serverClient(env: Env): SupabaseClient {
-  return createClient(env('SUPABASE_URL')!, env('SUPABASE_SERVICE_ROLE_KEY')!, {
+  const secretKeys = JSON.parse(env('SUPABASE_SECRET_KEYS')!) as { default: string };
+  return createClient(env('SUPABASE_URL')!, secretKeys.default, {
     auth: { persistSession: false, autoRefreshToken: false },
   });
 }
 
-/** The signed-in user's id, or null for a caller without a session, who sends the app's anonymous key. */
+/** The signed-in user's id, or null for a caller without a session, who sends the app's key at most. */
 export async function callerId(request: Request, server: SupabaseClient): Promise<string | null> {
   const token = request.headers.get('authorization')?.replace(/^bearer /i, '');
   const { data, error } = await server.auth.getUser(token ?? '');
