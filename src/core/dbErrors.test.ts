@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { t } from '@/i18n/messages';
+import { getClient } from './backend/state';
+import { humanizeDbError, seasonalRejectionCopy } from './dbErrors';
+
+test.each([
+  ['not authenticated: no session token, request not sent', 'common.dbErrSessionNeedsRefresh'],
+  [' Please log in first. ', 'common.dbErrSessionNeedsRefresh'],
+  [new Error('Request timed out'), 'common.dbErrNoConnection'],
+  [new TypeError('Failed to fetch'), 'common.dbErrNoConnection'],
+  [
+    { code: '23505', message: 'duplicate key value violates unique constraint "x"' },
+    'common.dbErrAlreadyExists',
+  ],
+  // Each of these fits a later wording too.
+  ['permission denied for table network_links', 'common.dbErrNoPermission'],
+  ['seasonal_quote_plan_unavailable: fetch again', 'client.quoteNeedsReview'],
+  ['JWT EXPIRED', 'common.dbErrSessionExpired'],
+  ['', 'common.dbErrFallbackGeneric'],
+  [null, 'common.dbErrFallbackGeneric'],
+  [{ message: 404 }, 'common.dbErrFallbackGeneric'],
+])('%j is told as %s', (failure, key) => {
+  expect(humanizeDbError(failure)).toBe(t(key));
+});
+
+test('a call before there is a client asks for a restart', () => {
+  expect(() => getClient()).toThrow(
+    expect.toSatisfy((error) => humanizeDbError(error) === t('common.dbErrSessionNeedsRefresh')),
+  );
+});
+
+test.each(['mileage_invalid_date_2', 'The gate is closed.'])(
+  'what no wording knows is shown as it came: %s',
+  (text) => {
+    expect(humanizeDbError({ message: text }, 'Could not save')).toBe(text);
+  },
+);
+
+test.each([
+  ['seasonal_plan_conflict', 'quickAdd.seasonalPlanConflict'],
+  ['seasonal_moon_phase', 'firstRun.seasonalRejected'],
+  ['Seasonal_plan_conflict', 'firstRun.seasonalRejected'],
+  ['permission denied', 'firstRun.seasonalRejected'],
+  [undefined, 'firstRun.seasonalRejected'],
+])('a seasonal booking refused for %s is told as %s', (reason, key) => {
+  expect(seasonalRejectionCopy(reason)).toBe(t(key));
+});
