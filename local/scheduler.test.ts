@@ -30,7 +30,7 @@ test('a scheduled job calls a function of its region, and one that fails stops n
     received.push(
       [request.method, request.url, request.headers.get('apikey'), await request.text()].join(' '),
     );
-    return new Response();
+    return new Promise(() => {}); // nobody waits for a slow function
   });
 
   await tellSecrets(setup);
@@ -51,6 +51,7 @@ test('a scheduled job calls a function of its region, and one that fails stops n
   await sendRequests(setup);
 
   const address = 'http://us.localhost:4600/functions/v1/remind?at=6+%26+7';
+  await vi.waitFor(() => expect(received).not.toEqual([]));
   expect(received).toEqual([`POST ${address} ${setup.keys.serviceRoleKey} {"days":3}`]);
   expect(failure.mock.calls).toEqual([['The scheduled job broken failed in US: division by zero']]);
 });

@@ -65,25 +65,27 @@ interface QueuedRequest {
   timeout_milliseconds: number;
 }
 
+/** Doesn't wait for the answers: while a slow function works, the next minute's jobs are due. */
 export async function sendRequests({ db }: RegionSetup): Promise<void> {
   const { rows } = await db.query<QueuedRequest>('delete from net.http_request_queue returning *');
-  await Promise.all(
-    rows.map(async ({ method, url, params, headers, body, timeout_milliseconds }) => {
-      try {
-        const address = new URL(url);
-        for (const [name, value] of Object.entries(params)) address.searchParams.append(name, value);
-        const { status } = await fetch(address, {
-          method,
-          headers,
-          body: body === null ? null : JSON.stringify(body),
-          signal: AbortSignal.timeout(timeout_milliseconds),
-        });
-        if (status >= 400) throw new Error(`status ${status}`);
-      } catch (error) {
-        console.error(`A request of the database to ${url} failed: ${(error as Error).message}`);
-      }
-    }),
-  );
+  for (const request of rows) void send(request);
+}
+
+async function send(request: QueuedRequest): Promise<void> {
+  const { method, url, params, headers, body, timeout_milliseconds } = request;
+  try {
+    const address = new URL(url);
+    for (const [name, value] of Object.entries(params)) address.searchParams.append(name, value);
+    const { status } = await fetch(address, {
+      method,
+      headers,
+      body: body === null ? null : JSON.stringify(body),
+      signal: AbortSignal.timeout(timeout_milliseconds),
+    });
+    if (status >= 400) throw new Error(`status ${status}`);
+  } catch (error) {
+    console.error(`A request of the database to ${url} failed: ${(error as Error).message}`);
+  }
 }
 
 /** Whether a schedule such as "0,30 8-17 * * 1-5" names the minute of `at`, in UTC. */
