@@ -12,8 +12,19 @@ create table time_entries (
 );
 create index on time_entries (business_id, scheduled_date);
 
+/** Also who was switched off: their hours stay. */
+create function private.is_or_was_member(person uuid, business uuid) returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select exists (select from public.business_members where user_id = person and business_id = business)
+$$;
+
 alter table time_entries enable row level security;
-create policy "staff" on time_entries using (business_id = any (array(select private.staff_of())));
+-- A person has one entry a day: one of another business would keep them from clocking in.
+create policy "staff, for their members" on time_entries
+  using (business_id = any (array(select private.staff_of())))
+  with check (
+    business_id = any (array(select private.staff_of())) and private.is_or_was_member(user_id, business_id)
+  );
 create policy "own are read" on time_entries for select using (
   user_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
 );
