@@ -47,9 +47,12 @@ test('a region is described as the app knows it', async () => {
   expect(await ask('/config?region=NZ')).toBe(404);
 });
 
-test.each(['', '{}', '{"email":"","country":"AU"}', '{"email":"a@example.com","country":7}'])(
-  'the sign-up %j is refused',
-  async (body) => {
-    expect(await ask('/register', { method: 'POST', body })).toBe(400);
-  },
-);
+test.each([
+  '',
+  '{}',
+  '{"email":"a\\u0000@example.com","country":"AU"}',
+  '{"email":"","country":"AU"}',
+  '{"email":"a@example.com","country":7}',
+])('the sign-up %j is refused', async (body) => {
+  expect(await ask('/register', { method: 'POST', body })).toBe(400);
+});

@@ -3,7 +3,11 @@ import { z } from 'zod';
 import { regionForCountry } from '../src/core/backend/countries.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from './region.ts';
 
-const Email = z.string().trim().toLowerCase().min(1).max(320);
+const Email = z
+  .string()
+  .trim()
+  .toLowerCase()
+  .regex(/^[^\0]{1,320}$/);
 const SignUp = z.object({ email: Email, country: z.string().trim().max(100) });
 
 /** Tells which region holds the account of an e-mail address, and decides it for new ones. */

@@ -37,12 +37,16 @@ async function anUpload(text = 'picture') {
 }
 
 test.each([
-  ['bytes', bytes('\0\xff picture')],
-  ['a form, as browsers and phones do', new Blob([bytes('\0\xff picture')], { type: 'image/jpeg' })],
-])('a file sent as %s comes back unchanged', async (_case, body) => {
+  ['bytes', bytes('\0\xff picture'), '60'],
+  [
+    'a form, as browsers and phones do',
+    new Blob([bytes('\0\xff picture')], { type: 'image/jpeg' }),
+    '60 that fit no header: 🌿',
+  ],
+])('a file sent as %s comes back unchanged', async (_case, body, cacheControl) => {
   const bucket = await bucketOf('owner');
   const path = `${owner}/${randomUUID()}.jpg`;
-  const sent = await bucket.upload(path, body, { ...jpeg, cacheControl: '60' });
+  const sent = await bucket.upload(path, body, { ...jpeg, cacheControl });
   expect(sent.data).toMatchObject({ path, fullPath: `photos/${path}` });
 
   const { data: file } = await bucket.download(path);

@@ -211,10 +211,12 @@ async function contentOf(request: HonoRequest): Promise<Content> {
   const form = await request.parseBody();
   const file = Object.values(form).find((part) => part instanceof File);
   if (!file) throw new Refusal('InvalidRequest', 'The form holds no file');
+  // Only a number can go into a header as it is.
+  const seconds = /^\d+/.exec(String(form.cacheControl))?.[0] ?? '3600';
   return {
     bytes: new Uint8Array(await file.arrayBuffer()),
     mimetype: file.type || 'application/octet-stream',
-    cacheControl: `max-age=${typeof form.cacheControl === 'string' ? form.cacheControl : 3600}`,
+    cacheControl: `max-age=${seconds}`,
   };
 }
 
