@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { boldText, lightText, Radius, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { setLanguage, useLanguage } from './language';
 import { t, type Language } from './messages';
 
@@ -52,7 +52,7 @@ export function LanguagePicker({ compact = false }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: { ...boldText(17), color: colors.textPrimary },
-    subtitle: { ...lightText(15), color: colors.textSecondary },
+    subtitle: { fontSize: 15, lineHeight: 20, color: colors.textSecondary },
     track: {
       flexDirection: 'row',
       marginTop: Spacing.md,

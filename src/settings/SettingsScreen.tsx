@@ -4,20 +4,24 @@ import { Spacing } from '@/app/ui/theme';
 import { TitledScreen } from '@/app/ui/TitledScreen';
 import { signOutByHand } from '@/auth/signOut';
 import { LanguagePicker } from '@/i18n/LanguagePicker';
+import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
 /** The owner's language and sign-out. */
 export const SettingsScreen = () => <PlainSettings source="settings" />;
 
 /** What every member can set for now. */
-export const PlainSettings = ({ source }: { source: string }) => (
-  <TitledScreen titleKey="settings.title">
-    <View style={styles.content}>
-      <LanguagePicker />
-      <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
-    </View>
-  </TitledScreen>
-);
+export function PlainSettings({ source }: { source: string }) {
+  useLanguage();
+  return (
+    <TitledScreen titleKey="settings.title">
+      <View style={styles.content}>
+        <LanguagePicker />
+        <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
+      </View>
+    </TitledScreen>
+  );
+}
 
 const styles = StyleSheet.create({
   content: { gap: Spacing.lg, padding: Spacing.md },
