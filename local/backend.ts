@@ -22,6 +22,7 @@ export interface Backend {
   /** All but the app itself, which the caller serves. */
   hosts: Hosts;
   faults: Faults;
+  /** Once the last requests have ended. */
   close(): Promise<void>;
 }
 
@@ -56,19 +57,28 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     resolver: resolverService(regions),
     outside: outsideService(regions),
   };
+  const running = new Set<Promise<Response>>();
+  const noted = (service: Service): Service => {
+    return (request) => {
+      const answer = service(request).finally(() => running.delete(answer));
+      running.add(answer);
+      return answer;
+    };
+  };
   const hosts = Object.fromEntries(
     Object.entries(services).map(([place, service]) => [
       hostOf(place as Place),
-      allowOwnPages(faults.wrap(answerFailures(service))),
+      noted(allowOwnPages(faults.wrap(answerFailures(service)))),
     ]),
   );
-
   return {
     regions,
     hosts,
     faults,
     async close() {
       faults.reset();
+      // Such as the diagnostics, which the app sends by itself: they would find the databases gone.
+      while (running.size) await Promise.allSettled(running);
       await Promise.all(REGIONS.map((region) => regions[region].db.end()));
     },
   };

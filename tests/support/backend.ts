@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { createClient, type Session, type SupabaseClient } from '@supabase/supabase-js';
 import { afterAll, beforeAll } from 'vitest';
 import { startSession } from '../../local/auth/sessions.ts';
-import type { Backend, Hosts } from '../../local/backend.ts';
+import type { Backend } from '../../local/backend.ts';
 import { routeOwnHosts } from '../../local/http.ts';
-import type { Region, Service } from '../../local/region.ts';
+import type { Region } from '../../local/region.ts';
 import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
 import type { Database } from '../../src/core/database.ts';
 import { openCopy } from './copies.ts';
@@ -25,7 +25,6 @@ export interface TestBackend extends Backend {
  */
 export function freshBackend(): TestBackend {
   const backend = {} as TestBackend;
-  const running = new Set<Promise<Response>>();
   let stopRouting = () => {};
 
   beforeAll(async () => {
@@ -41,29 +40,14 @@ export function freshBackend(): TestBackend {
       },
       insert: (table, rows, region = 'AU') => insertRows(backend.regions[region].db, table, rows),
     } satisfies Pick<TestBackend, 'clientFor' | 'insert'>);
-    stopRouting = routeOwnHosts(noting(running, backend.hosts));
+    stopRouting = routeOwnHosts(backend.hosts);
   });
   afterAll(async () => {
-    backend.faults.reset();
-    // Such as the diagnostics, which the app sends by itself: they would find the databases gone.
-    while (running.size) await Promise.allSettled(running);
-    stopRouting();
     await backend.close();
+    stopRouting();
   });
 
   return backend;
-}
-
-/** The same hosts; `running` holds the requests that they are at. */
-function noting(running: Set<Promise<Response>>, hosts: Hosts): Hosts {
-  const noted = (service: Service): Service => {
-    return (request) => {
-      const answer = service(request).finally(() => running.delete(answer));
-      running.add(answer);
-      return answer;
-    };
-  };
-  return Object.fromEntries(Object.entries(hosts).map(([host, service]) => [host, noted(service!)]));
 }
 
 function storageWith(session: Session | null) {
