@@ -11,7 +11,13 @@ async function signIn(phone: Phone, login: string) {
   await phone.getByRole('button', { name: 'LOG IN' }).tap();
 }
 
+async function signOut(phone: Phone) {
+  await phone.getByRole('button', { name: 'Settings' }).tap();
+  await phone.getByRole('button', { name: 'Sign out' }).tap();
+}
+
 const heading = (phone: Phone, name: string) => phone.getByRole('heading', { name, exact: true });
+const signInForm = (phone: Phone) => phone.getByLabel('Password');
 
 test('each member who signs in on a phone lands where they work', async () => {
   const phone = await demo.newPhone();
@@ -23,11 +29,57 @@ test('each member who signs in on a phone lands where they work', async () => {
   ] as const) {
     await signIn(phone, login);
     await heading(phone, landing).waitFor();
-    await phone.getByRole('button', { name: 'Settings' }).tap();
-    await phone.getByRole('button', { name: 'Sign out' }).tap();
+    await signOut(phone);
   }
   await signIn(phone, 'former');
   await heading(phone, 'Account Deactivated').waitFor();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
-  await phone.getByLabel('Password').waitFor();
+  await signInForm(phone).waitFor();
+});
+
+test('after a night without a network the member can work, or sign out for good', async () => {
+  const phone = await demo.phoneOf('crew');
+  await heading(phone, 'My Run').waitFor();
+  await phone.setOnline(false);
+  await phone.context().clock.fastForward('24:00:00'); // the session has expired by now
+  await phone.reload();
+  await heading(phone, 'My Run').waitFor();
+
+  await signOut(phone);
+  await signInForm(phone).waitFor();
+  await phone.reload();
+  await signInForm(phone).waitFor();
+  await phone.setOnline(true);
+  await signIn(phone, 'owner');
+  await heading(phone, 'Home').waitFor();
+});
+
+test('a session that the backend ended leads to the sign-in, which says why', async () => {
+  const phone = await demo.phoneOf('owner');
+  await heading(phone, 'Home').waitFor();
+  await demo.backend.regions.AU.db.query('delete from auth.sessions');
+  await phone.context().clock.fastForward('24:00:00');
+  await phone.getByText('Session Expired Please sign in again.').waitFor();
+  await signInForm(phone).waitFor();
+});
+
+test('an account that lives in another region signs in there', async () => {
+  const { url, keys } = demo.backend.regions.UK;
+  const uk = { region: 'UK', url, anonKey: keys.anonKey };
+  demo.backend.faults.next({ at: 'resolver', path: '/resolve' }, { status: 200, body: uk });
+  const phone = await demo.phoneOf('owner');
+  await signInForm(phone).waitFor();
+
+  await phone.reload();
+  await signIn(phone, 'owner.uk');
+  await heading(phone, 'Home').waitFor();
+});
+
+test('the app speaks the chosen language at once, and after a restart', async () => {
+  const phone = await demo.phoneOf('owner');
+  await phone.getByRole('button', { name: 'Settings' }).tap();
+  await phone.getByRole('radio', { name: 'Español' }).tap();
+  await heading(phone, 'Ajustes').waitFor();
+  await phone.reload();
+  await heading(phone, 'Inicio').waitFor();
 });

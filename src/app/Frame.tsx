@@ -1,5 +1,4 @@
 import { DefaultTheme, NavigationContainer } from '@react-navigation/native';
-import { Fragment } from 'react';
 import { StatusBar, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -11,6 +10,10 @@ import { GlobalFeedbackModal, HelpChatModal, HelpProvider } from '@/help/help';
 import { PendingUpdateNudge } from '@/help/otaUpdates';
 import { setupNotificationResponseHandler } from '@/messaging/push';
 import { hideSplash } from '@/platform/splash';
+import { AlertsProvider } from './attention/alertStore';
+import { NeedsYouProvider } from './attention/needsYou';
+import { MenuProvider } from './menu/menu';
+import { MenuModal } from './menu/MenuModal';
 import { Navigator } from './navigation/Navigator';
 import { navigationRef } from './navigation/ref';
 import { SessionHealthBanner } from './resume';
@@ -23,51 +26,61 @@ interface Props {
   state: RootState;
 }
 
-/** What every screen lives in, and what lies over it. */
+/** What every screen lives in. */
 export function Frame({ root, state }: Props) {
-  const isAllowed = state.authGate === 'allowed';
-  const key = navigatorKey(state);
   return (
     <GestureHandlerRootView style={styles.fill}>
       <SafeAreaProvider>
         <ThemeProvider>
           <ErrorBoundary>
             <HelpProvider>
-              <AppUpdatesProvider>
-                <Fragment key={key}>
-                  <DialogProvider>
-                    <View style={styles.fill} onLayout={hideSplash}>
-                      <ThemedStatusBar lightSurface={!isAllowed} />
-                      <NavigationContainer
-                        ref={navigationRef}
-                        theme={THEME}
-                        documentTitle={{ enabled: false }}
-                        onReady={setupNotificationResponseHandler}
-                        onStateChange={() => noteRoute(root)}
-                      >
-                        <Navigator
-                          state={state}
-                          onPasswordChanged={() => root.set({ passwordChangePending: false })}
-                        />
-                      </NavigationContainer>
-                      {isAllowed && state.role !== 'deactivated' ? (
-                        <>
-                          <HelpChatModal />
-                          <GlobalFeedbackModal />
-                          <PendingUpdateNudge />
-                        </>
-                      ) : null}
-                      <SessionHealthBanner />
-                      <AppUpdatesModal />
-                    </View>
-                  </DialogProvider>
-                </Fragment>
-              </AppUpdatesProvider>
+              <MenuProvider>
+                <AppUpdatesProvider>
+                  <AlertsProvider>
+                    <NeedsYouProvider key={navigatorKey(state)}>
+                      <DialogProvider>
+                        <Screens root={root} state={state} />
+                      </DialogProvider>
+                    </NeedsYouProvider>
+                  </AlertsProvider>
+                </AppUpdatesProvider>
+              </MenuProvider>
             </HelpProvider>
           </ErrorBoundary>
         </ThemeProvider>
       </SafeAreaProvider>
     </GestureHandlerRootView>
+  );
+}
+
+function Screens({ root, state }: Props) {
+  const isAllowed = state.authGate === 'allowed';
+  return (
+    <View style={styles.fill} onLayout={hideSplash}>
+      <ThemedStatusBar lightSurface={!isAllowed} />
+      <NavigationContainer
+        ref={navigationRef}
+        theme={THEME}
+        documentTitle={{ enabled: false }}
+        onReady={() => {
+          noteRoute(root);
+          setupNotificationResponseHandler();
+        }}
+        onStateChange={() => noteRoute(root)}
+      >
+        <MenuModal />
+        <Navigator state={state} onPasswordChanged={() => root.set({ passwordChangePending: false })} />
+      </NavigationContainer>
+      {isAllowed && state.role !== 'deactivated' ? (
+        <>
+          <HelpChatModal />
+          <GlobalFeedbackModal />
+          <PendingUpdateNudge />
+        </>
+      ) : null}
+      <SessionHealthBanner />
+      <AppUpdatesModal />
+    </View>
   );
 }
 

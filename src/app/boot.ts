@@ -13,6 +13,7 @@ import { claimDataCachesFor } from '@/core/offline/caches';
 import { isDefinitiveAuthFailure } from '@/core/session';
 import { hydrateLanguage, startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
+import { network } from '@/platform/network';
 import { goOnAsKnown, loadMembership } from './membership';
 import { resolveStartRoute, unknownStateRoute } from './navigation/startRoute';
 import { type Root, SIGNED_OUT } from './root';
@@ -39,6 +40,8 @@ export async function bootAuthGate(root: Root): Promise<void> {
     // An office member's country is that of the owner's business.
     if (getCachedCountry() && getCachedRole() !== 'office') markOnboarded(getCachedUserId());
     await hydrateLanguage();
+    // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
+    if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
     await startFromClient(root);
   } catch {
     await startFromStorage(root).catch(() => endSignedOut(root));

@@ -1,18 +1,26 @@
-import { findClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
-import { markUserSignOut } from '@/core/identity';
+import { reinitClient } from '@/core/backend/client';
+import { getClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
+import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
 import { unregisterPushToken } from '@/messaging/push';
-import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 
-/** The user's own sign-out, of this device. The root leads to the sign-in once the client tells of it. */
+const CLIENT_MS = 2000;
+
+/** The user's own sign-out, of this device alone. The root leads to the sign-in once the client tells of it. */
 export async function signOutByHand(source: string): Promise<void> {
+  const userId = getCachedUserId();
   logger.logEvent('logout', { source });
   await unregisterPushToken();
   markUserSignOut();
-  const { isConnected } = await network.read();
-  // The client would first try for half a minute to refresh an expired session, and one who closes the app
-  // meanwhile would still be signed in.
-  if (isConnected === false) await storage.remove(sessionKeyOf(getRegionalUrl()));
-  await findClient()?.auth.signOut({ scope: 'local' });
+  try {
+    await withTimeout(getClient().auth.signOut({ scope: 'local' }), CLIENT_MS);
+  } catch {
+    if (getCachedUserId() !== userId) return;
+    // Without a network the client first tries for half a minute to refresh an expired session, and who
+    // closes the app meanwhile would still be signed in. A new client finds no session and says so.
+    await storage.remove(sessionKeyOf(getRegionalUrl()));
+    reinitClient();
+  }
 }
