@@ -86,13 +86,15 @@ declare
   step integer;
   number integer;
   has_next boolean := false;
+  kept_id uuid;
   passed uuid[] := '{}';
 begin
   perform private.lock_series(user_id) from public.jobs where id = visit_id;
   select * into visit from public.jobs where id = visit_id;
   pattern := visit;
   today := private.today_of(visit.user_id);
-  if visit.archived then
+  -- A visit that was kept when the others were swept waits for its place in the series.
+  if visit.archived or exists (select from public.jobs where id = visit.recurrence_source_id and archived) then
     return;
   end if;
   -- Locked, so that a client who is being archived gets no visits after theirs were taken off.
@@ -109,52 +111,55 @@ begin
   end if;
 
   loop
+    select * into following from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
+    if found then
+      -- Members may write the links, and could close them to a ring.
+      exit when following.id = any (passed);
+      passed := passed || following.id;
+      visit := following;
+      has_next := has_next or visit.status = 'pending';
+      if private.is_untouched(visit) then
+        pattern := visit;
+      end if;
+      continue;
+    end if;
+
     step := private.frequency_days(visit.frequency);
     day := visit.recurrence_anchor_date + step;
-    exit when day is null;
     if day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
-
-    select * into following from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
-    if found then
-      has_next := true;
-      if (following.recurrence_anchor_date >= day + step) is not true then
-        -- Members may write the links, and could close them to a ring.
-        exit when following.id = any (passed);
-        passed := passed || following.id;
-        visit := following;
-        if private.is_untouched(visit) then
-          pattern := visit;
-        end if;
-        continue;
-      end if;
-      -- Visits between the two were swept: they are booked anew.
-    end if;
-
     number := coalesce(visit.visit_number, 1) + 1;
-    exit when day > today + days_ahead and has_next
-      or number > visit.end_after_visits
+    exit when day is null
+      or day > today + days_ahead and has_next
       or day > visit.end_on_date
+      or number > visit.end_after_visits
       or number > season_visits;
 
-    added := null;
-    added.id := gen_random_uuid();
-    if following.id is not null then
+    -- When the series was swept, visits with work or money stayed. They take their place in it again.
+    select j.id into kept_id from public.jobs j join public.jobs before on before.id = j.recurrence_source_id
+      where j.client_id = visit.client_id and j.frequency is not null and j.recurrence_anchor_date = day
+        and not j.archived and before.archived
+      limit 1;
+    if found then
       perform private.hold_versions(true);
-      update public.jobs set recurrence_source_id = added.id where id = following.id;
+      update public.jobs
+        set recurrence_source_id = visit.id, end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits
+        where id = kept_id;
       perform private.hold_versions(false);
+      continue;
     end if;
+
     select * into content from private.visit_of_template(pattern.recurring_items, number);
     if not found then
       select pattern.price, pattern.duration_minutes, pattern.extra_items into content;
       pattern.recurring_items := null;
     end if;
-    insert into public.jobs (id, user_id, client_id, property_id, service_type, location_address, lat, lng, price,
+    insert into public.jobs (user_id, client_id, property_id, service_type, location_address, lat, lng, price,
         duration_minutes, sort_order, scheduled_date, fixed_start_time, assigned_to, helper_id, frequency,
         recurrence_source_id, recurrence_anchor_date, end_on_date, end_after_visits, visit_number,
         recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items)
-      values (added.id, pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
+      values (pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
         pattern.location_address, pattern.lat, pattern.lng, content.price, content.duration_minutes,
         greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
         pattern.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
@@ -163,8 +168,8 @@ begin
       -- A phone may have sent this visit in the meantime. It is met in the next round.
       on conflict (user_id, recurrence_source_id) do nothing
       returning * into added;
-    has_next := true;
     if found then
+      has_next := true;
       visit := added;
       pattern := added;
     end if;

@@ -11,38 +11,35 @@ create function private.visits_after(visit_id uuid) returns setof public.jobs
 $$;
 
 /**
- * Takes the untouched visits that lie after the day out of the series that follows this visit. The others
- * stay in it, or become single visits: with their frequency they would begin a second series.
+ * Takes the untouched visits that lie after the day out of the series that follows this visit. The others are
+ * kept, and find their place when the series grows again, or become single visits: with their frequency they
+ * would begin a second series.
  */
-create function private.sweep_visits(visit_id uuid, from_date date, detach boolean)
-  returns table (swept uuid[], detached uuid[])
+create function private.sweep_visits(visit public.jobs, from_date date, detach_all boolean)
+  returns table (swept uuid[], kept uuid[], detached uuid[])
   language plpgsql set search_path = '' as $$
-declare
-  later public.jobs;
-  last_id uuid := visit_id;
 begin
-  swept := '{}';
-  detached := '{}';
-  for later in select * from private.visits_after(visit_id) loop
-    if later.scheduled_date > from_date and private.is_untouched(later) then
-      update public.jobs set archived = true where id = later.id;
-      swept := swept || later.id;
-      continue;
-    end if;
-    perform private.hold_versions(true);
-    if detach then
-      update public.jobs set recurrence_source_id = null, frequency = null where id = later.id;
-      detached := detached || later.id;
-    else
-      -- They belong to the same series, so they end with it.
-      update public.jobs
-        set (recurrence_source_id, end_after_visits, end_on_date) =
-          (select last_id, end_after_visits, end_on_date from public.jobs where id = visit_id)
-        where id = later.id;
-      last_id := later.id;
-    end if;
-    perform private.hold_versions(false);
-  end loop;
+  kept := array(select id from private.visits_after(visit.id));
+  with gone as (
+    update public.jobs j set archived = true
+    where id = any (kept) and scheduled_date > from_date and private.is_untouched(j)
+    returning id
+  )
+  select array(select id from gone) into swept;
+
+  perform private.hold_versions(true);
+  with singles as (
+    update public.jobs set recurrence_source_id = null, frequency = null
+    where id = any (kept) and not archived
+      -- The series has passed the day of one that was moved forward.
+      and (detach_all or recurrence_anchor_date <= visit.recurrence_anchor_date)
+    returning id
+  )
+  select array(select id from singles) into detached;
+  perform private.hold_versions(false);
+
+  kept := array(select id from unnest(kept) with ordinality later (id, place)
+    where id <> all (swept || detached) order by place);
   return next;
 end $$;
 
@@ -75,7 +72,7 @@ begin
       'other_lineage_remaining', 0);
   end if;
   select * into result
-    from private.sweep_visits(visit.id, p_from_date - p_inclusive::integer, p_detach_survivors);
+    from private.sweep_visits(visit, p_from_date - p_inclusive::integer, p_detach_survivors);
   return json_build_object('refused', false, 'reason', null, 'swept', result.swept, 'detached', result.detached,
     'other_lineage_remaining', private.visits_of_other_series(visit, p_from_date));
 end $$;
@@ -84,33 +81,35 @@ end $$;
 create function private.archive_visit(visit public.jobs, ends_series boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
+  left_ids uuid[] := array[visit.recurrence_source_id];
   next_id uuid;
 begin
   if ends_series then
-    perform private.sweep_visits(visit.id, visit.scheduled_date, detach => false);
+    select left_ids || kept into left_ids from private.sweep_visits(visit, visit.scheduled_date, detach_all => false);
   else
     -- Now, as a series goes on from its last visit.
     perform private.grow_series(visit.id);
+    select id into next_id from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
+    ends_series := next_id is null;
   end if;
-  select id into next_id from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
-  ends_series := ends_series or next_id is null;
-
-  perform private.hold_versions(true);
-  if ends_series then
-    -- Or the visits would come back as soon as one of those left is done.
-    update public.jobs set end_on_date = recurrence_anchor_date
-      where id = visit.recurrence_source_id or id in (select id from private.visits_after(visit.id));
-  else
-    update public.jobs set recurrence_anchor_date = visit.recurrence_anchor_date where id = visit.recurrence_source_id;
-  end if;
-  perform private.hold_versions(false);
 
   update public.jobs
     set archived = true, end_on_date = case when ends_series then recurrence_anchor_date - 1 else end_on_date end
     where id = visit.id;
-
   perform private.hold_versions(true);
-  update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+  if ends_series then
+    -- Or the visits would come back as soon as one of those left is done.
+    update public.jobs j
+      set end_on_date = recurrence_anchor_date,
+        recurrence_source_id = case place when 1 then recurrence_source_id else previous_id end
+      from (
+        select id, place, lag(id) over (order by place) as previous_id
+        from unnest(left_ids) with ordinality left_visits (id, place)
+      ) left_visits
+      where j.id = left_visits.id;
+  else
+    update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+  end if;
   perform private.hold_versions(false);
 end $$;
 
@@ -154,27 +153,29 @@ begin
     'invoice_id', case when visit.archived then visit.invoice_id end);
 end $$;
 
-/** Sets the columns that the job editor may change along with a date; it sends others too. */
+/** Sets the columns that may change along with a date, and those named besides. The job editor sends others too. */
 create function private.update_visit(visit public.jobs, updates json, further text[] default '{}') returns void
   language plpgsql set search_path = '' as $$
 declare
-  allowed text[] := '{service_type, price, duration_minutes, notes, unit_line_items, extra_items, recurring_items,
-    end_after_visits, end_on_date, visit_number, property_id, location_address, lat, lng, fixed_start_time,
-    start_time, sort_order, assigned_to, helper_id, confirmation_sent_at, email_status, resend_message_id}';
-  columns text := (select string_agg(quote_ident(key), ', ')
-    from json_object_keys(updates) key where key = any (allowed || further));
-  changed public.jobs := json_populate_record(visit, updates);
+  allowed text[] := further || '{service_type, price, duration_minutes, notes, unit_line_items, extra_items,
+    recurring_items, end_after_visits, end_on_date, visit_number, property_id, location_address, lat, lng,
+    fixed_start_time, start_time, sort_order, assigned_to, helper_id, confirmation_sent_at, email_status,
+    resend_message_id}';
+  changes json := (select json_object_agg(key, value) from json_each(updates) where key = any (allowed));
+  changed public.jobs := json_populate_record(visit, changes);
+  columns text := (select string_agg(quote_ident(key), ', ') from json_object_keys(changes) key);
 begin
+  if changes is null then
+    return;
+  end if;
   if exists (select from unnest(array[changed.assigned_to, changed.helper_id]) worker
       where worker is not null and (worker in (visit.assigned_to, visit.helper_id)) is not true
         and not exists (select from public.business_members
           where business_id = visit.user_id and user_id = worker and is_active)) then
     raise exception 'assigned_to or helper_id is not an active member';
   end if;
-  if columns is not null then
-    execute format('update public.jobs set (%1$s) = (select %1$s from (select ($1).*) changed) where id = ($1).id', columns)
-      using changed;
-  end if;
+  execute format('update public.jobs set (%1$s) = (select %1$s from (select ($1).*) changed) where id = ($1).id', columns)
+    using changed;
 end $$;
 
 /** Moves a visit and gives its series another rhythm from there, all or nothing. */
@@ -205,7 +206,7 @@ begin
     return json_build_object('refused', true, 'reason', reason);
   end if;
 
-  perform private.sweep_visits(visit.id, visit.scheduled_date - 1, detach => false);
+  perform private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
   perform private.update_visit(visit, p_updates);
   update public.jobs set scheduled_date = p_new_date, frequency = p_frequency, recurrence_anchor_date = p_new_date
     where id = visit.id

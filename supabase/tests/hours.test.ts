@@ -4,7 +4,7 @@ import { people } from '../../tests/support/people.ts';
 import { whoCan } from '../../tests/support/rights.ts';
 
 const backend = freshBackend();
-const { owner, crew, office } = people;
+const { owner, crew, office, stranger } = people;
 
 const shift = { business_id: owner.id, user_id: crew.id, scheduled_date: '2025-01-06' };
 const request = {
@@ -24,14 +24,15 @@ test('who reads and writes hours', async () => {
   const { db } = backend.regions.AU;
   const able = (sql: string) => whoCan(db, sql);
   const ofCrew = `where user_id = '${crew.id}'`;
-  const newDay = (user: string) =>
-    `insert into time_entries (business_id, user_id, scheduled_date) values ('${owner.id}', '${user}', '2025-01-07')`;
+  const newDay = (user: string, business = owner.id) =>
+    `insert into time_entries (business_id, user_id, scheduled_date) values ('${business}', '${user}', '2025-01-07')`;
   expect({
     read: await able(`select from time_entries ${ofCrew}`),
     change: await able(`update time_entries set clock_out = now() ${ofCrew}`),
     remove: await able(`delete from time_entries ${ofCrew}`),
     beginOwn: await able(newDay(crew.id)),
     beginForOffice: await able(newDay(office.id)),
+    takeTheDayOfAnotherBusiness: await able(newDay(crew.id, stranger.id)),
     readRequests: await able('select from hours_requests'),
     request: await able(`update hours_requests set status = 'approved'`),
     countRequests: await able(`select from hours_request_count('${owner.id}')`),
@@ -41,6 +42,7 @@ test('who reads and writes hours', async () => {
     remove: 'owner office',
     beginOwn: 'owner office crew',
     beginForOffice: 'owner office',
+    takeTheDayOfAnotherBusiness: '',
     readRequests: 'owner crew',
     request: '',
     countRequests: 'owner',

@@ -1,0 +1,170 @@
+import { beforeAll, expect, test } from 'vitest';
+import type { Row } from '../../local/rows.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
+import { whoCan } from '../../tests/support/rights.ts';
+
+type Job = Row<'jobs'>;
+
+const backend = freshBackend();
+const { owner, office, crew, stranger } = people;
+
+const client = aClient();
+const secretClient = aClient({ name: 'Of nobody in the crew' });
+const strangersClient = aClient({ user_id: stranger.id });
+const property = {
+  id: '00000000-0000-4000-9100-000000000001',
+  client_id: client.id,
+  address_text: '2 Back Lane',
+};
+const led = aJob({ client_id: client.id, assigned_to: crew.id });
+const open = aJob({ client_id: secretClient.id });
+const done = aJob({ client_id: client.id, status: 'completed' });
+const paid = aJob({ payment_status: 'paid', paid_at: '2025-01-07T08:00:00+00:00', assigned_to: crew.id });
+
+const invoice = anInvoice();
+const strangersInvoice = anInvoice({ user_id: stranger.id });
+const accepted = { type: 'quote', accepted_at: '2025-01-06T08:00:00Z' };
+const quote = anInvoice({ type: 'quote' });
+const acceptedQuote = anInvoice(accepted);
+const bookedQuote = anInvoice(accepted);
+
+beforeAll(async () => {
+  await backend.insert('clients', [client, secretClient, strangersClient]);
+  await backend.insert('client_properties', [{ ...property, user_id: owner.id }]);
+  await backend.insert('invoices', [invoice, strangersInvoice, quote, acceptedQuote, bookedQuote]);
+  await backend.insert('jobs', [led, open, done, paid, aJob({ origin_quote_id: bookedQuote.id })]);
+});
+
+const columns = `(user_id, service_type) values ('${owner.id}', 'Mowing')`;
+
+test.each([
+  ['read a visit that crew lead', `select from jobs where id = '${led.id}'`, 'owner office crew'],
+  ['read another open visit', `select from jobs where id = '${open.id}'`, 'owner office'],
+  ['read what is done', `select from jobs where id = '${done.id}'`, 'owner office crew'],
+  ['add a visit', `insert into jobs ${columns}`, 'owner office'],
+  ['change one that crew lead', `update jobs set notes = 'New' where id = '${led.id}'`, 'owner office crew'],
+  ['change another open one', `update jobs set notes = 'New' where id = '${open.id}'`, 'owner office'],
+  ['delete a visit', `delete from jobs`, ''],
+  ['read the client of such a visit', `select from clients where id = '${client.id}'`, 'owner office crew'],
+  ['read another client', `select from clients where id = '${secretClient.id}'`, 'owner office'],
+  ['read further addresses', `select from client_properties`, 'owner office'],
+  ['read invoices', `select from invoices where user_id = '${owner.id}'`, 'owner office'],
+  ['order a day', `select set_day_order('2025-01-06', '{}')`, 'owner office stranger'],
+  ['archive a visit', `select archive_job_with_recurrence_scope('${led.id}', false)`, 'owner office'],
+  [
+    'sweep a series',
+    `select sweep_recurrence_future('${led.id}', '2025-01-06', false, true, true)`,
+    'owner office',
+  ],
+  ['grow a series', `select ensure_job_recurrence_horizon('${led.id}', 56)`, 'owner office'],
+  ['count the invoices', `select get_invoice_history_page()`, 'owner office stranger'],
+])('who can %s', async (_what, sql, expected) => {
+  expect(await whoCan(backend.regions.AU.db, sql)).toBe(expected);
+});
+
+const crewOnly = 'crew_job_change_not_allowed';
+const moneyOnly = 'job_payment_status_server_only';
+const siteVisit = { price: 0, quote_visit_id: quote.id };
+
+test.each([
+  ['crew', 'ok', led, { status: 'completed', completed_at: '2025-01-06T09:00:00Z', notes: 'Gate was open' }],
+  ['crew', crewOnly, led, { price: 0 }],
+  ['crew', crewOnly, led, { assigned_to: null }],
+  ['crew', crewOnly, done, { notes: 'Not theirs' }],
+  ['owner', moneyOnly, open, { payment_status: 'paid' }],
+  ['owner', moneyOnly, open, { paid_at: '2025-01-06T09:00:00Z' }],
+  ['owner', 'job_stripe_columns_server_only', open, { stripe_fee: 1 }],
+  ['owner', 'ok', paid, { ...paid, notes: 'The whole row, sent back' }],
+  ['owner', 'ok', paid, { payment_status: 'invoiced', paid_at: null }],
+  ['owner', 'client does not belong to this business', open, { client_id: strangersClient.id }],
+  ['owner', 'Property mismatch', open, { property_id: property.id }],
+  ['owner', 'ok', led, { property_id: property.id }],
+  ['owner', 'job_invoice_business_mismatch', open, { invoice_id: strangersInvoice.id }],
+  ['owner', 'job_invoice_business_mismatch', open, { bill_to_invoice_id: strangersInvoice.id }],
+  ['owner', 'quote_booking_invalid', open, { origin_quote_id: quote.id }],
+  ['owner', 'quote_already_booked', open, { origin_quote_id: bookedQuote.id }],
+  ['owner', 'site_visit_quote_invalid', open, { ...siteVisit, quote_visit_id: acceptedQuote.id }],
+  ['owner', 'site_visit_not_billable', open, { ...siteVisit, price: 10 }],
+  ['owner', 'site_visit_one_off', open, { ...siteVisit, frequency: 'Weekly' }],
+  ['owner', 'site_visit_not_a_booking', open, { ...siteVisit, origin_quote_id: acceptedQuote.id }],
+  ['owner', 'ok', open, siteVisit],
+] as const)('%s changes a visit: %s', async (who, answer, job, change: Partial<Job>) => {
+  const app = await backend.clientFor(who);
+  const { error } = await app.from('jobs').update(change).eq('id', job.id).select('id').single();
+  expect(error?.message ?? 'ok').toBe(answer);
+});
+
+test('a quote is booked once, also by two phones at once, and its visit outlives it', async () => {
+  const apps = await Promise.all([backend.clientFor('owner'), backend.clientFor('office')]);
+  const bookings = [aJob(), aJob()].map((job) => ({ ...job, origin_quote_id: acceptedQuote.id }));
+  const answers = await Promise.all(apps.map((app, i) => app.from('jobs').insert(bookings[i]!)));
+  expect(answers.map(({ error }) => error?.message ?? 'ok').toSorted()).toEqual([
+    'ok',
+    'quote_already_booked',
+  ]);
+
+  const [app] = apps;
+  await app!.from('invoices').update({ status: 'void' }).eq('id', acceptedQuote.id).throwOnError();
+  const { data } = await app!
+    .from('jobs')
+    .update({ status: 'completed' })
+    .eq('origin_quote_id', acceptedQuote.id)
+    .select('status')
+    .throwOnError();
+  expect(data).toEqual([{ status: 'completed' }]);
+});
+
+test.each([
+  ["the owner's visit", {}, crew.id],
+  ["the owner's by name", { assigned_to: owner.id }, crew.id],
+  ['with a helper of its own', { helper_id: office.id }, office.id],
+  ['for somebody else', { assigned_to: office.id }, null],
+  ['for the helper', { assigned_to: crew.id, helper_id: crew.id }, null],
+  ['that is done', { status: 'completed' }, null],
+])('the default helper comes along: %s', async (_case, fields, expected) => {
+  const { db } = backend.regions.UK;
+  await db.query('update profiles set default_helper_id = $1 where id = $2', [crew.id, owner.id]);
+  const app = await backend.clientFor('owner', 'UK');
+  const { data } = await app.from('jobs').insert(aJob(fields)).select('helper_id').single();
+  expect(data).toEqual({ helper_id: expected });
+});
+
+test('a place in the run is no change of the visit', async () => {
+  const app = await backend.clientFor('owner', 'US');
+  const run = [aJob({ sort_order: 3 }), aJob({ sort_order: 5 }), aJob({ sort_order: 4 })];
+  const [first, second, third] = run.map((job) => job.id) as [string, string, string];
+  const elsewhere = aJob({ scheduled_date: '2025-01-07', sort_order: 9 });
+  await backend.insert('jobs', [...run, elsewhere], 'US');
+  const order = async () => {
+    const { data } = await app
+      .from('jobs')
+      .select('id, sort_order, updated_at')
+      .order('sort_order')
+      .throwOnError();
+    expect(data.map((job) => job.updated_at)).toEqual(Array(4).fill(elsewhere.updated_at));
+    return data.map((job) => [job.id, job.sort_order]);
+  };
+
+  const p_target_date = '2025-01-06';
+  await app
+    .rpc('set_day_order', { p_target_date, p_ordered_ids: [third, elsewhere.id, first] })
+    .throwOnError();
+  expect(await order()).toEqual([
+    [third, 1],
+    [first, 2],
+    [second, 5],
+    [elsewhere.id, 9],
+  ]);
+
+  await app
+    .rpc('reorder_jobs_for_day', { p_target_date, p_job_id: second, p_insert_index: 1 })
+    .throwOnError();
+  expect(await order()).toEqual([
+    [third, 1],
+    [second, 2],
+    [first, 3],
+    [elsewhere.id, 9],
+  ]);
+});
