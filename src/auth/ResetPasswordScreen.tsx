@@ -6,4 +6,4 @@ interface Props {
 }
 
 /** No password can be set here yet. */
-export const ResetPasswordScreen = (_props: Props) => <TitledScreen titleKey="auth.setNewPassword" />;
+export const ResetPasswordScreen = (_props: Props) => <TitledScreen beforeApp titleKey="auth.setNewPassword" />;

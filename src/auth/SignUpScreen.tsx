@@ -1,4 +1,4 @@
 import { TitledScreen } from '@/app/ui/TitledScreen';
 
 /** No account can be made here yet. */
-export const SignUpScreen = () => <TitledScreen titleKey="auth.createAccount" />;
+export const SignUpScreen = () => <TitledScreen beforeApp titleKey="auth.createAccount" />;

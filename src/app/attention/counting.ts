@@ -73,6 +73,7 @@ function oneAtATime(task: () => Promise<void>) {
   let isWanted = false;
 
   async function run(): Promise<void> {
+    await Promise.resolve(); // views that appear together ask together: one load serves them
     while (isWanted && getAppState() !== 'background') {
       isWanted = false;
       await task().catch(() => {});

@@ -55,7 +55,8 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
   };
   const counts = useSteady(visibleCounts(all, rights));
   const alerts = useSteady(alertsFor(counts, { ...found, isCrew }));
-  useEffect(() => setAlerts(alerts), [setAlerts, alerts]);
+  // Also when a load finds the same: a reminder that could not be put off comes back.
+  useEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
   const needsYou = useMemo(() => ({ counts, total: totalOf(counts), refresh }), [counts, refresh]);
   return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;

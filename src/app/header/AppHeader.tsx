@@ -1,12 +1,161 @@
-import { Text } from 'react-native';
+import { useNavigation, useRoute } from '@react-navigation/native';
+import { Animated, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isOperator } from '@/core/identity';
+import { usePendingAppUpdate } from '@/help/otaUpdates';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { headerHomeRoute } from '@/run/home/routes';
+import { useNeedsYou } from '../attention/needsYou';
+import { useMenu } from '../menu/menu';
+import { openScreen } from '../navigation/ref';
 import type { IconName } from '../ui/Icon';
+import { Logo } from '../ui/Logo';
+import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
+import { useWiggle } from '../ui/useWiggle';
+import { HeaderAttentionActions, shortCount } from './HeaderAttentionActions';
+import { Dot, HeaderButton } from './HeaderButton';
 
 interface Props {
+  /** "Tavrel" shows the logo. */
   title?: string;
+  /** In place of the way home, or to the settings. */
   rightIcon?: IconName;
+  /** What `onRightPress` does, for who can't see the icon. */
+  rightLabel?: string;
   onRightPress?: () => void;
+  /** In place of the menu. */
   showBack?: boolean;
+  /** Goes back one screen when it is left out. */
   onBack?: () => void;
 }
 
-export const AppHeader = ({ title }: Props) => <Text role="heading">{title}</Text>;
+const TITLE_KEYS = new Map([
+  ['Calendar', 'calendar.title'],
+  ['Clients', 'clients.title'],
+  ['Invoices & Tax', 'invoices.title'],
+  ['Quotes', 'quotes.title'],
+  ['Expenses', 'expenses.title'],
+  ['Timesheets', 'timesheets.title'],
+  ['Bulk Email', 'bulkEmail.title'],
+  ['Vuda Zovezuv', 'bush.title'],
+  ['Offline notes', 'bush.title'],
+  ['Settings', 'settings.title'],
+  ['My Run', 'crew.myRun'],
+  ['What Can Tavrel Do?', 'whatCan.title'],
+]);
+
+const HOME_ROUTES = ['Home', 'AdminHome', 'OperatorHome'];
+
+export function AppHeader(props: Props) {
+  const { title, rightIcon, rightLabel, onRightPress, showBack, onBack } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.header, { paddingTop: top }]}>
+      {showBack ? <BackButton onPress={onBack} /> : <MenuButton />}
+      <View style={styles.centre}>{title ? <Title title={title} /> : null}</View>
+      <HeaderAttentionActions />
+      {showBack && !rightIcon ? null : (
+        <RightButton
+          icon={rightIcon}
+          label={rightLabel}
+          onPress={onRightPress}
+          mayMarkUpdate={!showBack && !rightIcon}
+        />
+      )}
+    </View>
+  );
+}
+
+function BackButton({ onPress }: { onPress?: () => void }) {
+  const navigation = useNavigation();
+  return (
+    <HeaderButton
+      icon="arrow-back"
+      label={t('common.back')}
+      color={useTheme().textPrimary}
+      onPress={onPress ?? navigation.goBack}
+    />
+  );
+}
+
+function MenuButton() {
+  const { showMenu } = useMenu();
+  const { total } = useNeedsYou();
+  const rotate = useWiggle(total > 0);
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Animated.View style={{ transform: [{ rotate }] }}>
+      <HeaderButton icon="menu" label={t('menu.title')} color={colors.textPrimary} onPress={showMenu}>
+        {total > 0 ? <Text style={styles.badge}>{shortCount(total)}</Text> : null}
+      </HeaderButton>
+    </Animated.View>
+  );
+}
+
+function Title({ title }: { title: string }) {
+  const styles = useThemedStyles(makeStyles);
+  if (title === 'Tavrel') return <Logo />;
+  const key = TITLE_KEYS.get(title);
+  return (
+    <Text role="heading" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75} style={styles.title}>
+      {key ? t(key) : title}
+    </Text>
+  );
+}
+
+interface RightButtonProps {
+  icon?: IconName;
+  label?: string;
+  onPress?: () => void;
+  /** Whether it may tell of an update that waits for a restart. */
+  mayMarkUpdate: boolean;
+}
+
+/** Leads home, and from there to the settings. */
+function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
+  const colors = useTheme();
+  const isHome = HOME_ROUTES.includes(useRoute().name);
+  const hasUpdate = usePendingAppUpdate().state === 'offer';
+  return (
+    <HeaderButton
+      icon={icon ?? (isHome ? 'settings-sharp' : 'home')}
+      label={label ?? t(isHome ? 'menu.settings' : 'phase8.home')}
+      color={colors.textPrimary}
+      onPress={onPress ?? (() => openScreen(isHome ? 'Settings' : headerHomeRoute(isOperator())))}
+    >
+      {hasUpdate && isHome && mayMarkUpdate ? <Dot color={colors.primary} /> : null}
+    </HeaderButton>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    header: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      paddingHorizontal: Spacing.xs,
+      borderBottomWidth: StyleSheet.hairlineWidth,
+      borderBottomColor: colors.border,
+      backgroundColor: colors.bgCard,
+    },
+    centre: { flex: 1, minWidth: 0, minHeight: 52, justifyContent: 'center', paddingLeft: Spacing.sm },
+    title: { ...boldText(18), textTransform: 'uppercase', color: colors.textPrimary },
+    badge: {
+      position: 'absolute',
+      top: 4,
+      right: 2,
+      minWidth: 20,
+      paddingHorizontal: 4,
+      borderRadius: 10,
+      overflow: 'hidden',
+      ...boldText(12),
+      lineHeight: 20,
+      textAlign: 'center',
+      color: colors.white,
+      backgroundColor: colors.danger,
+    },
+  });

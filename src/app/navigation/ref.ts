@@ -1,13 +1,18 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
-import type { Routes } from './routes';
+import type { RouteName, Routes } from './routes';
 
-// Navigation for code that holds no screen: taps on notifications and alerts.
+// Navigation for code that holds no screen: the menu, and taps on notifications and alerts.
 
 export const navigationRef = createNavigationContainerRef<Routes>();
 
-/** The name comes from a notification or an alert. Before the screens are up, nothing happens. */
+/** Returns to a screen that is open, so that ways to and fro don't pile up screens; else opens it. */
+export const openScreen = <Name extends RouteName>(name: Name, params?: Routes[Name]): void =>
+  navigateFromNotification(name, params);
+
+/** The same by a name from a notification or an alert. Before the screens are up, nothing happens. */
 export function navigateFromNotification(name: string, params?: object): void {
-  if (navigationRef.isReady()) navigationRef.dispatch(CommonActions.navigate({ name, params }));
+  if (!navigationRef.isReady()) return;
+  navigationRef.dispatch(CommonActions.navigate({ name, params, pop: true }));
 }
 
 /** Opens one more screen of that name, if the signed-in member has it. */

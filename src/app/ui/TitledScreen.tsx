@@ -1,52 +1,43 @@
-import { useNavigation, useRoute } from '@react-navigation/native';
 import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { headerHomeRoute } from '@/run/home/routes';
-import { Icon } from './Icon';
-import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
+import { AppHeader } from '../header/AppHeader';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from './theme';
 
 interface Props {
   titleKey: string;
+  /** Without the way to other screens, which aren't there yet. */
+  beforeApp?: boolean;
   children?: ReactNode;
 }
 
-/** A screen with its header, and a way to the settings and back. */
-export function TitledScreen({ titleKey, children }: Props) {
+/** A screen's header, for screens that have little to show yet. */
+export function TitledScreen({ titleKey, beforeApp, children }: Props) {
   useLanguage();
-  const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  const { top } = useSafeAreaInsets();
-  const navigation = useNavigation();
-  const home = headerHomeRoute(isOperator());
-  const isHome = useRoute().name === home;
+  const title = t(titleKey);
   return (
-    <View style={[styles.screen, { paddingTop: top }]}>
-      <View style={styles.header}>
-        <Text role="heading" style={styles.title}>
-          {t(titleKey)}
-        </Text>
-        <Pressable
-          role="button"
-          aria-label={isHome ? t('settings.title') : t('phase8.home')}
-          onPress={() => navigation.navigate(isHome ? 'Settings' : home)}
-          style={styles.button}
-        >
-          <Icon name={isHome ? 'settings-sharp' : 'home'} size={24} color={colors.textPrimary} />
-        </Pressable>
-      </View>
+    <View style={styles.screen}>
+      {beforeApp ? <PlainTitle title={title} /> : <AppHeader title={title} />}
       {children}
     </View>
+  );
+}
+
+function PlainTitle({ title }: { title: string }) {
+  const { top } = useSafeAreaInsets();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Text role="heading" style={[styles.title, { paddingTop: top + Spacing.md }]}>
+      {title}
+    </Text>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
-    header: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.bgCard },
-    title: { ...boldText(20), flex: 1, paddingHorizontal: Spacing.md, color: colors.textPrimary },
-    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+    title: { ...boldText(20), paddingBottom: Spacing.md, textAlign: 'center', color: colors.textPrimary },
   });

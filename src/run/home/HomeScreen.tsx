@@ -1,4 +1,4 @@
 import { TitledScreen } from '@/app/ui/TitledScreen';
 
 /** The day's run isn't shown yet. */
-export const HomeScreen = () => <TitledScreen titleKey="phase8.home" />;
+export const HomeScreen = () => <TitledScreen titleKey="common.appName" />;

@@ -1,0 +1,245 @@
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { signInApp } from '../../../tests/support/app.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setClock } from '../../../tests/support/clock.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import {
+  clearAllAuthCaches,
+  setCachedBusinessId,
+  setCachedMemberPermissions,
+  setCachedRole,
+  setCachedTzid,
+  setCachedUserId,
+} from '@/core/identity';
+import { storage } from '@/platform/storage';
+import { AlertsProvider, useAlerts } from './alertStore';
+import { NeedsYouProvider, useNeedsYou } from './needsYou';
+
+const backend = freshBackend();
+const { owner, crew } = people;
+
+/** A Thursday: the days that count begin on the Friday before. */
+const NOW = '2025-04-10T07:30[Australia/Brisbane]';
+
+beforeAll(async () => {
+  const client = aClient();
+  const job = (fields: Parameters<typeof aJob>[0]) => aJob({ client_id: client.id, ...fields });
+  const invoice = (fields: Parameters<typeof anInvoice>[0]) => anInvoice({ client_id: client.id, ...fields });
+  const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' };
+  const booked = invoice(accepted);
+  const declined = invoice({ email_status: 'bounced' });
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [
+    booked,
+    invoice(accepted),
+    invoice({ ...accepted, quote_meta: { type: 'seasonal' } }),
+    invoice({ type: 'quote' }),
+    declined,
+    invoice({ status: 'failed' }),
+    invoice({}),
+    invoice({ status: 'paid', paid_at: '2025-04-01T08:00:00Z', email_status: 'bounced' }),
+  ]);
+  await backend.insert('jobs', [
+    job({ scheduled_date: '2025-04-03' }),
+    job({ scheduled_date: '2025-04-04' }),
+    job({ scheduled_date: '2025-04-07', assigned_to: crew.id }),
+    job({ scheduled_date: '2025-04-09', helper_id: crew.id }),
+    job({ scheduled_date: '2025-04-09', archived: true }),
+    job({ scheduled_date: '2025-04-10' }),
+    job({ scheduled_date: '2025-04-08', status: 'completed' }),
+    job({ scheduled_date: '2025-04-20', origin_quote_id: booked.id }),
+    ...[1, 2].map(() =>
+      job({
+        scheduled_date: '2025-04-02',
+        status: 'completed',
+        payment_status: 'failed',
+        invoice_id: declined.id,
+        email_status: 'bounced',
+      }),
+    ),
+  ]);
+  await backend.insert('hours_requests', [
+    {
+      business_id: owner.id,
+      worker_id: crew.id,
+      target_kind: 'shift',
+      reason: 'Forgot to clock out',
+      scheduled_date: '2025-04-08',
+      base: {},
+      start_at: '2025-04-08T07:00:00Z',
+      end_at: '2025-04-08T15:00:00Z',
+    },
+  ]);
+});
+
+beforeEach(() => {
+  setClock(NOW);
+  backend.faults.reset();
+});
+afterEach(() => {
+  cleanup();
+  clearAllAuthCaches();
+});
+
+let seen: { current: ReturnType<typeof useNeedsYou> & ReturnType<typeof useAlerts> };
+
+async function signIn(who: PersonName, canSeeFinances: boolean | null = null) {
+  await signInApp(backend, who);
+  cache(who);
+  setCachedMemberPermissions({ canSeePay: null, canSeeFinances });
+  backend.faults.reset();
+}
+
+async function show() {
+  seen = renderHook(() => ({ ...useNeedsYou(), ...useAlerts() }), {
+    wrapper: ({ children }) => (
+      <AlertsProvider>
+        <NeedsYouProvider>{children}</NeedsYouProvider>
+      </AlertsProvider>
+    ),
+  }).result;
+  await refresh();
+}
+
+const refresh = () => act(() => seen.current.refresh());
+
+function cache(who: PersonName) {
+  setCachedUserId(people[who].id);
+  setCachedBusinessId(owner.id);
+  setCachedRole(people[who].role);
+  setCachedTzid('Australia/Brisbane');
+}
+
+const listed = () =>
+  seen.current.alerts.map(({ key, count }) => (count ? `${key} ${count}` : key)).join(', ');
+
+const STAFF_READS = ['rpc/get_invoice_history_page', 'invoices', 'invoices', 'invoices', 'jobs'];
+const FINANCE_READS = ['invoices', 'invoices', 'invoices'];
+const OWNER_READS = ['profiles', 'rpc/hours_request_count'];
+
+test.each([
+  [
+    'the owner',
+    'owner',
+    null,
+    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, payments_setup 1, email_undelivered 1, ' +
+      'hours_requests 1',
+    11,
+    [...STAFF_READS, ...FINANCE_READS, ...OWNER_READS],
+  ],
+  [
+    'the office with the finances',
+    'office',
+    true,
+    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, email_undelivered 1',
+    9,
+    [...STAFF_READS, ...FINANCE_READS],
+  ],
+  [
+    'the office without them',
+    'office',
+    false,
+    'not_done 3, not_invoiced 1, quotes 1, email_undelivered 1',
+    6,
+    STAFF_READS,
+  ],
+  ['a crew member, of their own jobs', 'crew', null, 'not_done 2', 2, []],
+] as const)(
+  '%s hears of what is theirs to see, and no more is asked for',
+  async (_case, who, seesFinances, expected, total, reads) => {
+    await signIn(who, seesFinances);
+    await show();
+    expect(listed()).toBe(expected);
+    expect(seen.current.total).toBe(total);
+    const asked = backend.faults.requests().map(({ path }) => path.replace('/rest/v1/', ''));
+    expect(asked.sort()).toEqual([...reads, 'jobs'].sort());
+  },
+);
+
+test('a crew member is led to the first day with a job to finish', async () => {
+  await signIn('crew');
+  await show();
+  expect(seen.current.alerts[0]!.target).toEqual({ screen: 'OperatorHome', params: { date: '2025-04-07' } });
+});
+
+test('what can’t be counted stays as it was, and the doubt is told', async () => {
+  await signIn('owner');
+  await show();
+  backend.faults.next({ path: '/rest/v1/invoices' }, { status: 503 }, { times: Infinity });
+  backend.faults.next({ path: /hours_request_count/ }, { status: 200, body: -1 });
+  await refresh();
+  expect(seen.current.counts).toMatchObject({ owed: 3, quotes: 1, bounced: 1, hoursRequests: 1 });
+  expect(listed()).toContain('email_undelivered 1, email_status_unavailable');
+
+  backend.faults.reset();
+  await refresh();
+  expect(listed()).not.toContain('unavailable');
+});
+
+test('however often it is asked for during a load, one more follows', async () => {
+  await signIn('crew');
+  await show();
+  backend.faults.reset();
+  const held = backend.faults.next({ path: '/rest/v1/jobs' }, 'stall');
+  const first = seen.current.refresh();
+  await vi.waitFor(() => expect(backend.faults.requests()).toHaveLength(1));
+  const others = [1, 2, 3, 4, 5].map(() => seen.current.refresh());
+  held.release();
+  await act(() => Promise.all([first, ...others]));
+  expect(backend.faults.requests()).toHaveLength(2);
+});
+
+test('what was counted for one member is not shown to the next', async () => {
+  await signIn('owner');
+  const held = backend.faults.next({ path: '/rest/v1/profiles' }, 'stall');
+  const showing = show();
+  await vi.waitFor(() => expect(backend.faults.requests({ path: '/rest/v1/profiles' })).toHaveLength(1));
+  cache('office');
+  held.release();
+  await showing;
+  expect(seen.current.alerts).toEqual([]);
+});
+
+const nothing = {
+  stripe_account_id: null,
+  stripe_onboarded: false,
+  stripe_requirements_due: '[]',
+  show_bank_on_invoices: false,
+};
+const bank = { bank_bsb: '064-000', bank_account: '1234' };
+const card = { stripe_account_id: 'acct_1', stripe_onboarded: true };
+const balance = { ...card, stripe_pending_balance_cents: 500 };
+
+const keyOf = (item: string) => `@setup_dismiss_${item}_${owner.id}`;
+
+test.each([
+  ['no way to get paid', {}, {}, 'payments_setup, can be put off'],
+  ['put off 6 days ago', {}, { connect_stripe: 6 }, ''],
+  ['put off 8 days ago', {}, { connect_stripe: 8 }, 'payments_setup, can be put off'],
+  ['bank details on each invoice', { ...bank, show_bank_on_invoices: true }, {}, ''],
+  ['bank details that no invoice shows', bank, {}, 'payments_setup, can be put off'],
+  ['a card account that is not finished', { ...card, stripe_onboarded: false }, {}, 'payments_setup'],
+  ['a card account with questions', { ...card, stripe_requirements_due: '["id"]' }, {}, 'payments_setup'],
+  ['questions put off', { ...card, stripe_requirements_due: '["id"]' }, { stripe_requirements_due: 1 }, ''],
+  ['money paid out by hand', { ...balance, stripe_payout_interval: 'manual' }, {}, 'payout'],
+  ['money paid out each day', { ...balance, stripe_payout_interval: 'daily' }, {}, ''],
+])('getting paid, with %s', async (_case, profile, putOffDaysAgo, expected) => {
+  const fields = { ...nothing, ...profile };
+  const columns = Object.keys(fields).map((column, i) => `${column} = $${i + 1}`);
+  await backend.regions.AU.db.query(
+    `update profiles set ${columns.join()} where id = '${owner.id}'`,
+    Object.values(fields),
+  );
+  await storage.remove(...['connect_stripe', 'stripe_requirements_due'].map(keyOf));
+  for (const [item, days] of Object.entries(putOffDaysAgo)) {
+    await storage.set(keyOf(item), String(Date.now() - days * 86_400_000));
+  }
+  await signIn('owner');
+  await show();
+  const found = seen.current.alerts.filter(({ target }) => target.screen === 'SetupChecklist');
+  expect(found.map(({ key, dismissable }) => key + (dismissable ? ', can be put off' : '')).join()).toBe(
+    expected,
+  );
+});
