@@ -11,7 +11,9 @@ const STYLE = `
   small { color: #555; }
 `;
 
-/** The e-mails and texts of all regions, newest first. */
+const KINDS: Record<OutboxMessage['kind'], string> = { email: 'E-mail', sms: 'Text', chat: 'Chat message' };
+
+/** The messages of all regions, newest first. */
 export function outboxPage(regions: Record<Region, RegionSetup>) {
   const messages = REGIONS.flatMap((region) =>
     regions[region].outbox.list().map((message) => ({ ...message, region })),
@@ -36,9 +38,7 @@ export function outboxPage(regions: Record<Region, RegionSetup>) {
 
 function article({ region, kind, to, sentAt, subject, body }: OutboxMessage & { region: Region }) {
   return html`<article>
-    <small
-      >${kind === 'sms' ? 'Text' : 'E-mail'} to ${to}, ${region}, ${new Date(sentAt).toLocaleString()}</small
-    >
+    <small>${KINDS[kind]} to ${to}, ${region}, ${new Date(sentAt).toLocaleString()}</small>
     ${subject && html`<h2>${subject}</h2>`}
     <p>${withLinks(body)}</p>
   </article>`;

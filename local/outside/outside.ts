@@ -4,7 +4,7 @@ import { addressOf } from '../addresses.ts';
 import type { RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
 import { outboxPage } from './outboxPage.ts';
-import { mailService, smsService } from './senders.ts';
+import { chatService, mailService, smsService } from './senders.ts';
 
 /**
  * Each stands in for a service of another company, under /NAME/. Its address and the region's own key
@@ -13,6 +13,7 @@ import { mailService, smsService } from './senders.ts';
 const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   mail: mailService,
   sms: smsService,
+  chat: chatService,
 };
 
 export function outsideService(regions: Record<Region, RegionSetup>): Service {

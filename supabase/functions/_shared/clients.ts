@@ -1,5 +1,5 @@
 import { createClient, type SupabaseClient } from '@supabase/supabase-js';
-import type { Env } from './answer.ts';
+import { Refusal, type Env } from './answer.ts';
 
 /** The server's own client, past all row security: check first what the caller may do. */
 export function serverClient(env: Env): SupabaseClient {
@@ -15,4 +15,10 @@ export async function callerId(request: Request, server: SupabaseClient): Promis
   const { data, error } = await server.auth.getUser(token ?? '');
   if (error && !(error.status && error.status < 500)) throw error;
   return data.user?.id ?? null;
+}
+
+export async function signedInCaller(request: Request, server: SupabaseClient): Promise<string> {
+  const id = await callerId(request, server);
+  if (!id) throw new Refusal('not_signed_in');
+  return id;
 }

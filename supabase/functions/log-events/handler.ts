@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
+import { storable } from '../_shared/storable.ts';
 
 const batch = z.object({ events: z.array(z.unknown()) });
 const event = z.looseObject({ id: z.uuid() });
@@ -21,13 +22,3 @@ export const handler: Handler = async (request, env) => {
   if (rows.length) await server.from('app_events').upsert(rows, { ignoreDuplicates: true }).throwOnError();
   return Response.json({ success: true, skipped: events.length - rows.length });
 };
-
-/**
- * Phones cut long texts anywhere, also through an emoji. The database refuses half a character, and
- * null characters: one such text would hold up all events behind it.
- */
-function storable(body: object): unknown {
-  return JSON.parse(JSON.stringify(body), (_key, value: unknown) =>
-    typeof value === 'string' ? value.toWellFormed().replaceAll('\0', '') : value,
-  );
-}
