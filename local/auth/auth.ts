@@ -8,7 +8,6 @@ import { createLimits } from './limits.ts';
 import { linkRoutes } from './links.ts';
 import { ownUserRoutes } from './ownUser.ts';
 import { providerRoutes } from './provider.ts';
-import { confirmsEmail } from './settings.ts';
 import { emailExists } from './users.ts';
 
 /** Signs the region's users in, as the hosted service does for its client. */
@@ -16,14 +15,6 @@ export function authService(setup: RegionSetup): Service {
   const app = new Hono().basePath('/auth/v1');
   const limits = createLimits(setup);
 
-  app.get('/health', (c) => c.json({ name: 'auth', description: 'Signs users in on this machine' }));
-  app.get('/settings', (c) =>
-    c.json({
-      external: { email: true, google: true, apple: true, phone: false },
-      disable_signup: false,
-      mailer_autoconfirm: !confirmsEmail(setup),
-    }),
-  );
   app.route('/', accountRoutes(setup, limits));
   app.route('/', ownUserRoutes(setup, limits));
   app.route('/', linkRoutes(setup, limits));

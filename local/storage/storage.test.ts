@@ -237,7 +237,7 @@ test('a moved file is gone from its old name, a copied one lives on its own', as
 test('everybody reads a public bucket, as text where it would be a page', async () => {
   const bucket = await bucketOf('owner', 'logos');
   await bucket.upload(`${owner}/logo.svg`, bytes('<script>'), { contentType: 'text/html' });
-  const { publicUrl } = bucket.getPublicUrl(`${owner}/logo.svg`, { transform: { width: 100 } }).data;
+  const { publicUrl } = bucket.getPublicUrl(`${owner}/logo.svg`).data;
   const answer = await fetch(publicUrl);
   expect(await answer.text()).toBe('<script>');
   expect(answer.headers.get('content-type')).toBe('text/plain');

@@ -82,14 +82,11 @@ export function storageService(setup: RegionSetup): Service {
     return download(c.req.raw, () => findObject(db, place));
   });
 
-  // Pictures come in their own size: the sizes that callers may ask for are a matter of speed alone.
-  for (const route of ['/object/public', '/render/image/public']) {
-    app.get(`${route}/:bucket/:name{.+}`, async (c) => {
-      const place = placeOf(c.req.param());
-      if (!(await findBucket(setup, place.bucket)).public) throw new Refusal('NoSuchBucket');
-      return download(c.req.raw, () => findObject(db, place));
-    });
-  }
+  app.get('/object/public/:bucket/:name{.+}', async (c) => {
+    const place = placeOf(c.req.param());
+    if (!(await findBucket(setup, place.bucket)).public) throw new Refusal('NoSuchBucket');
+    return download(c.req.raw, () => findObject(db, place));
+  });
 
   app.get('/object/info/:bucket/:name{.+}', async (c) => {
     const caller = await callerIn(c.req.raw);
@@ -110,13 +107,11 @@ export function storageService(setup: RegionSetup): Service {
     });
   });
 
-  for (const route of ['/object', '/render/image/authenticated']) {
-    app.get(`${route}/:bucket/:name{.+}`, async (c) => {
-      const caller = await callerIn(c.req.raw);
-      const place = placeOf(c.req.param());
-      return download(c.req.raw, () => asCaller(db, caller, (tx) => findObject(tx, place)));
-    });
-  }
+  app.get('/object/:bucket/:name{.+}', async (c) => {
+    const caller = await callerIn(c.req.raw);
+    const place = placeOf(c.req.param());
+    return download(c.req.raw, () => asCaller(db, caller, (tx) => findObject(tx, place)));
+  });
 
   async function download(request: Request, find: () => Promise<StoredObject>): Promise<Response> {
     const { object, bytes } = await readObject(setup, find);
