@@ -30,7 +30,7 @@ export class TokenError extends Error {
 const TEN_YEARS_S = 10 * 365 * 24 * 3600;
 const ROLES: readonly unknown[] = ['anon', 'authenticated', 'service_role'] satisfies Role[];
 
-const keyOf = (secret: string) => Buffer.from(secret, 'base64url');
+export const keyOf = (secret: string) => Buffer.from(secret, 'base64url');
 
 export async function createRegionKeys(): Promise<RegionKeys> {
   const secret = randomBytes(32).toString('base64url');

@@ -1,7 +1,6 @@
 import { errors, jwtVerify, SignJWT } from 'jose';
+import { keyOf } from '../keys.ts';
 import { Refusal } from './refusal.ts';
-
-const keyOf = (secret: string) => Buffer.from(secret, 'base64url');
 
 /** A token that opens one object. It names no role, so it is worth nothing as anybody's login. */
 export function signLink(secret: string, objectPath: string, seconds: number): Promise<string> {
