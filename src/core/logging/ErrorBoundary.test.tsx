@@ -4,12 +4,13 @@ import { setLanguage } from '@/i18n/language';
 import { updates } from '@/platform/updates';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
 import { getClient } from '../backend/state';
 import { DebugLogStore } from './debugLogStore';
 import { ErrorBoundary } from './ErrorBoundary';
 
 const backend = freshBackend();
-const notices = () => backend.faults.requests({ method: 'POST', path: '/functions/v1/slack-notify' });
+const outbox = () => backend.regions.AU.outbox.list();
 
 function Broken(): never {
   throw new TypeError('the run has no jobs');
@@ -41,11 +42,15 @@ test('a screen that fails to draw gives way to a way out, in the language of the
 test('the team hears of a crash from who is signed in', async () => {
   await signInApp(backend, 'crew');
   crash();
-  await waitFor(() => expect(notices()).toHaveLength(1));
+  await waitFor(() => expect(outbox()).toHaveLength(1));
+  expect(outbox()[0]).toMatchObject({ kind: 'chat' });
+  const { body } = outbox()[0]!;
+  expect(body).toContain(`crash: \`the run has no jobs\`\nUser ${people.crew.id}\n`);
+  expect(body).toMatch(/"component_stack":"at Broken/);
   expect(await DebugLogStore.getAll()).toContain('the run has no jobs');
 
   await getClient().auth.signOut({ scope: 'local' });
   crash();
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect(notices()).toHaveLength(1);
+  expect(backend.faults.requests({ path: '/functions/v1/slack-notify' })).toHaveLength(1);
 });

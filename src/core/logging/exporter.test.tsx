@@ -12,7 +12,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
-import { getBreadcrumbs } from './breadcrumbs';
+import { breadcrumb, getBreadcrumbs } from './breadcrumbs';
 import { DebugLogStore } from './debugLogStore';
 import { LogExporter } from './exporter';
 import { logger } from './logger';
@@ -54,6 +54,23 @@ test('a report needs a signed-in user, and tells when it did not arrive', async 
   await signInApp(backend, 'crew');
   backend.faults.next(REPORT, { status: 500 });
   expect(await LogExporter.sendReport()).toMatchObject({ success: false });
+
+  breadcrumb('action', 'settings_open');
+  logger.logEvent('job_done');
+  expect(await LogExporter.sendReport('Manual debug report')).toEqual({ success: true });
+  const { rows } = await backend.regions.AU.db.query('select body from debug_reports');
+  expect(rows).toHaveLength(1);
+  const { logs, ...report } = rows[0].body;
+  expect(logs.trimEnd().split('\n').at(-1)).toContain('"job_done"');
+  expect(report).toMatchObject({
+    context: 'Manual debug report',
+    user_id: people.crew.id,
+    session_id: logger.getSessionId(),
+    app_version: '1.0.0',
+    network: { isConnected: true },
+    device: { os: 'android', osVersion: navigator.userAgent },
+  });
+  expect(report.breadcrumbs.at(-1)).toMatchObject({ cat: 'action', msg: 'settings_open' });
 });
 
 test('a refused client leaves no phone number and no address in the diagnostics', async () => {
