@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
 
@@ -65,8 +66,9 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Beatrix Holloway': { usual_payment_method: 'bank_transfer' },
 };
 
-export function demoClients(region: Region, businessId: string): NewRow<'clients'>[] {
+export function demoClients(region: Region, businessId: string): (NewRow<'clients'> & { id: string })[] {
   return CLIENTS[region].map(([name, address_text, lat, lng, phone]) => ({
+    id: randomUUID(),
     user_id: businessId,
     name,
     address_text,

@@ -5,6 +5,10 @@ import { insertRows } from '../rows.ts';
 import { businesses, DEMO_PASSWORD } from './businesses.ts';
 import { demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
+import { daysAround } from './days.ts';
+import { demoHours } from './hours.ts';
+import { demoSeasons } from './season.ts';
+import { demoWork } from './work.ts';
 
 /**
  * Makes the region's demo business as it is on the day of `now` where the business is. One of that day
@@ -26,11 +30,19 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
       return;
 
     await tx.query('delete from profiles where id = any($1)', [ids]);
-    await createBusiness(
-      tx,
-      { ...business, created_at: now.toString() },
-      people.map((person, i) => ({ ...person, id: ids[i]! })),
-    );
-    await insertRows(tx, 'clients', demoClients(setup.region, businessId));
+    const members = people.map((person, i) => ({ ...person, id: ids[i]! }));
+    await createBusiness(tx, { ...business, created_at: now.toString() }, members);
+    const clients = demoClients(setup.region, businessId);
+    await insertRows(tx, 'clients', clients);
+
+    const days = daysAround(today, business.tzid);
+    const { region } = setup;
+    const { jobs, invoices } = demoWork({ ...business, id: businessId, region, clients, members }, days);
+    // A season and its first visit name each other.
+    await tx.query('set constraints all deferred');
+    await insertRows(tx, 'seasonal_plans', demoSeasons(jobs, today));
+    await insertRows(tx, 'invoices', invoices);
+    await insertRows(tx, 'jobs', jobs);
+    await insertRows(tx, 'time_entries', demoHours(businessId, members, days));
   });
 }

@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto';
+import type { Region } from '../region.ts';
+import type { NewRow } from '../rows.ts';
+import { BOOKINGS, QUOTES, STEPS, TURNS, type Booking } from './bookings.ts';
+import type { Days } from './days.ts';
+
+interface Business {
+  id: string;
+  region: Region;
+  is_gst_registered?: boolean;
+  clients: { id: string; name: string; gst_free?: boolean }[];
+  members: { id: string; full_name: string }[];
+}
+
+const DAYS_BACK = 21;
+
+/**
+ * The work of the last weeks and of the days ahead. Today's run is still open, whatever the hour; what was
+ * done before is invoiced on the next day, and paid some days later. The database books the visits further
+ * ahead.
+ */
+export function demoWork(business: Business, days: Days) {
+  const user_id = business.id;
+  const clientOf = (name: string) => business.clients.find((client) => client.name === name)!;
+  const memberOf = (firstName?: string) =>
+    business.members.find((member) => member.full_name.split(' ')[0] === firstName)?.id ?? null;
+
+  const invoices: (NewRow<'invoices'> & { id: string })[] = [];
+  function write(
+    day: number,
+    name: string,
+    description: string,
+    price: number,
+    more: Partial<NewRow<'invoices'>>,
+  ) {
+    const client = clientOf(name);
+    const id = randomUUID();
+    invoices.push({
+      id,
+      user_id,
+      client_id: client.id,
+      client_name_snapshot: name,
+      status: 'sent',
+      issue_date: days.date(day),
+      created_at: days.moment(day, 600),
+      last_sent_at: days.moment(day, 600),
+      sent_via: 'email',
+      share_token: randomUUID().replaceAll('-', ''),
+      items: [{ id: 'primary', description, price }],
+      total_amount: price,
+      net_amount: price,
+      stripe_fee: 0,
+      gst_free: client.gst_free ?? false,
+      gst_amount: business.is_gst_registered && !client.gst_free ? Math.round((price / 11) * 100) / 100 : 0,
+      ...more,
+    });
+    return id;
+  }
+
+  const held = new Map<string, number>();
+  /** Answers what the run held before. */
+  function addToRun(run: string, amount: number): number {
+    const before = held.get(run) ?? 0;
+    held.set(run, before + amount);
+    return before;
+  }
+
+  function visit(booking: Booking, day: number) {
+    const { client, service, price, minutes, worker } = booking;
+    const turn = TURNS[`${client} ${day}`];
+    const isDone = day < 0 && !turn?.status;
+    const isBilled = isDone && day < -1 && !booking.seasonOf;
+    const paid_at = isBilled && day < -9 && !turn ? days.moment(day + 5, 300) : null;
+    const start = addToRun(`${worker} ${day}`, minutes + 12);
+    return {
+      id: randomUUID(),
+      user_id,
+      client_id: clientOf(client).id,
+      service_type: service,
+      price,
+      duration_minutes: minutes,
+      scheduled_date: days.date(day),
+      sort_order: addToRun(`all ${day}`, 1) + 1,
+      fixed_start_time: booking.startsAt ?? null,
+      assigned_to: memberOf(worker),
+      helper_id: memberOf(booking.helper),
+      status: isDone ? 'completed' : (turn?.status ?? 'pending'),
+      skip_reason: turn?.skip_reason ?? null,
+      started_at: isDone ? days.moment(day, start) : null,
+      completed_at: isDone ? days.moment(day, start + minutes) : null,
+      invoice_id: isBilled
+        ? write(day + 1, client, service, price, {
+            service_date: days.date(day),
+            due_date: days.date(day + 8),
+            ...(paid_at && { status: 'paid', paid_at }),
+          })
+        : null,
+      payment_status: isBilled
+        ? paid_at
+          ? 'paid'
+          : 'invoiced'
+        : isDone && booking.seasonOf
+          ? 'prepaid'
+          : 'unpaid',
+      paid_at,
+    };
+  }
+
+  /** All visits have the same columns: added in one statement, a series is continued from its last one. */
+  function visitsOf(booking: Booking) {
+    const step = booking.frequency ? STEPS[booking.frequency] : 0;
+    const before = booking.seasonOf ? 1 : step && Math.floor((DAYS_BACK + booking.day) / step);
+    const plan = booking.seasonOf
+      ? { id: randomUUID(), end: days.date((booking.seasonOf - 2) * step) }
+      : null;
+    const ids: string[] = [];
+    return Array.from({ length: booking.seasonOf ?? before + 1 }, (_, i) => {
+      const added = visit(booking, booking.day + (i - before) * step);
+      ids.push(added.id);
+      return {
+        ...added,
+        frequency: booking.frequency,
+        recurrence_source_id: ids[i - 1] ?? null,
+        visit_number: i + 1,
+        seasonal_plan_id: plan?.id ?? null,
+        end_on_date: plan?.end ?? null,
+      };
+    });
+  }
+
+  const jobs = BOOKINGS[business.region].flatMap(visitsOf);
+  for (const { client, work, price } of QUOTES[business.region]) {
+    write(-4, client, work, price, { type: 'quote', accepted_at: days.moment(-1, 700) });
+  }
+  invoices.sort((a, b) => a.issue_date!.localeCompare(b.issue_date!));
+  return { jobs, invoices: invoices.map((invoice, i) => ({ ...invoice, invoice_number: 1000 + i })) };
+}
