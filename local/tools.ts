@@ -50,3 +50,12 @@ export function run(program: string, args: string[], options: RunOptions = {}): 
 /** Runs a tool from node_modules, on the Node that runs this. */
 export const runTool = (name: string, args: string[], options?: RunOptions) =>
   run(process.execPath, [join(ROOT, 'node_modules/.bin', name), ...args], options);
+
+/** Also when it is another user's. */
+export function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
+}

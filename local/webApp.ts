@@ -7,7 +7,7 @@ import { appSettings } from './addresses.ts';
 import { HOME } from './home.ts';
 import type { RegionKeys } from './keys.ts';
 import type { Region, Service } from './region.ts';
-import { ROOT, runTool, type Outcome } from './tools.ts';
+import { isRunning, ROOT, runTool, type Outcome } from './tools.ts';
 
 /** Where the web app lies once `buildWebApp` is done. */
 export const WEB_APP = join(ROOT, 'dist');
@@ -50,14 +50,6 @@ function removeAbandonedDrafts(): void {
   for (const name of readdirSync(HOME)) {
     const pid = Number(/^web-(\d+)$/.exec(name)?.[1]);
     if (pid && !isRunning(pid)) rmSync(join(HOME, name), { recursive: true, force: true });
-  }
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
   }
 }
 

@@ -11,6 +11,7 @@ import { homeKeys } from '../../local/home.ts';
 import type { RegionKeys } from '../../local/keys.ts';
 import { startPostgres } from '../../local/postgres.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
+import { isRunning } from '../../local/tools.ts';
 import { people } from './people.ts';
 
 declare module 'vitest' {
@@ -73,13 +74,5 @@ function removeAbandoned() {
   for (const name of readdirSync(tmpdir())) {
     const pid = /^tavrel-test-(\d+)$/.exec(name)?.[1];
     if (pid && !isRunning(Number(pid))) rmSync(join(tmpdir(), name), { recursive: true, force: true });
-  }
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
 }
