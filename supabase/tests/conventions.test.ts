@@ -84,3 +84,14 @@ test("a new row gets the server's defaults, with json in its own words", async (
   const { rows } = await db.query('select title, status, terms::text from papers');
   expect(rows).toEqual([{ title: 'Sent', status: 'draft', terms: '{"b": 1, "a": 2}' }]);
 });
+
+// `where true` is enough. Here such a function would work, and only the hosted service refuses it.
+test('no function that is called over REST changes a table without a condition', async () => {
+  const { rows } = await backend.regions.AU.db.query(`
+    select proname, prosrc from pg_proc
+    where pronamespace in ('public'::regnamespace, 'private'::regnamespace)`);
+  const isUnconditional = (statement: string) =>
+    /\bupdate\s+(?!set\b)[\w."]+.*\bset\b|\bdelete\s+from\b/is.test(statement) &&
+    !/\bwhere\b/i.test(statement);
+  expect(rows.filter(({ prosrc }) => prosrc.split(';').some(isUnconditional))).toEqual([]);
+});
