@@ -21,7 +21,8 @@ begin
     or new.paid_at is not null and new.paid_at is distinct from old.paid_at then
     raise exception 'job_payment_status_server_only';
   end if;
-  if (new.stripe_payment_intent_id, new.stripe_fee) is distinct from (old.stripe_payment_intent_id, old.stripe_fee) then
+  if (new.stripe_payment_intent_id, new.stripe_fee)
+    is distinct from (old.stripe_payment_intent_id, old.stripe_fee) then
     raise exception 'job_stripe_columns_server_only';
   end if;
   return new;
@@ -54,7 +55,8 @@ begin
   if private.is_newly_set(new.invoice_id, old.invoice_id)
       and not exists (select from public.invoices where id = new.invoice_id and user_id = new.user_id)
     or private.is_newly_set(new.bill_to_invoice_id, old.bill_to_invoice_id)
-      and not exists (select from public.invoices where id = new.bill_to_invoice_id and user_id = new.user_id) then
+      and not exists (select from public.invoices
+        where id = new.bill_to_invoice_id and user_id = new.user_id) then
     raise exception 'job_invoice_business_mismatch';
   end if;
   return new;

@@ -70,7 +70,8 @@ $$;
  * all the weeks in which nobody mowed. `from_the_start` counts them all: visits of a series that began on a
  * phone without a network may be done already, and come right after.
  */
-create function private.grow_series(visit_id uuid, days_ahead integer default 56, from_the_start boolean default false)
+create function private.grow_series(visit_id uuid, days_ahead integer default 56,
+    from_the_start boolean default false)
   returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -144,7 +145,8 @@ begin
     if found then
       perform private.hold_versions(true);
       update public.jobs
-        set recurrence_source_id = visit.id, end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits
+        set recurrence_source_id = visit.id, end_on_date = visit.end_on_date,
+          end_after_visits = visit.end_after_visits
         where id = kept_id;
       perform private.hold_versions(false);
       continue;
@@ -183,7 +185,9 @@ begin
   return null;
 end $$;
 create trigger jobs_series_begins after insert on jobs
-  for each row when (new.frequency is not null and new.recurrence_source_id is null and new.seasonal_plan_id is null)
+  for each row when (
+    new.frequency is not null and num_nonnulls(new.recurrence_source_id, new.seasonal_plan_id) = 0
+  )
   execute function private.grow_series_of_row();
 -- Not when `archived` changes: the visits of an archived client would come back.
 create trigger jobs_visit_over after update of status on jobs
@@ -209,7 +213,8 @@ begin
 end $$;
 
 /** Makes the series longer; `p_anchor_date` is the day from which its rhythm goes on. */
-create function ensure_job_recurrence_horizon(p_job_id uuid, p_horizon_days integer, p_anchor_date date default null)
+create function ensure_job_recurrence_horizon(p_job_id uuid, p_horizon_days integer,
+    p_anchor_date date default null)
   returns void
   language plpgsql security definer set search_path = '' as $$
 declare

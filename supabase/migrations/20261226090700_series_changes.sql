@@ -68,8 +68,8 @@ declare
 begin
   perform private.require(visit.id is not null);
   if visit.archived or visit.status <> 'pending' then
-    return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json, 'detached', '[]'::json,
-      'other_lineage_remaining', 0);
+    return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json,
+      'detached', '[]'::json, 'other_lineage_remaining', 0);
   end if;
   select * into result
     from private.sweep_visits(visit, p_from_date - p_inclusive::integer, p_detach_survivors);
@@ -85,7 +85,8 @@ declare
   next_id uuid;
 begin
   if ends_series then
-    select left_ids || kept into left_ids from private.sweep_visits(visit, visit.scheduled_date, detach_all => false);
+    select left_ids || kept into left_ids
+      from private.sweep_visits(visit, visit.scheduled_date, detach_all => false);
   else
     -- Now, as a series goes on from its last visit.
     perform private.grow_series(visit.id);
@@ -94,7 +95,8 @@ begin
   end if;
 
   update public.jobs
-    set archived = true, end_on_date = case when ends_series then recurrence_anchor_date - 1 else end_on_date end
+    set archived = true,
+      end_on_date = case when ends_series then recurrence_anchor_date - 1 else end_on_date end
     where id = visit.id;
   perform private.hold_versions(true);
   if ends_series then
@@ -130,7 +132,8 @@ begin
     sweep_refused := p_sweep_future and (visit.end_on_date < visit.recurrence_anchor_date) is not true;
   elsif visit.id is not null then
     if exists (select from public.seasonal_plans
-        where (id = visit.seasonal_plan_id or root_job_id = visit.id) and billing_status in ('active', 'processing')) then
+        where (id = visit.seasonal_plan_id or root_job_id = visit.id)
+          and billing_status in ('active', 'processing')) then
       raise exception 'seasonal_visit_delete_refused';
     end if;
     -- Locked, so that a payment that begins right now is seen.
@@ -153,7 +156,7 @@ begin
     'invoice_id', case when visit.archived then visit.invoice_id end);
 end $$;
 
-/** Sets the columns that may change along with a date, and those named besides. The job editor sends others too. */
+/** Sets the columns that may change along with a date, and `further` ones. The job editor sends others too. */
 create function private.update_visit(visit public.jobs, updates json, further text[] default '{}') returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -174,8 +177,9 @@ begin
           where business_id = visit.user_id and user_id = worker and is_active)) then
     raise exception 'assigned_to or helper_id is not an active member';
   end if;
-  execute format('update public.jobs set (%1$s) = (select %1$s from (select ($1).*) changed) where id = ($1).id', columns)
-    using changed;
+  execute format(
+    'update public.jobs set (%1$s) = (select %1$s from (select ($1).*) changed) where id = ($1).id',
+    columns) using changed;
 end $$;
 
 /** Moves a visit and gives its series another rhythm from there, all or nothing. */
@@ -193,7 +197,8 @@ begin
     when visit.updated_at <> p_expected_updated_at then 'booking_changed'
     when visit.seasonal_plan_id is not null then 'season_plan'
     when not private.is_untouched(visit) then 'has_work'
-    when p_new_date is null or p_frequency is not null and private.frequency_days(p_frequency) is null then 'unknown'
+    when p_new_date is null then 'unknown'
+    when p_frequency is not null and private.frequency_days(p_frequency) is null then 'unknown'
     else (
       select case
         when bool_or(status <> 'pending') then 'later_done'
@@ -208,7 +213,8 @@ begin
 
   perform private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
   perform private.update_visit(visit, p_updates);
-  update public.jobs set scheduled_date = p_new_date, frequency = p_frequency, recurrence_anchor_date = p_new_date
+  update public.jobs
+    set scheduled_date = p_new_date, recurrence_anchor_date = p_new_date, frequency = p_frequency
     where id = visit.id
     returning updated_at into visit.updated_at;
   perform private.grow_series(visit.id, from_the_start => true);

@@ -53,7 +53,8 @@ begin
       return json_build_object('success', false, 'error', refusal);
     end if;
     update public.jobs
-      set status = 'completed', completed_at = coalesce(completed_at, p_completed_at, now()), payment_status = 'prepaid'
+      set status = 'completed', payment_status = 'prepaid',
+        completed_at = coalesce(completed_at, p_completed_at, now())
       where id = visit.id;
     select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   end if;
