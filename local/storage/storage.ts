@@ -207,11 +207,11 @@ async function contentOf(request: HonoRequest): Promise<Content> {
   const file = Object.values(form).find((part) => part instanceof File);
   if (!file) throw new Refusal('InvalidRequest', 'The form holds no file');
   // Only a number can go into a header as it is.
-  const seconds = /^\d+/.exec(String(form.cacheControl))?.[0] ?? '3600';
+  const seconds = typeof form.cacheControl === 'string' && /^\d+/.exec(form.cacheControl)?.[0];
   return {
     bytes: new Uint8Array(await file.arrayBuffer()),
     mimetype: file.type || 'application/octet-stream',
-    cacheControl: `max-age=${seconds}`,
+    cacheControl: `max-age=${seconds || 3600}`,
   };
 }
 
