@@ -58,8 +58,10 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     outside: outsideService(regions),
   };
   const running = new Set<Promise<Response>>();
-  const noted = (service: Service): Service => {
-    return (request) => {
+  let isClosed = false;
+  const untilClosed = (service: Service): Service => {
+    return async (request) => {
+      if (isClosed) throw new ConnectionCut();
       const answer = service(request).finally(() => running.delete(answer));
       running.add(answer);
       return answer;
@@ -68,7 +70,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
   const hosts = Object.fromEntries(
     Object.entries(services).map(([place, service]) => [
       hostOf(place as Place),
-      noted(allowOwnPages(faults.wrap(answerFailures(service)))),
+      untilClosed(allowOwnPages(faults.wrap(answerFailures(service)))),
     ]),
   );
   return {
@@ -79,6 +81,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
       faults.reset();
       // Such as the diagnostics, which the app sends by itself: they would find the databases gone.
       while (running.size) await Promise.allSettled(running);
+      isClosed = true;
       await Promise.all(REGIONS.map((region) => regions[region].db.end()));
     },
   };

@@ -1,0 +1,137 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { adoptRegionalSession } from '@/core/backend/client';
+import { getBundledRegionConfig, getClient, getRegion, type Region } from '@/core/backend/state';
+import { clearAllAuthCaches, markUserSignOut, setCachedUserId } from '@/core/identity';
+import { cacheJobs, getCachedJobs } from '@/core/offline/caches';
+import { storage } from '@/platform/storage';
+import { startSession } from '../../local/auth/sessions.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people, type PersonName } from '../../tests/support/people.ts';
+import { aJob } from '../../tests/support/records.ts';
+import { followAuthEvents, handleAuthEvent } from './authEvents';
+import { connectReplay } from './replaySteps';
+import { createRoot, type RootState } from './root';
+
+const backend = freshBackend();
+connectReplay();
+const { owner, crew } = people;
+const QUEUE_KEY = 'tavrel_pending_actions';
+
+async function sessionOf(who: PersonName, region: Region = 'AU') {
+  const session = await startSession(backend.regions[region], people[who].id);
+  await adoptRegionalSession(getBundledRegionConfig(region)!, session);
+  return session;
+}
+
+const rootAt = (authGate: RootState['authGate']) => {
+  const root = createRoot();
+  root.set({ authGate });
+  return root;
+};
+
+beforeEach(async () => {
+  backend.faults.reset();
+  clearAllAuthCaches();
+  await storage.remove(...(await storage.keys()));
+});
+
+const waiting = {
+  actionId: 'a1',
+  entityType: 'JOB',
+  entityId: 'j1',
+  op: 'UPDATE',
+  payload: { notes: 'Gate code 12' },
+  status: 'conflict',
+  userId: crew.id,
+};
+
+test.each([
+  ['stay at a start, which the client tells of as a sign-in', 'SIGNED_IN', 'booting', [], 1],
+  ['stay when a tab is opened again', 'SIGNED_IN', 'allowed', [], 1],
+  ['go at a sign-in', 'SIGNED_IN', 'signedOut', [], 0],
+  ['go at a sign-in of which a new client tells', 'INITIAL_SESSION', 'signedOut', [], 0],
+  ['stay at a sign-in while a change has to be sent', 'SIGNED_IN', 'signedOut', [waiting], 1],
+] as const)('the jobs on the phone %s', async (_case, event, gate, queue, left) => {
+  const session = await sessionOf('owner');
+  await storage.set(QUEUE_KEY, JSON.stringify(queue));
+  await storage.set('tavrel_data_cache_owner', owner.id);
+  await cacheJobs([aJob()]);
+  const root = rootAt(gate);
+  await handleAuthEvent(root, event, session);
+  expect(await getCachedJobs()).toHaveLength(left);
+  expect(root.get()).toMatchObject({ authGate: 'allowed', startRoute: 'Home', role: 'admin' });
+});
+
+test.each([
+  ['by hand takes the jobs along', true, 0, false],
+  ['for an ended session leaves them, and is told', false, 1, true],
+])('a sign-out %s', async (_case, isByHand, left, hasExpired) => {
+  setCachedUserId(owner.id);
+  await cacheJobs([aJob()]);
+  if (isByHand) markUserSignOut();
+  const root = rootAt('allowed');
+  root.set({ role: 'office', hasOperators: true, passwordChangePending: true });
+  await handleAuthEvent(root, 'SIGNED_OUT', null);
+  expect(await getCachedJobs()).toHaveLength(left);
+  expect(root.get()).toEqual({ ...rootAt('signedOut').get(), hasExpired });
+});
+
+test('a start whose session can still be refreshed is left to the boot', async () => {
+  const session = await sessionOf('crew');
+  const root = createRoot();
+  await handleAuthEvent(root, 'INITIAL_SESSION', null);
+  expect(root.get().authGate).toBe('booting');
+
+  setCachedUserId(owner.id); // it is somebody else's
+  await handleAuthEvent(root, 'INITIAL_SESSION', null);
+  expect(root.get().authGate).toBe('signedOut');
+  expect(await storage.get('sb-au-auth-token')).toBeNull();
+  expect(session.user.id).toBe(crew.id);
+});
+
+test('a member whose membership hangs gets in after five seconds, and then in their role', async () => {
+  const session = await sessionOf('crew');
+  const held = backend.faults.next({ path: '/rest/v1/business_members' }, 'stall');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const root = rootAt('signedOut');
+  const handled = handleAuthEvent(root, 'SIGNED_IN', session);
+  await vi.waitFor(() => expect(backend.faults.requests({ path: /business_members/ })).toHaveLength(1));
+  await vi.advanceTimersByTimeAsync(5000);
+  await handled;
+  vi.useRealTimers();
+  expect(root.get().authGate).toBe('allowed');
+  held.release();
+  await vi.waitFor(() => expect(root.get().role).toBe('operator'));
+});
+
+test('who signs out while the sign-in is still being handled is out in the end', async () => {
+  await sessionOf('crew');
+  const held = backend.faults.next({ path: '/rest/v1/business_members' }, 'stall');
+  const root = rootAt('signedOut');
+  const gates: string[] = [];
+  root.subscribe(() => gates.push(root.get().authGate));
+  const stop = followAuthEvents(root);
+  await vi.waitFor(() => expect(backend.faults.requests({ path: /business_members/ })).toHaveLength(1));
+  await getClient().auth.signOut({ scope: 'local' });
+  held.release();
+  await vi.waitFor(() => expect(gates).toContain('allowed'));
+  await vi.waitFor(() => expect(gates.at(-1)).toBe('signedOut'));
+  stop();
+});
+
+test.each([
+  ['AU', 'UK', 'UK'],
+  ['US', 'AU', 'US'], // an American phone stays where it is
+] as const)('an account found on %s that belongs to %s goes on in %s', async (here, home, then) => {
+  const session = await sessionOf('owner', here);
+  const { url, keys } = backend.regions[home];
+  const config = { region: home, url, anonKey: keys.anonKey };
+  backend.faults.next({ at: 'resolver' }, { status: 200, body: config });
+  const root = rootAt('booting');
+  await handleAuthEvent(root, 'INITIAL_SESSION', session);
+  await vi.waitFor(() => expect(getRegion()).toBe(then));
+  const isIn = here === then;
+  expect(root.get().authGate).toBe(isIn ? 'allowed' : 'signedOut');
+  expect((await storage.get(`sb-${here.toLowerCase()}-auth-token`)) !== null).toBe(isIn);
+});
