@@ -80,7 +80,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
       })}
       {listed.length ? null : <Text style={styles.none}>{t('bell.allClear')}</Text>}
 
-      <Text role="heading" style={styles.section}>
+      <Text role="heading" style={[styles.section, styles.nextSection]}>
         {t('menu.whatsNew')}
       </Text>
       {updates.slice(0, NOTES).map(({ id, title, published_at }) => (
@@ -99,12 +99,8 @@ export function AlertsSheet({ visible, onClose }: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    section: {
-      marginTop: Spacing.md,
-      marginBottom: Spacing.sm,
-      ...boldText(14),
-      color: colors.textSecondary,
-    },
+    section: { marginBottom: Spacing.sm, ...boldText(14), color: colors.textSecondary },
+    nextSection: { marginTop: Spacing.md },
     row: { flexDirection: 'row', marginBottom: Spacing.sm, borderRadius: Radius.md },
     alert: {
       flex: 1,

@@ -100,9 +100,10 @@ function Title({ title }: { title: string }) {
   const styles = useThemedStyles(makeStyles);
   if (title === 'Tavrel') return <Logo />;
   const key = TITLE_KEYS.get(title);
+  const text = key ? t(key) : title;
   return (
-    <Text role="heading" numberOfLines={1} adjustsFontSizeToFit minimumFontScale={0.75} style={styles.title}>
-      {key ? t(key) : title}
+    <Text role="heading" numberOfLines={1} style={[styles.title, text.length > 15 && styles.longTitle]}>
+      {text}
     </Text>
   );
 }
@@ -144,6 +145,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     centre: { flex: 1, minWidth: 0, minHeight: 52, justifyContent: 'center', paddingLeft: Spacing.sm },
     title: { ...boldText(18), textTransform: 'uppercase', color: colors.textPrimary },
+    longTitle: boldText(14),
     badge: {
       position: 'absolute',
       top: 4,
@@ -153,7 +155,8 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: 10,
       overflow: 'hidden',
       ...boldText(12),
-      lineHeight: 20,
+      lineHeight: 18,
+      paddingTop: 2,
       textAlign: 'center',
       color: colors.white,
       backgroundColor: colors.danger,

@@ -82,7 +82,8 @@ const styles = StyleSheet.create({
     borderRadius: 10,
     overflow: 'hidden',
     ...boldText(12),
-    lineHeight: 18,
+    lineHeight: 16,
+    paddingTop: 2,
     textAlign: 'center',
   },
 });

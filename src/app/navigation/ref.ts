@@ -12,7 +12,7 @@ export const openScreen = <Name extends RouteName>(name: Name, params?: Routes[N
 /** The same by a name from a notification or an alert. Before the screens are up, nothing happens. */
 export function navigateFromNotification(name: string, params?: object): void {
   if (!navigationRef.isReady()) return;
-  navigationRef.dispatch(CommonActions.navigate({ name, params, pop: true }));
+  navigationRef.dispatch(CommonActions.navigate(name, params, { pop: true }));
 }
 
 /** Opens one more screen of that name, if the signed-in member has it. */

@@ -28,7 +28,7 @@ interface Props {
   keyboardAware?: boolean;
   /** Light in the dark theme too. */
   legacyLight?: boolean;
-  /** With a button to close it, beside the title. */
+  /** Beside the title. */
   closeButton?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
@@ -65,18 +65,23 @@ export function Sheet(props: Props) {
           style={[styles.sheet, { maxHeight: height * maxShare, paddingBottom: Math.max(bottomInset, 12) }]}
         >
           <View aria-hidden style={styles.handle} />
-          <View style={styles.header}>
-            {title ? (
+          {title ? (
+            <View style={styles.header}>
               <Text role="heading" style={styles.title}>
                 {title}
               </Text>
-            ) : null}
-            {closeButton ? (
-              <Pressable role="button" aria-label={t('common.close')} onPress={onClose} style={styles.close}>
-                <Icon name="close" size={24} color={styles.title.color} />
-              </Pressable>
-            ) : null}
-          </View>
+              {closeButton ? (
+                <Pressable
+                  role="button"
+                  aria-label={t('common.close')}
+                  onPress={onClose}
+                  style={styles.close}
+                >
+                  <Icon name="close" size={24} color={styles.title.color} />
+                </Pressable>
+              ) : null}
+            </View>
+          ) : null}
           <ScrollView bounces={false} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
             {props.children}
           </ScrollView>
@@ -108,9 +113,9 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: 3,
       backgroundColor: colors.borderStrong,
     },
-    header: { flexDirection: 'row', alignItems: 'center' },
-    title: { flexShrink: 1, marginBottom: 8, ...boldText(18), color: colors.textPrimary },
-    close: { width: 44, height: 44, marginLeft: 'auto', alignItems: 'center', justifyContent: 'center' },
+    header: { flexDirection: 'row', alignItems: 'center', marginBottom: 8 },
+    title: { flex: 1, ...boldText(18), color: colors.textPrimary },
+    close: { width: 44, height: 44, marginRight: -8, alignItems: 'center', justifyContent: 'center' },
     body: { paddingBottom: 2 },
   });
 

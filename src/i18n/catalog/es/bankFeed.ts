@@ -160,7 +160,7 @@ export const bankFeed: Translation<typeof english> = {
   startWalkthrough: 'Empezar recorrido',
   step1Body: 'Conecta la cuenta donde te pagan tus clientes. Tavrel la lee, pero no puede mover dinero.',
   step1Title: 'Tu banco, conectado una sola vez.',
-  step2Body: 'Pídele a tu banco los pagos nuevos. Aquí ves qué se emparejó y qué te necesita.',
+  step2Body: 'Pídele a tu banco los pagos nuevos. Aquí ves qué se emparejó y qué queda pendiente.',
   step2Title: 'Actualiza cuando lo necesites.',
   step3Body: '{client} pagó {amount} con el número de factura, así que la factura queda pagada.',
   step3Title: 'Se emparejan solos.',
@@ -177,7 +177,7 @@ export const bankFeed: Translation<typeof english> = {
   stepNext: 'Siguiente',
   stepOf: '{n} de {total}',
   stepSkip: 'Saltar',
-  summaryAllClear: 'Nada te necesita.',
+  summaryAllClear: 'No tienes nada pendiente.',
   summaryMatched: {
     one: '{count} ya emparejado',
     other: '{count} ya emparejados',

@@ -2,8 +2,8 @@ import type { bell as english } from '../en/bell';
 import type { Translation } from '../translation';
 
 export const bell: Translation<typeof english> = {
-  allClear: 'Nada te necesita ahora.',
-  needsYou: 'Te necesita',
+  allClear: 'No tienes nada pendiente.',
+  needsYou: 'Pendiente',
   noNotes: 'Aún no hay novedades.',
   title: 'Avisos',
   view: 'Ver',

@@ -269,7 +269,7 @@ export const mileage: Translation<typeof english> = {
     other: 'viajes por revisar',
   },
   toCheckCapped: 'Se muestran los {count} más recientes.',
-  toCheckFailed: 'No se pudo comprobar si hay viajes que te necesitan.',
+  toCheckFailed: 'No se pudo comprobar si hay viajes por revisar.',
   toCheckIntro:
     'Sin distancia todavía, o en espera de una revisión. Abre uno, revísalo y guarda, o deslízalo a la derecha para aprobarlo.',
   toCheckNone: 'Nada por revisar.',

@@ -4,8 +4,8 @@ import type { Translation } from '../translation';
 export const phase10: Translation<typeof english> = {
   appearance: 'Apariencia',
   bank: {
-    one: '{count} pago bancario te necesita',
-    other: '{count} pagos bancarios te necesitan',
+    one: '{count} pago bancario por revisar',
+    other: '{count} pagos bancarios por revisar',
   },
   bankBroken: 'Revisa tu conexión bancaria',
   bankUnavailable: 'No se pudieron revisar los pagos del banco. Abre Pagos para reintentar.',
@@ -39,8 +39,8 @@ export const phase10: Translation<typeof english> = {
     other: '{count} cotizaciones aceptadas por agendar',
   },
   seasonal: {
-    one: '{count} plan de temporada te necesita',
-    other: '{count} planes de temporada te necesitan',
+    one: '{count} plan de temporada por atender',
+    other: '{count} planes de temporada por atender',
   },
   setup: 'Termina de configurar los pagos',
   system: 'Como el teléfono',

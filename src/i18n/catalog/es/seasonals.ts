@@ -133,7 +133,7 @@ export const seasonals: Translation<typeof english> = {
   sectionActive: 'Activas',
   sectionDraft: 'Sin enviar',
   sectionEnded: 'Terminadas',
-  sectionNeeds: 'Te necesitan',
+  sectionNeeds: 'Por atender',
   sectionSent: 'Enviadas para aprobar',
   sendForApproval: 'Enviar para aprobar',
   sentBannerBody: 'Enviada el {date}. Te avisaremos cuando acepte.',
