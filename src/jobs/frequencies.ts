@@ -1,0 +1,41 @@
+// How often a job repeats, under the names that its row stores.
+
+export const PRIMARY_FREQUENCIES = ['Daily', 'Weekly', 'Fortnightly', '3 Weekly', 'Monthly (4w)'] as const;
+/** What pickers show when asked for more. */
+export const MORE_FREQUENCIES = ['6 Weekly', 'Bi-Monthly (8w)', 'Quarterly', '6 Months'] as const;
+export const DB_FREQUENCIES = [...PRIMARY_FREQUENCIES, ...MORE_FREQUENCIES] as const;
+
+export type Frequency = (typeof DB_FREQUENCIES)[number];
+
+const OLDER_NAMES = new Map<string, Frequency>([
+  ['3 Weeks', '3 Weekly'],
+  ['Bi-Monthly', 'Bi-Monthly (8w)'],
+  ['6 Monthly', '6 Months'],
+  ['Every 4 Weeks', 'Monthly (4w)'],
+  ['Monthly', 'Monthly (4w)'],
+]);
+
+/** The days from one visit to the next. */
+export const FREQUENCY_DAYS: Readonly<Record<Frequency, number> & Record<string, number>> = {
+  Daily: 1,
+  Weekly: 7,
+  Fortnightly: 14,
+  '3 Weekly': 21,
+  'Monthly (4w)': 28,
+  '6 Weekly': 42,
+  'Bi-Monthly (8w)': 56,
+  Quarterly: 90,
+  '6 Months': 180,
+  // Only for names as they were stored: a series itself has the days of its normalised name.
+  Monthly: 30,
+  'Every 4 Weeks': 28,
+};
+
+/** Shows a picture in place of the run's map. */
+export const MAP_DEBUG_DISABLED: boolean = false;
+
+/** Null for a job that doesn't repeat, and for an unknown name. */
+export function normalizeFrequency(stored: unknown): Frequency | null {
+  const name = typeof stored === 'string' ? stored.trim() : '';
+  return DB_FREQUENCIES.find((known) => known === name) ?? OLDER_NAMES.get(name) ?? null;
+}

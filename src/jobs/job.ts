@@ -1,0 +1,118 @@
+import { toDateKey } from '@/app/businessDay';
+import type { Database } from '@/core/database';
+import { t } from '@/i18n/messages';
+import { timerCheckAfterMs } from '@/timer/rules';
+import { normalizeFrequency } from './frequencies';
+
+type Tables = Database['public']['Tables'];
+
+/** A job's row with its client; screens and the phone's copy may hold less of it. */
+export type JobRow = Partial<Tables['jobs']['Row']> & {
+  id: string;
+  clients?: Partial<Tables['clients']['Row']> | null;
+  client_name?: string | null;
+  client_address?: string | null;
+};
+
+/** One visit of work, as the app holds it. */
+export type Job = ReturnType<typeof formatJobFromDB>;
+
+const STATUSES = ['pending', 'completed', 'skipped', 'washed_out'] as const;
+
+// Money was taken for the visit, or is on its way.
+const MONEY_COMMITTED = ['paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'] as const;
+const PAYMENT_STATUSES = ['unpaid', 'invoiced', 'failed', 'no_invoice', ...MONEY_COMMITTED] as const;
+
+/** Such a visit neither moves with its series nor is deleted. */
+export const isMoneyCommitted = (paymentStatus: unknown): boolean => isOneOf(MONEY_COMMITTED, paymentStatus);
+
+export function formatJobFromDB(row: JobRow) {
+  const { clients: client, property_id = null, location_address } = row;
+  const ownPlace = property_id ? row : undefined;
+  return {
+    id: row.id,
+    clientId: client?.id || row.client_id || null,
+    clientName: client?.name || row.client_name || t('dayClosure.unknown'),
+    address:
+      ownPlace?.location_address ||
+      client?.address_text ||
+      location_address ||
+      row.client_address ||
+      t('home.noAddressFallback'),
+    phone: client?.phone ?? null,
+    email: client?.email ?? null,
+    lat: ownPlace?.lat ?? client?.lat ?? null,
+    lng: ownPlace?.lng ?? client?.lng ?? null,
+    status: isOneOf(STATUSES, row.status) ? row.status : 'pending',
+    service_type: row.service_type || t('dayClosure.service'),
+    price: finite(row.price),
+    duration_minutes: finite(row.duration_minutes || 30),
+    // A job without a place in the run comes last.
+    sort_order: finite(row.sort_order || 999),
+    created_at: row.created_at ?? null,
+    scheduled_date: row.scheduled_date ?? null,
+    frequency: normalizeFrequency(row.frequency),
+    preferWhatsApp: client?.use_whatsapp ?? false,
+    payment_status: isOneOf(PAYMENT_STATUSES, row.payment_status) ? row.payment_status : 'unpaid',
+    invoice_id: row.invoice_id ?? null,
+    completed_at: row.completed_at ?? null,
+    bill_to_invoice_id: row.bill_to_invoice_id ?? null,
+    started_at: row.started_at ?? null,
+    updated_at: row.updated_at ?? null,
+    decline_reason: row.decline_reason ?? null,
+    skip_reason: row.skip_reason ?? null,
+    notes: row.notes || null,
+    client_instructions: row.client_instructions || client?.notes || null,
+    assigned_to: row.assigned_to ?? null,
+    helper_id: row.helper_id ?? null,
+    email_status: row.email_status ?? null,
+    confirmation_sent_at: row.confirmation_sent_at ?? null,
+    end_after_visits: row.end_after_visits ?? null,
+    end_on_date: row.end_on_date ?? null,
+    visit_number: row.visit_number ?? null,
+    seasonal_plan_id: row.seasonal_plan_id ?? null,
+    quote_visit_id: row.quote_visit_id ?? null,
+    unit_line_items: structuredClone(row.unit_line_items ?? null),
+    pass_fees_to_client: typeof row.pass_fees_to_client === 'boolean' ? row.pass_fees_to_client : null,
+    fixed_start_time: row.fixed_start_time ?? null,
+    property_id,
+    recurring_items: structuredClone(row.recurring_items ?? null),
+    archived: row.archived === true,
+  };
+}
+
+function isOneOf<Word>(words: readonly Word[], value: unknown): value is Word {
+  return words.includes(value as Word);
+}
+
+/** Offline copies may hold numbers as texts. */
+const finite = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
+
+/** The phone's own day, whatever the zone of the business. */
+export const getDeviceIsoDate = (date?: Date): string => toDateKey(date);
+
+/** "1h 5m" of a finished visit; null when its times make no sense. */
+export function formatActualDuration(startedAt?: string | null, completedAt?: string | null): string | null {
+  const ms = timeOf(completedAt) - timeOf(startedAt);
+  return ms > 0 ? hoursAndMinutes(Math.max(Math.round(ms / 60_000), 1)) : null;
+}
+
+/** "1h 5m" since a visit was started. */
+export function formatElapsedSince(startedAt?: string | null, now = Date.now()): string | null {
+  const ms = now - timeOf(startedAt);
+  return Number.isNaN(ms) ? null : hoursAndMinutes(Math.max(Math.floor(ms / 60_000), 0));
+}
+
+/** Whether a visit runs for so long that its end was probably forgotten. */
+export const runningTimerNeedsCheck = (
+  startedAt?: string | null,
+  durationMinutes?: number | null,
+  now = Date.now(),
+): boolean => now - timeOf(startedAt) > timerCheckAfterMs(durationMinutes);
+
+const timeOf = (stamp?: string | null): number => Date.parse(stamp ?? '');
+
+function hoursAndMinutes(minutes: number): string {
+  const hours = Math.floor(minutes / 60);
+  return hours ? `${hours}h ${minutes % 60}m` : `${minutes}m`;
+}

@@ -1,0 +1,40 @@
+/** The most photos that one invoice shows to its client. */
+export const INVOICE_PHOTO_LIMIT = 20;
+
+/** What a photo belongs to. */
+export type PhotoTarget = { jobId: string; invoiceId?: undefined } | { invoiceId: string; jobId?: undefined };
+
+/** A row of `job_photos`. It names either a job or an invoice. */
+export interface JobPhoto {
+  id: string;
+  job_id: string | null;
+  invoice_id: string | null;
+  business_id: string;
+  uploaded_by: string;
+  storage_path: string;
+  /** Shown on the invoice. */
+  shared_with_client: boolean;
+  created_at: string;
+  /** Valid for an hour. Null when the image couldn't be reached. */
+  signedUrl?: string | null;
+}
+
+/** A photo that waits on the phone to be sent. */
+export interface QueuedPhoto {
+  /** Of one of both, as in `PhotoTarget`. */
+  jobId?: string;
+  invoiceId?: string;
+  /** The kept copy. It identifies the entry; the app's folder may have moved since. */
+  localPath: string;
+  sharedWithClient: boolean;
+  queuedAt: string;
+  userId?: string;
+  businessId?: string;
+  /** Where an earlier try stored the image. */
+  storagePath?: string;
+  /** Tries that failed. */
+  attempts: number;
+  /** Sent again only when the user asks for it. */
+  stalled?: boolean;
+  blockedReason?: 'photo_limit';
+}

@@ -1,0 +1,31 @@
+export type { ReanchorIntent } from '@/core/offline/steps';
+
+/** Which visits of a series a change is for. */
+export type RecurringDateScope = 'this_one' | 'all_following' | 'cancel';
+
+export interface MoveJobResult {
+  /** Written, or kept for later without a network. */
+  dateSaved: boolean;
+  orderSaved: boolean;
+  seriesReanchored: boolean;
+  crewNotified: boolean;
+  queuedOffline: boolean;
+  /** The series follows later. */
+  seriesQueued: boolean;
+  seriesRefused: boolean;
+  /** The caller may offer to tell the client of the new day. */
+  canTellClient: boolean;
+  /** Why nothing was saved: "missing_business", "cancelled", or a text for the user. */
+  refusedReason?: string;
+}
+
+export interface JobDeleteResult {
+  archived: boolean;
+  /** It is paid, or a payment is under way. */
+  blockedByPayment: boolean;
+  invoiceVoidFailed: boolean;
+  /** The later visits stayed. */
+  sweepFailed: boolean;
+  /** Later visits of the same client and service that belong to another series, and stayed. */
+  otherLineageRemaining: number;
+}

@@ -1,0 +1,99 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import type { Database, Json } from '@/core/database';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { Frequency } from './frequencies';
+
+interface DateAndFrequencyChange {
+  jobId: string;
+  /** The version of the visit that the user changed. */
+  expectedUpdatedAt?: string | null;
+  newDate: string;
+  /** Null ends the series. */
+  frequency: Frequency | null;
+  updates?: Database['public']['Tables']['jobs']['Update'];
+}
+
+interface ChangeAnswer {
+  refused?: boolean;
+  reason?: string | null;
+  updated_at?: string | null;
+}
+
+/** Moves a visit and gives its series another rhythm from there on: both or nothing. */
+export async function changeJobDateAndFrequency(
+  change: DateAndFrequencyChange,
+): Promise<{ ok: true; updatedAt: string | null } | { ok: false; reason: string }> {
+  const call = getClient().rpc('change_job_date_and_frequency', {
+    p_job_id: change.jobId,
+    p_expected_updated_at: change.expectedUpdatedAt ?? null,
+    p_new_date: change.newDate,
+    p_frequency: change.frequency,
+    p_updates: change.updates ?? {},
+  });
+  const answer = (await dataOf(call, 15_000)) as ChangeAnswer | null;
+  if (answer?.refused !== false) return { ok: false, reason: answer?.reason ?? 'unknown' };
+  return { ok: true, updatedAt: answer.updated_at ?? null };
+}
+
+const REFUSALS = new Map([
+  ['booking_changed', 'phase3.bookingChanged'],
+  ['not_found', 'phase3.bookingChanged'],
+  ['not_open', 'phase3.bookingChanged'],
+  ['lineage_changed_or_incomplete', 'phase3.bookingChanged'],
+  ['has_work', 'phase3.followingUnavailable'],
+  ['source_has_recorded_work', 'phase3.followingUnavailable'],
+  ['future_work', 'phase3.dateAndRepeatLaterWork'],
+  ['future_visit_has_recorded_work', 'phase3.dateAndRepeatLaterWork'],
+  ['later_done', 'phase3.dateAndRepeatLaterVisit'],
+  ['out_of_order', 'phase3.dateAndRepeatLaterVisit'],
+  ['season_plan', 'phase3.changeDateAndRepeatSeparately'],
+]);
+
+/** What to tell the user whose change was refused. */
+export const dateAndFrequencyRefusal = (reason: string): string =>
+  t(REFUSALS.get(reason) ?? 'phase3.dateAndRepeatFailed');
+
+interface CrewChoice {
+  assignedTo?: string | null;
+  helperId?: string | null;
+  /** The helper was loaded with the visit, or chosen now. */
+  helperKnown: boolean;
+}
+
+/** The columns for a visit's crew: no helper without a lead, and nobody as both. */
+export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice): {
+  assigned_to: string | null;
+  helper_id?: string | null;
+} {
+  if (!assignedTo) return { assigned_to: null, helper_id: null };
+  if (!helperKnown) return { assigned_to: assignedTo };
+  return { assigned_to: assignedTo, helper_id: helperId && helperId !== assignedTo ? helperId : null };
+}
+
+const completion = z.looseObject({
+  success: z.literal(true),
+  visits_completed: z.number(),
+  total_visits: z.number(),
+  delinquent_invoices: z.number().optional(),
+});
+
+/** Completes a visit of a season, which counts it. Fails with the server's word, such as "plan_not_active". */
+export async function completeSeasonalVisit(
+  jobId: string,
+  businessId: string | null,
+  completedAt?: string,
+): Promise<z.infer<typeof completion>> {
+  if (!businessId) throw new Error('seasonal_business_unavailable');
+  const args = {
+    p_job_id: jobId,
+    p_user_id: businessId,
+    ...(completedAt && { p_completed_at: completedAt }),
+  };
+  const answer = await dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000);
+  const { success, data } = completion.safeParse(answer);
+  if (success) return data;
+  const { error } = (answer ?? {}) as { error?: Json };
+  throw new Error(typeof error === 'string' ? error : 'seasonal_completion_invalid');
+}

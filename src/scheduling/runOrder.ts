@@ -1,0 +1,13 @@
+export interface InRunOrder {
+  id?: string | null;
+  sort_order?: number | null;
+  created_at?: string | null;
+}
+
+/** For sorting a day's jobs into the order in which they are worked. */
+export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
+  Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) ||
+  compareTexts(a.created_at ?? '', b.created_at ?? '') ||
+  (a.id ?? '').localeCompare(b.id ?? '');
+
+const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
