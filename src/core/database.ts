@@ -523,6 +523,52 @@ export type Database = {
           },
         ]
       >;
+      user_schedules: Table<
+        {
+          user_id: string;
+          day_of_week: number;
+          max_minutes: number | null;
+          is_active: boolean | null;
+          start_time: string | null;
+        },
+        'user_id' | 'day_of_week',
+        [
+          {
+            foreignKeyName: 'user_schedules_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      user_services: Table<
+        {
+          id: string;
+          user_id: string;
+          service_name: string;
+          default_frequency: string | null;
+          unit: string | null;
+          service_breakdown_notes: string | null;
+          default_price: number | null;
+          duration_minutes: number | null;
+          is_one_off: boolean;
+          is_unit_billing: boolean;
+          is_high_volume: boolean;
+          unit_line_items_template: Json | null;
+          created_at: string;
+        },
+        'user_id' | 'service_name',
+        [
+          {
+            foreignKeyName: 'user_services_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
     };
     Views: { [_ in never]: never };
     Functions: {
