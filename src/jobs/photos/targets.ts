@@ -1,0 +1,58 @@
+import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
+
+// Lists show jobs, invoices and instalments in rows of one shape: whose photos is a row about?
+
+export interface PhotoRow {
+  /** Of a job, or made up for an invoice that has none. */
+  id?: unknown;
+  /** Set when the row stands for an invoice. */
+  _invoiceId?: unknown;
+  _isStandaloneInvoice?: boolean;
+  _isSeasonalInvoice?: boolean;
+  /** The invoice on which a job is billed. */
+  invoice_id?: unknown;
+  payment_status?: string | null;
+}
+
+type MaybeRow = PhotoRow | null | undefined;
+
+const ROW_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
+const MADE_UP_ID = /^(standalone|seasonal)-inv-/;
+
+const rowId = (value: unknown): string | null =>
+  typeof value === 'string' && ROW_ID.test(value) ? value : null;
+
+const isMadeUp = (row: PhotoRow) => row._isStandaloneInvoice === true || row._isSeasonalInvoice === true;
+
+/** Null for a row that can't carry photos. */
+export function invoicePhotoTarget(row: MaybeRow): PhotoTarget | null {
+  if (!row) return null;
+  if (row._invoiceId !== undefined && row._invoiceId !== null) {
+    const invoiceId = rowId(row._invoiceId);
+    return invoiceId ? { invoiceId } : null;
+  }
+  const jobId = invoicePhotoJobId(row);
+  return jobId ? { jobId } : null;
+}
+
+export function invoicePhotoJobId(row: MaybeRow): string | null {
+  if (!row || isMadeUp(row) || row._invoiceId) return null;
+  const { id } = row;
+  return typeof id === 'string' && id && !MADE_UP_ID.test(id) ? id : null;
+}
+
+/** The invoice that sets a limit to the row's photos. */
+export const invoicePhotoCapInvoiceId = (row: MaybeRow): string | null =>
+  rowId(row?._invoiceId) ?? rowId(row?.invoice_id);
+
+const ISSUED = ['invoiced', 'paid', 'processing', 'failed', 'refunded', 'disputed', 'refund_pending'];
+
+/** "invoice" once the client has the job's invoice: new photos then show on it at once. */
+export const jobPhotosContext = (job: MaybeRow): 'invoice' | 'job' =>
+  job?.invoice_id && ISSUED.includes(job.payment_status ?? '') ? 'invoice' : 'job';
+
+export const invoicePhotosAtLimit = (sharedCount: number): boolean => sharedCount >= INVOICE_PHOTO_LIMIT;
+
+/** Tells targets apart. */
+export const photoTargetKey = (target: PhotoTarget): string =>
+  target.jobId ? `job:${target.jobId}` : `invoice:${target.invoiceId}`;
