@@ -29,9 +29,9 @@ function isInstalled() {
   });
 }
 
-// Two installs at once break each other, so npm ends with this process, even if that is killed: a helper
-// reads a pipe that closes then.
-const END_WITH_PARENT = '(read -r _ || kill $$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
+// Two installs at once break each other, so npm and all that it runs end with this process, even if that
+// is killed: a helper reads a pipe that closes then.
+const END_WITH_PARENT = '(read -r _ || kill -s KILL -- -$$) <&3 >/dev/null 2>&1 & exec "$@" 3<&-';
 
 async function install() {
   console.log('Installing packages, which takes about a minute.');
@@ -39,6 +39,7 @@ async function install() {
   const command = ['npm', 'ci', '--include=dev', '--loglevel=error'];
   const npm = spawn('sh', ['-c', END_WITH_PARENT, 'sh', ...command], {
     cwd: root,
+    detached: true, // in a process group of its own
     stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
   });
   let output = '';
