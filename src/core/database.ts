@@ -576,6 +576,10 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
       };
+      business_of_login: {
+        Args: { p_email: string | null };
+        Returns: string | null;
+      };
       change_job_date_and_frequency: {
         Args: {
           p_job_id: string | null;

@@ -5,12 +5,14 @@ import type { z } from 'zod';
 export type Env = (name: string) => string | undefined;
 export type Handler = (request: Request, env: Env) => Promise<Response>;
 
-/** Raised by a handler for a request that it turns down; `code` tells the app why. */
+/** Raised by a handler for a request that it turns down; `code` tells the app why, `text` a person. */
 export class Refusal extends Error {
   readonly code: string;
-  constructor(code: string) {
+  readonly text?: string;
+  constructor(code: string, text?: string) {
     super(code);
     this.code = code;
+    this.text = text;
   }
 }
 
@@ -27,7 +29,9 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
     return await handler(request, env);
   } catch (error) {
     // Never 401 or 403, which end the app's session.
-    if (error instanceof Refusal) return Response.json({ success: false, code: error.code }, { status: 400 });
+    if (error instanceof Refusal) {
+      return Response.json({ success: false, code: error.code, error: error.text }, { status: 400 });
+    }
     console.error(error);
     return Response.json({ success: false, code: 'internal_error' }, { status: 500 });
   }

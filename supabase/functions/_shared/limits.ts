@@ -1,19 +1,38 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { Refusal } from './answer.ts';
 
-/** Counts what `subject` does, and refuses it when they did it `most` times within the last minutes. */
+interface Limit {
+  kind: string;
+  subject: string;
+  most: number;
+  minutes: number;
+  /** Tells the app that the limit is reached. */
+  code?: string;
+}
+
+/**
+ * Counts what `subject` does, and refuses it when they did it `most` times within the last minutes. What
+ * was refused doesn't count. Answers how to take this one back.
+ */
 export async function limit(
   server: SupabaseClient,
-  { kind, subject, most, minutes }: { kind: string; subject: string; most: number; minutes: number },
-): Promise<void> {
+  { kind, subject, most, minutes, code = 'rate_limit' }: Limit,
+): Promise<() => Promise<void>> {
   const hits = () => server.from('rate_hits');
   const before = new Date(Date.now() - minutes * 60_000).toISOString();
   await hits().delete().match({ kind, subject }).lt('created_at', before).throwOnError();
   // Counted after it was added, so that nothing slips through when many come at once.
-  await hits().insert({ kind, subject }).throwOnError();
+  const { data: hit } = await hits().insert({ kind, subject }).select('id').single().throwOnError();
+  const takeBack = async () => {
+    await hits().delete().eq('id', hit.id).throwOnError();
+  };
   const { count } = await hits()
     .select('*', { count: 'exact', head: true })
     .match({ kind, subject })
     .throwOnError();
-  if (count! > most) throw new Refusal('rate_limit');
+  if (count! > most) {
+    await takeBack();
+    throw new Refusal(code);
+  }
+  return takeBack;
 }

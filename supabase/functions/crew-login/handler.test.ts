@@ -1,0 +1,79 @@
+import { beforeAll, expect, test } from 'vitest';
+import { hashPassword } from '../../../local/auth/passwords.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
+import { whoCan } from '../../../tests/support/rights.ts';
+
+const backend = freshBackend();
+const password = ' mow the lawn ';
+
+beforeAll(async () => {
+  const setup = backend.regions.AU;
+  await setup.db.query('update auth.users set encrypted_password = $1', [
+    await hashPassword(setup, password),
+  ]);
+});
+
+async function logIn(login: object) {
+  const app = await backend.clientFor();
+  const { data, error } = await app.functions.invoke('crew-login', { body: login });
+  return error ? await (error.context as Response).json() : data;
+}
+const cora = { businessEmail: people.owner.email, crewUsername: 'Cora Hedge', password };
+
+test.each([
+  ['the right password', {}, { success: true, email: people.crew.email }],
+  [
+    'blanks and capitals',
+    { businessEmail: ` ${people.owner.email.toUpperCase()} `, crewUsername: ' cora HEDGE ' },
+    { email: people.crew.email },
+  ],
+  ['office staff', { crewUsername: 'Omar Desk' }, { email: people.office.email }],
+  ['a wrong password', { password: password.trim() }, { code: 'wrong_password' }],
+  ['an unknown name', { crewUsername: 'Chris' }, { code: 'worker_not_found' }],
+  ['a part of a name', { crewUsername: 'Cora' }, { code: 'worker_not_found' }],
+  ['the owner, who has an e-mail sign-in', { crewUsername: 'Olive Field' }, { code: 'worker_not_found' }],
+  ['a pattern for a name', { crewUsername: '%' }, { code: 'invalid_name' }],
+  ['control characters in a name', { crewUsername: 'Cora\0Hedge' }, { code: 'invalid_name' }],
+  ['control characters in an address', { businessEmail: 'a\0@b.example' }, { code: 'business_not_found' }],
+  [
+    "a member's address for the business's",
+    { businessEmail: people.office.email },
+    { code: 'business_not_found' },
+  ],
+  ['another business', { businessEmail: people.stranger.email }, { code: 'worker_not_found' }],
+  ['a field of blanks', { crewUsername: ' ' }, { code: 'missing_fields' }],
+  ['a member who was switched off', { crewUsername: 'Sol Quitter' }, { code: 'deactivated' }],
+  [
+    'a wrong password for one who was switched off',
+    { crewUsername: 'Sol Quitter', password: 'guess' },
+    { code: 'wrong_password' },
+  ],
+])('%s', async (_case, change, expected) => {
+  const answer = await logIn({ ...cora, ...change });
+  expect(answer).toMatchObject(expected);
+  if (!('email' in expected))
+    expect(answer).toEqual({ success: false, error: expect.any(String), ...expected });
+});
+
+test('who fails too often waits for a quarter of an hour, and waits alone', async () => {
+  const wrong = { ...cora, crewUsername: 'cora hedge', password: 'guess' };
+  await backend.regions.AU.db.query('delete from rate_hits');
+  for (let i = 0; i < 9; i++) expect(await logIn(wrong)).toMatchObject({ code: 'wrong_password' });
+  expect(await logIn(cora)).toMatchObject({ success: true });
+  expect(await logIn(wrong)).toMatchObject({ code: 'wrong_password' });
+
+  expect(await logIn(cora)).toMatchObject({ code: 'crew_limit_reached' });
+  expect(await logIn({ ...cora, crewUsername: 'Omar Desk' })).toMatchObject({ success: true });
+  await backend.regions.AU.db.query(`update rate_hits set created_at = now() - interval '15 minutes'`);
+  expect(await logIn(cora)).toMatchObject({ success: true });
+});
+
+test('a sign-in service that is down is no wrong password', async () => {
+  backend.faults.next({ path: '/auth/v1/token' }, { status: 503 });
+  expect(await logIn(cora)).toMatchObject({ code: 'auth_unavailable' });
+});
+
+test('no member learns who has an account', async () => {
+  expect(await whoCan(backend.regions.AU.db, `select business_of_login('${people.owner.email}')`)).toBe('');
+});

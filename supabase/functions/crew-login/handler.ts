@@ -1,0 +1,94 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { Refusal, type Env, type Handler } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
+
+const REFUSALS = {
+  missing_fields: 'The business email, the name and the password are needed.',
+  invalid_name: 'A name holds no *, %, _, ? or control characters.',
+  business_not_found: 'No business has this email.',
+  worker_not_found: 'Nobody in this business has this name.',
+  wrong_password: 'This is not the password of this name.',
+  deactivated: 'This member was deactivated.',
+  auth_user_not_found: 'This member has no account any more.',
+  rate_limited: 'Too many attempts.',
+  auth_unavailable: 'The sign-in service does not answer.',
+};
+const refusal = (code: keyof typeof REFUSALS) => new Refusal(code, REFUSALS[code]);
+
+/** What somebody hears who tries out businesses, names or passwords. */
+const GUESSED_WRONG = ['business_not_found', 'worker_not_found', 'wrong_password'];
+
+const typed = z.string().trim().min(1).max(320);
+const Login = z.object({ businessEmail: typed, crewUsername: typed, password: z.string().min(1) });
+type Login = z.infer<typeof Login>;
+
+/** Tells a member, who knows only the business, their name and their password, the address to sign in with. */
+export const handler: Handler = async (request, env) => {
+  const { success, data: login } = Login.safeParse(await request.json().catch(() => null));
+  if (!success) throw refusal('missing_fields');
+  if (/[*%_?\p{Cc}\p{Cs}]/u.test(login.crewUsername)) throw refusal('invalid_name');
+  if (/[\p{Cc}\p{Cs}]/u.test(login.businessEmail)) throw refusal('business_not_found');
+
+  const server = serverClient(env);
+  const takeBack = await countAttempt(server, request, login);
+  try {
+    const email = await findLogin(server, env, login);
+    await takeBack();
+    return Response.json({ success: true, email });
+  } catch (error) {
+    if (!(error instanceof Refusal && GUESSED_WRONG.includes(error.code))) await takeBack();
+    throw error;
+  }
+};
+
+/** Refuses who failed too often. Only failures stay counted: take the others back. */
+async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
+  const window = { minutes: 15, code: 'crew_limit_reached' };
+  // A whole crew may share the sender, as may many customers of a phone company.
+  const sender = request.headers.get('cf-connecting-ip') ?? 'unknown';
+  const name = JSON.stringify([login.businessEmail.toLowerCase(), comparable(login.crewUsername)]);
+  const bySender = await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window });
+  const byName = await limit(server, { kind: 'crew_login_name', subject: name, most: 10, ...window });
+  return async () => {
+    await Promise.all([bySender(), byName()]);
+  };
+}
+
+async function findLogin(server: SupabaseClient, env: Env, login: Login): Promise<string> {
+  const { data: businessId } = await server
+    .rpc('business_of_login', { p_email: login.businessEmail })
+    .throwOnError();
+  if (!businessId) throw refusal('business_not_found');
+
+  const { data: members } = await server
+    .from('business_members')
+    .select('user_id, display_name, is_active')
+    .eq('business_id', businessId)
+    .neq('role', 'admin')
+    .throwOnError();
+  const name = comparable(login.crewUsername);
+  const member = members.find(({ display_name }) => comparable(display_name ?? '') === name);
+  if (!member) throw refusal('worker_not_found');
+
+  const { data, error } = await server.auth.admin.getUserById(member.user_id);
+  if (error?.status === 404) throw refusal('auth_user_not_found');
+  if (!data.user?.email) throw refusal('auth_unavailable');
+  await checkPassword(env, data.user.email, login.password);
+  // Only the member learns this, not whoever asks.
+  if (!member.is_active) throw refusal('deactivated');
+  return data.user.email;
+}
+
+const comparable = (name: string) => name.trim().normalize().toLowerCase();
+
+async function checkPassword(env: Env, email: string, password: string): Promise<void> {
+  // A client of its own: from its sign-in on it acts for the member.
+  const { auth } = serverClient(env);
+  const { error } = await auth.signInWithPassword({ email, password });
+  if (error?.status === 429) throw refusal('rate_limited');
+  if (error?.code === 'invalid_credentials') throw refusal('wrong_password');
+  if (error) throw refusal('auth_unavailable');
+  await auth.signOut({ scope: 'local' });
+}
