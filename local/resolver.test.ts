@@ -41,6 +41,16 @@ test('an account is found where it is, whatever was recorded before', async () =
   expect(await regionOf(resolve('moved@example.com'))).toBe('US');
 });
 
+test('an account that Google just made in a guessed region is not looked for', async () => {
+  const email = 'gail@example.com';
+  await backend.regions.AU.db.query(
+    `insert into auth.users (email, raw_app_meta_data) values ($1, '{"provider": "google"}')`,
+    [email],
+  );
+  expect(await regionOf(resolve(email))).toBe(404);
+  expect(await regionOf(register(email, 'GB'))).toBe('UK');
+});
+
 test('a region is described as the app knows it', async () => {
   const { url, keys } = backend.regions.UK;
   expect(await ask('/config?region=uk')).toEqual({ region: 'UK', url, anonKey: keys.anonKey });

@@ -25,9 +25,14 @@ export function resolverService(regions: Record<Region, RegionSetup>): Service {
       [email],
     );
     const recorded = rows[0]?.region;
-    // A sign-up can end in another region than the one recorded before it: the account counts.
+    // A sign-up can end in another region than the one recorded before it: the account counts. One made by
+    // a sign-in with Google or Apple doesn't: the app asks here first whether it belongs there.
     for (const region of new Set([recorded ?? 'AU', ...REGIONS])) {
-      const account = await regions[region].db.query('select from auth.users where email = $1', [email]);
+      const account = await regions[region].db.query(
+        `select from auth.users
+         where email = $1 and coalesce(raw_app_meta_data ->> 'provider', 'email') = 'email'`,
+        [email],
+      );
       if (account.rowCount) return region;
     }
     return recorded;
