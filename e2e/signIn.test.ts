@@ -1,4 +1,4 @@
-import { test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
@@ -16,34 +16,35 @@ async function signOut(phone: Phone) {
   await phone.getByRole('button', { name: 'Sign out' }).tap();
 }
 
-const heading = (phone: Phone, name: string) => phone.getByRole('heading', { name, exact: true });
+const ownersHome = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
+const crewsHome = (phone: Phone) => phone.getByRole('heading', { name: 'My Run' });
 const signInForm = (phone: Phone) => phone.getByLabel('Password');
 
 test('each member who signs in on a phone lands where they work', async () => {
   const phone = await demo.newPhone();
-  for (const [login, landing] of [
-    ['owner', 'Home'],
-    ['office', 'Home'],
-    ['crew', 'My Run'],
-    ['owner.uk', 'Home'],
+  for (const [login, home] of [
+    ['owner', ownersHome],
+    ['office', ownersHome],
+    ['crew', crewsHome],
+    ['owner.uk', ownersHome],
   ] as const) {
     await signIn(phone, login);
-    await heading(phone, landing).waitFor();
+    await home(phone).waitFor();
     await signOut(phone);
   }
   await signIn(phone, 'former');
-  await heading(phone, 'Account Deactivated').waitFor();
+  await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
   await signInForm(phone).waitFor();
 });
 
 test('after a night without a network the member can work, or sign out for good', async () => {
   const phone = await demo.phoneOf('crew');
-  await heading(phone, 'My Run').waitFor();
+  await crewsHome(phone).waitFor();
   await phone.setOnline(false);
   await phone.context().clock.fastForward('24:00:00'); // the session has expired by now
   await phone.reload();
-  await heading(phone, 'My Run').waitFor();
+  await crewsHome(phone).waitFor();
 
   await signOut(phone);
   await signInForm(phone).waitFor();
@@ -51,35 +52,35 @@ test('after a night without a network the member can work, or sign out for good'
   await signInForm(phone).waitFor();
   await phone.setOnline(true);
   await signIn(phone, 'owner');
-  await heading(phone, 'Home').waitFor();
+  await ownersHome(phone).waitFor();
 });
 
 test('a session that the backend ended leads to the sign-in, which says why', async () => {
   const phone = await demo.phoneOf('owner');
-  await heading(phone, 'Home').waitFor();
+  await ownersHome(phone).waitFor();
   await demo.backend.regions.AU.db.query('delete from auth.sessions');
   await phone.context().clock.fastForward('24:00:00');
   await phone.getByText('Session Expired Please sign in again.').waitFor();
   await signInForm(phone).waitFor();
 });
 
-test('an account that lives in another region signs in there', async () => {
+test('an account that lives in another region is asked to sign in there', async () => {
   const { url, keys } = demo.backend.regions.UK;
   const uk = { region: 'UK', url, anonKey: keys.anonKey };
   demo.backend.faults.next({ at: 'resolver', path: '/resolve' }, { status: 200, body: uk });
   const phone = await demo.phoneOf('owner');
   await signInForm(phone).waitFor();
-
-  await phone.reload();
+  const email = phone.getByLabel('Email address');
+  await vi.waitFor(async () => expect(await email.inputValue()).toBe(`owner@${DEMO_DOMAIN}`));
   await signIn(phone, 'owner.uk');
-  await heading(phone, 'Home').waitFor();
+  await ownersHome(phone).waitFor();
 });
 
 test('the app speaks the chosen language at once, and after a restart', async () => {
   const phone = await demo.phoneOf('owner');
   await phone.getByRole('button', { name: 'Settings' }).tap();
   await phone.getByRole('radio', { name: 'Español' }).tap();
-  await heading(phone, 'Ajustes').waitFor();
+  await phone.getByRole('heading', { name: 'Ajustes' }).waitFor();
   await phone.reload();
-  await heading(phone, 'Inicio').waitFor();
+  await phone.getByRole('button', { name: 'Ajustes' }).waitFor();
 });
