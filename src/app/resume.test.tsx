@@ -8,21 +8,17 @@ import { authEvents, resumeEvents } from '@/core/session';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { connectReplay } from './replaySteps';
 import { SessionHealthBanner, useAppResume } from './resume';
 
 const backend = freshBackend();
 connectReplay();
 
-const metrics = {
-  frame: { x: 0, y: 0, width: 390, height: 844 },
-  insets: { top: 0, right: 0, bottom: 0, left: 0 },
-};
-
 function SignedIn() {
   useAppResume('allowed');
   return (
-    <SafeAreaProvider initialMetrics={metrics}>
+    <SafeAreaProvider initialMetrics={phoneFrame}>
       <SessionHealthBanner />
     </SafeAreaProvider>
   );

@@ -4,6 +4,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen, within } from '@te
 import { type ReactNode, useEffect } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, test, vi } from 'vitest';
+import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
 import { AlertsProvider, type AttentionAlert, useAlerts } from '../attention/alertStore';
@@ -48,13 +49,9 @@ function Published({ alerts, children }: { alerts: AttentionAlert[]; children: R
 }
 
 async function open(first: RouteName, alerts: AttentionAlert[] = []) {
-  const metrics = {
-    frame: { x: 0, y: 0, width: 390, height: 844 },
-    insets: { top: 0, left: 0, right: 0, bottom: 0 },
-  };
   await act(async () =>
     render(
-      <SafeAreaProvider initialMetrics={metrics}>
+      <SafeAreaProvider initialMetrics={phoneFrame}>
         <MenuProvider>
           <AlertsProvider>
             <Published alerts={alerts}>

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, expect, test, vi } from 'vitest';
+import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import * as journal from '@/booking/notes/journal';
 import {
   clearAllAuthCaches,
@@ -19,13 +20,9 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const metrics = {
-  frame: { x: 0, y: 0, width: 390, height: 844 },
-  insets: { top: 0, left: 0, right: 0, bottom: 0 },
-};
 const Opener = () => <button onClick={useMenu().showMenu}>Open</button>;
 const appOf = (member: string) => (
-  <SafeAreaProvider initialMetrics={metrics}>
+  <SafeAreaProvider initialMetrics={phoneFrame}>
     <MenuProvider>
       <Opener />
       <MenuModal key={member} />
