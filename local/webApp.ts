@@ -32,6 +32,7 @@ export async function buildWebApp(keys: Record<Region, RegionKeys>): Promise<Out
   if (existsSync(MADE_FROM) && readFileSync(MADE_FROM, 'utf8') === ingredients)
     return { ok: true, output: '' };
 
+  console.log('Building the web app.');
   removeAbandonedDrafts();
   // The old one may be in use until the new one is whole.
   const draft = join(HOME, `web-${process.pid}`);
