@@ -19,3 +19,16 @@ test('keeps files in folders', async () => {
   expect(await files.size('documents/logs/a.txt')).toBe(0);
   await expect(files.read('documents/logs/a.txt')).rejects.toThrow('documents/logs/a.txt');
 });
+
+test('keeps what a picker gives, and hands it to the tools of the system', async () => {
+  const picked = URL.createObjectURL(new Blob([new Uint8Array([255, 216, 0])]));
+  await files.copy(picked, 'documents/kept/1.jpg');
+  URL.revokeObjectURL(picked);
+
+  const address = await files.addressOf('documents/kept/1.jpg');
+  expect(await files.sizeAt(address)).toBe(3);
+  expect(await files.bytesAt(address)).toEqual(new Uint8Array([255, 216, 0]));
+  expect(await files.sizeAt(picked)).toBeNull();
+  await expect(files.copy(picked, 'documents/kept/2.jpg')).rejects.toThrow();
+  expect(await files.list('documents/kept')).toEqual(['1.jpg']);
+});

@@ -21,4 +21,16 @@ export const files: Files = {
     await file.write(text);
   },
   remove: (path) => deleteAsync(locate(path), { idempotent: true }),
+  addressOf: async (path) => locate(path),
+  async sizeAt(address) {
+    const info = await getInfoAsync(address);
+    return info.exists ? info.size : null;
+  },
+  bytesAt: (address) => new File(address).bytes(),
+  async copy(address, path) {
+    const copy = new File(locate(path));
+    copy.parentDirectory.create({ intermediates: true, idempotent: true });
+    if (/^https?:/.test(address)) await File.downloadFileAsync(address, copy, { idempotent: true });
+    else await new File(address).copy(copy, { overwrite: true });
+  },
 };

@@ -16,11 +16,28 @@ export const files: Files = {
     );
     return found.flat().reduce((sum, blob) => sum + blob.size, 0);
   },
-  async read(path) {
-    const blob = await get<Blob>(path, blobs);
-    if (!blob) throw new Error(`There is no file ${path}`);
-    return blob.text();
-  },
+  read: async (path) => (await blobOf(path)).text(),
   write: async (path, text) => set(path, new Blob([text]), blobs),
   remove: async (path) => del(path, blobs),
+  addressOf: async (path) => URL.createObjectURL(await blobOf(path)),
+  // The address of a file that the page has let go can't be fetched.
+  sizeAt: (address) =>
+    blobAt(address).then(
+      ({ size }) => size,
+      () => null,
+    ),
+  bytesAt: async (address) => new Uint8Array(await (await blobAt(address)).arrayBuffer()),
+  copy: async (address, path) => set(path, await blobAt(address), blobs),
 };
+
+async function blobOf(path: string): Promise<Blob> {
+  const blob = await get<Blob>(path, blobs);
+  if (!blob) throw new Error(`There is no file ${path}`);
+  return blob;
+}
+
+async function blobAt(address: string): Promise<Blob> {
+  const answer = await fetch(address);
+  if (!answer.ok) throw new Error(`The file was answered with status ${answer.status}`);
+  return answer.blob();
+}

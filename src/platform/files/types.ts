@@ -13,4 +13,13 @@ export interface Files {
   write(path: FilePath, text: string): Promise<void>;
   /** A missing file is no failure. */
   remove(path: FilePath): Promise<void>;
+
+  // Pickers, the camera and the gallery name files by an address.
+  /** The address of a file of ours. */
+  addressOf(path: FilePath): Promise<string>;
+  /** In bytes; null when there is no such file. */
+  sizeAt(address: string): Promise<number | null>;
+  bytesAt(address: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** Keeps a copy of what lies at an address, which may be one of the web. */
+  copy(address: string, path: FilePath): Promise<void>;
 }

@@ -6,4 +6,5 @@ export const links: Links = {
   async open(url) {
     await Linking.openURL(url);
   },
+  openSettings: () => Linking.openSettings(),
 };

@@ -15,4 +15,5 @@ export const links: Links = {
     if (!page) throw new Error('The browser did not open the address');
     page.opener = null;
   },
+  openSettings: async () => {},
 };

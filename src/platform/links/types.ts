@@ -2,4 +2,6 @@
 export interface Links {
   canOpen(url: string): Promise<boolean>;
   open(url: string): Promise<void>;
+  /** The app's page in the phone's settings, with its permissions. No page of a browser leads there. */
+  openSettings(): Promise<void>;
 }

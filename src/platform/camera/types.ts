@@ -1,0 +1,36 @@
+import type { ReactNode, Ref } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+import type { Permission } from '../pictures/types';
+
+export interface Picture {
+  /** Its address, as `files` takes it. */
+  uri: string;
+  /** In pixels; 0 when unknown. */
+  width: number;
+  height: number;
+}
+
+export interface CameraHandle {
+  /** Such as "1920x1080". */
+  pictureSizes(): Promise<string[]>;
+  /** As JPEG, of a quality from 0 to 1. */
+  take(quality: number): Promise<Picture | undefined>;
+}
+
+interface Props {
+  ref?: Ref<CameraHandle>;
+  facing: 'back' | 'front';
+  /** One of `pictureSizes`; else the camera's own. */
+  pictureSize?: string;
+  /** Pictures can be taken now. */
+  onReady: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** What the camera sees. It fills its place. */
+export type CameraView = (props: Props) => ReactNode;
+
+export interface CameraPermission {
+  read(): Promise<Permission>;
+  ask(): Promise<Permission>;
+}

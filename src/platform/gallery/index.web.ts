@@ -1,0 +1,3 @@
+import type { FindGallery } from './types';
+
+export const findGallery: FindGallery = () => null;

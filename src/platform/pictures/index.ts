@@ -1,0 +1,46 @@
+import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
+import {
+  getCameraPermissionsAsync,
+  getMediaLibraryPermissionsAsync,
+  launchCameraAsync,
+  launchImageLibraryAsync,
+  requestCameraPermissionsAsync,
+  requestMediaLibraryPermissionsAsync,
+} from 'expo-image-picker';
+import type { Pictures, PictureSource } from './types';
+
+// Both packages have a browser side of their own: a file input and a canvas.
+
+const pickWith =
+  (launch: typeof launchCameraAsync): PictureSource['pick'] =>
+  async ({ quality }) => {
+    const { assets } = await launch({ mediaTypes: ['images'], quality });
+    return assets?.[0]?.uri ?? null;
+  };
+
+export const pictures: Pictures = {
+  camera: {
+    readPermission: getCameraPermissionsAsync,
+    askPermission: requestCameraPermissionsAsync,
+    pick: pickWith(launchCameraAsync),
+  },
+  gallery: {
+    readPermission: () => getMediaLibraryPermissionsAsync(),
+    askPermission: () => requestMediaLibraryPermissionsAsync(),
+    pick: pickWith(launchImageLibraryAsync),
+  },
+  async toJpeg(address, { maxWidth, quality }) {
+    // Scaled while it is read: a whole picture of today's cameras fills the memory of older phones.
+    const context = ImageManipulator.manipulate(address, { maxWidth });
+    try {
+      const image = await context.renderAsync();
+      try {
+        return (await image.saveAsync({ format: SaveFormat.JPEG, compress: quality })).uri;
+      } finally {
+        image.release();
+      }
+    } finally {
+      context.release();
+    }
+  },
+};

@@ -1,0 +1,46 @@
+import type { PageOutcome, SignInPage } from './types';
+
+/** Browsers open no deep link to a page: this empty page of ours takes its place. */
+const LANDING = '/auth-callback.html';
+const LOOK_MS = 200;
+
+let page: Window | null = null;
+
+export const signInPage: SignInPage = {
+  async open(url, returnAddress) {
+    const landing = new URL(LANDING, window.location.href).href;
+    const target = url.replaceAll(encodeURIComponent(returnAddress), encodeURIComponent(landing));
+    const left = addressOf(page);
+    // Browsers open a window only for a tap, and the second page of a sign-in comes without one.
+    if (page && !page.closed) page.location.href = target;
+    else page = window.open(target, '_blank', 'popup,width=480,height=720');
+    if (!page) throw new Error('The browser did not open the page');
+
+    return new Promise<PageOutcome>((resolve) => {
+      const timer = setInterval(() => {
+        const address = addressOf(page);
+        const hasReturned = address !== left && address?.startsWith(landing);
+        if (!hasReturned && !page?.closed) return;
+        clearInterval(timer);
+        resolve(
+          hasReturned
+            ? { type: 'success', url: returnAddress + address!.slice(landing.length) }
+            : { type: 'dismiss' },
+        );
+      }, LOOK_MS);
+    });
+  },
+  close() {
+    page?.close();
+    page = null;
+  },
+};
+
+/** Undefined while the window shows a page of others. */
+function addressOf(window: Window | null): string | undefined {
+  try {
+    return window?.location.href;
+  } catch {
+    return undefined;
+  }
+}
