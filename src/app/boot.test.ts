@@ -25,8 +25,9 @@ const SESSION_KEY = 'sb-au-auth-token';
 const { owner, crew, stranger } = people;
 
 /** As the app finds it at its start. */
-async function holdSession(who: PersonName): Promise<void> {
+async function holdSession(who: PersonName, user_metadata = {}): Promise<void> {
   const session = await startSession(backend.regions.AU, people[who].id);
+  Object.assign(session.user, { user_metadata });
   await adoptRegionalSession(getBundledRegionConfig('AU')!, session);
 }
 
@@ -53,6 +54,15 @@ test.each([
   const root = createRoot();
   await bootAuthGate(root);
   expect(routeOf(root)).toBe(route);
+});
+
+test('whose password somebody else has set starts by choosing one', async () => {
+  await holdSession('crew', { needs_password_change: true });
+  const root = createRoot();
+  await bootAuthGate(root);
+  expect(routeOf(root)).toBe('ResetPassword');
+  root.set({ passwordChangePending: false });
+  expect(routeOf(root)).toBe('OperatorHome');
 });
 
 test.each([
