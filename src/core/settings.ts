@@ -28,9 +28,11 @@ export const settings = {
   /** Where crashes are reported to. Without it they stay on the phone. */
   crashReportAddress: () =>
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
+  weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
   googleMapsUrl: () => process.env.EXPO_PUBLIC_GOOGLE_MAPS_URL || 'https://www.google.com',
   wazeUrl: () => process.env.EXPO_PUBLIC_WAZE_URL || 'https://waze.com',
   appleMapsUrl: () => process.env.EXPO_PUBLIC_APPLE_MAPS_URL || 'https://maps.apple.com',
+  stripeDashboardUrl: () => process.env.EXPO_PUBLIC_STRIPE_DASHBOARD_URL || 'https://dashboard.stripe.com',
   /** Who may take cards in person: user ids with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),

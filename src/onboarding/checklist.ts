@@ -1,11 +1,39 @@
+import { useEffect } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
+import { type BusinessProfile, SETUP_KEYS, setupItems } from './setupItems';
 
-// Reminders to set something up can be put off for a week.
+/** What is open now. Null stands for what isn't known yet. */
+export function useSetupChecklist(profile: BusinessProfile | null, clientCount: number | null) {
+  useLanguage();
+  const hidden = useHiddenItems(profile?.id);
+  const open = profile ? setupItems(profile, clientCount) : [];
+  const items = open.filter(({ key, dismissable }) => !dismissable || !hidden.includes(key));
+  return { items, hasUrgent: items.some(({ severity }) => severity === 'urgent') };
+}
+
+function useHiddenItems(userId?: string): string[] {
+  const { data = [], reload } = useLoad(async () => {
+    const ages = await Promise.all(SETUP_KEYS.map((key) => hiddenFor(key, userId)));
+    return SETUP_KEYS.filter((_, place) => ages[place]! < HIDDEN_MS);
+  }, [userId]);
+  useEffect(() => subscribeSetupDismissals(() => void reload()), [reload]);
+  return data;
+}
+
+// Most of it can be put off for a week.
 
 const HIDDEN_MS = 7 * 24 * 60 * 60 * 1000;
 
 const keyOf = (item: string, userId: string | null | undefined) =>
   `@setup_dismiss_${item}_${userId || 'anon'}`;
+
+/** For how long it has been put off, in milliseconds; below 0 when the clock was set back since. */
+async function hiddenFor(item: string, userId?: string | null): Promise<number> {
+  const text = await storage.get(keyOf(item, userId)).catch(() => null);
+  return Date.now() - Number(text ?? NaN);
+}
 
 const listeners = new Set<() => void>();
 
@@ -25,7 +53,6 @@ export async function dismissSetupItem(item: string, userId?: string | null): Pr
 }
 
 export async function isSetupItemDismissed(item: string, userId?: string | null): Promise<boolean> {
-  const text = await storage.get(keyOf(item, userId)).catch(() => null);
-  const age = Date.now() - Number(text ?? NaN);
+  const age = await hiddenFor(item, userId);
   return age >= 0 && age < HIDDEN_MS;
 }

@@ -1,4 +1,6 @@
 import { z } from 'zod';
+import { getRegion } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 
 // Which owners have set up their business, as this device has seen it: without a network they are not asked
@@ -26,4 +28,49 @@ export function markOnboarded(userId: string | null): void {
   if (!userId || onboarded.includes(userId)) return;
   onboarded = [userId, ...onboarded].slice(0, MOST_KEPT);
   storage.set(KEY, JSON.stringify(onboarded)).catch(() => {});
+}
+
+// What a new member typed or reached so far, in parts.
+
+/** Where the device keeps a part: the same user has one in each region. */
+export const firstRunKey = (userId: string, part: string): string =>
+  `tavrel.firstRun.v1.${getRegion()}.${userId}.${part}`;
+
+let writes = Promise.resolve();
+
+/** One write after another, so that the last keystroke is the one that stays. */
+export function saveFirstRunValue(userId: string, part: string, value: string): Promise<void> {
+  const key = firstRunKey(userId, part);
+  const write = writes.then(() => storage.set(key, value));
+  writes = write.catch(() => logger.logEvent('first_run_draft_save_failed', { part }));
+  return write;
+}
+
+/** Below so many clients an owner is offered to import them all at once. */
+export const BULK_IMPORT_NUDGE_BELOW = 10;
+
+const optional = (text: z.ZodString) => text.optional().catch(undefined);
+
+/** How far the guide to the first job has led: from choosing a client to the invoice's reminders. */
+const FirstJobProgress = z.object({
+  stage: z.enum(['client', 'job', 'booked', 'review', 'send', 'reminder', 'off']),
+  clientId: optional(z.string()),
+  /** The day booked. */
+  date: optional(z.string().regex(/^\d{4}-\d\d-\d\d$/)),
+  jobId: optional(z.string()),
+});
+export type FirstJobProgress = z.infer<typeof FirstJobProgress>;
+
+export const GUIDE_PART = 'guide';
+
+export const saveFirstJobProgress = (userId: string, progress: FirstJobProgress): Promise<void> =>
+  saveFirstRunValue(userId, GUIDE_PART, JSON.stringify(progress));
+
+/** Without a readable record there is no guide. */
+export function parseFirstJobProgress(stored?: string | null): FirstJobProgress {
+  try {
+    return FirstJobProgress.parse(JSON.parse(stored ?? ''));
+  } catch {
+    return { stage: 'off' };
+  }
 }

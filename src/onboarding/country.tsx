@@ -1,0 +1,137 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { getCountryLabel, SUPPORTED_COUNTRIES } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+
+export type BusinessCountry = (typeof SUPPORTED_COUNTRIES)[number]['code'];
+
+const written = (value: unknown) => (typeof value === 'string' ? value.trim().toUpperCase() : '');
+
+/** The country where a business can be, however it was written; else null. */
+export function normalizeBusinessCountry(value: unknown): BusinessCountry | null {
+  const code = written(value).replace(/^UK$/, 'GB');
+  return SUPPORTED_COUNTRIES.find((country) => country.code === code)?.code ?? null;
+}
+
+/** What to offer at first. The backend's region is the second best hint. */
+export const resolveOnboardingCountry = (stored: unknown, region: unknown): BusinessCountry =>
+  normalizeBusinessCountry(stored) ?? normalizeBusinessCountry(region) ?? 'AU';
+
+/** Raises an error where saving would undo what was changed elsewhere since the screen opened. */
+export function countryForOnboardingSave(
+  selected: unknown,
+  storedAtOpening: unknown,
+  storedNow: unknown,
+): BusinessCountry {
+  const country = normalizeBusinessCountry(selected);
+  if (!country) throw new Error('Choose a supported business country before finishing setup.');
+  const comparable = (stored: unknown) => normalizeBusinessCountry(stored) ?? written(stored);
+  if (comparable(storedAtOpening) !== comparable(storedNow)) {
+    throw new Error(
+      'Your saved business country changed. Check the country on the Business step before finishing setup.',
+    );
+  }
+  return country;
+}
+
+interface Props {
+  country: string;
+  onChange: (country: BusinessCountry) => void;
+  disabled?: boolean;
+  loading?: boolean;
+  error?: string;
+  onRetry?: () => void;
+}
+
+export function BusinessCountryPicker({ loading, error, onRetry, ...choice }: Props) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View>
+      <Text style={styles.title}>{t('onboarding.countryLabel')}</Text>
+      {loading ? (
+        <ActivityIndicator aria-label={t('onboarding.countryLoading')} style={styles.control} />
+      ) : error ? (
+        <>
+          <InlineError message={error} />
+          {onRetry ? <LinkButton label={t('onboarding.countryRetry')} onPress={onRetry} /> : null}
+        </>
+      ) : (
+        <Choice {...choice} />
+      )}
+      <Text style={styles.hint}>{t('onboarding.countryHint')}</Text>
+    </View>
+  );
+}
+
+function Choice({ country, onChange, disabled }: Pick<Props, 'country' | 'onChange' | 'disabled'>) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const [isOpen, setIsOpen] = useState(false);
+  const title = t('onboarding.countryLabel');
+  const label = getCountryLabel(country);
+
+  function choose(code: BusinessCountry): void {
+    onChange(code);
+    setIsOpen(false);
+  }
+  return (
+    <View style={[styles.box, disabled && styles.dimmed]}>
+      <Pressable
+        role="button"
+        aria-label={`${title}: ${label}`}
+        aria-expanded={isOpen}
+        disabled={disabled}
+        onPress={() => setIsOpen(!isOpen)}
+        style={styles.control}
+      >
+        <Text style={styles.label}>{label}</Text>
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={22} color={colors.textSecondary} />
+      </Pressable>
+      {isOpen ? (
+        <View role="radiogroup" aria-label={title}>
+          {SUPPORTED_COUNTRIES.map(({ code }) => (
+            <Pressable
+              key={code}
+              role="radio"
+              aria-checked={code === country}
+              disabled={disabled}
+              onPress={() => choose(code)}
+              style={[styles.control, styles.option]}
+            >
+              <Text style={styles.label}>{getCountryLabel(code)}</Text>
+              {code === country ? <Icon name="checkmark" size={22} color={colors.successStrong} /> : null}
+            </Pressable>
+          ))}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    title: { ...boldText(16), marginBottom: Spacing.xs, color: colors.textPrimary },
+    hint: { marginTop: Spacing.xs, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    box: {
+      borderWidth: 1,
+      borderColor: colors.borderStrong,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    dimmed: { opacity: 0.5 },
+    control: {
+      minHeight: 50,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'space-between',
+      paddingHorizontal: Spacing.md,
+    },
+    option: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
+    label: { fontSize: 17, color: colors.textPrimary },
+  });

@@ -1,0 +1,57 @@
+import { z } from 'zod';
+import type { Database } from '@/core/database';
+
+type Profile = Pick<
+  Database['public']['Tables']['profiles']['Row'],
+  | 'stripe_onboarded'
+  | 'stripe_account_id'
+  | 'online_payments_disabled'
+  | 'show_bank_on_invoices'
+  | 'bank_bsb'
+  | 'bank_account'
+  | 'payment_instructions'
+>;
+
+export interface InvoicingCapability {
+  /** Cards, and debits by the card processor. */
+  stripe: boolean;
+  bank: boolean;
+  /** Ways that the app takes no part in, such as cash. */
+  outside: boolean;
+  capable: boolean;
+  primary: 'stripe' | 'bank' | 'outside' | 'none';
+}
+
+/** How clients can pay the business, as its invoices say. */
+export function getInvoicingCapability(profile?: Profile | null): InvoicingCapability {
+  const stripe =
+    !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
+  const bank =
+    !!profile?.show_bank_on_invoices && !!profile.bank_bsb?.trim() && !!profile.bank_account?.trim();
+  const outside = hasUsableInstructions(profile?.payment_instructions);
+  const primary = stripe ? 'stripe' : bank ? 'bank' : outside ? 'outside' : 'none';
+  return { stripe, bank, outside, capable: primary !== 'none', primary };
+}
+
+const switchedOn = z.object({ on: z.literal(true) });
+const filled = z.string().trim().min(1);
+const USABLE = {
+  zelle: switchedOn.extend({ to: filled }),
+  venmo: switchedOn.extend({ handle: filled }),
+  cash_app: switchedOn.extend({ tag: filled }),
+  check: switchedOn,
+  cash: switchedOn,
+};
+
+/** Whether the stored instructions name a way to pay. Some rows hold them as JSON text. */
+function hasUsableInstructions(stored: unknown): boolean {
+  if (typeof stored === 'string') {
+    try {
+      return hasUsableInstructions(JSON.parse(stored));
+    } catch {
+      return false;
+    }
+  }
+  const methods = Object(stored) as Record<string, unknown>;
+  return Object.entries(USABLE).some(([method, shape]) => shape.safeParse(methods[method]).success);
+}
