@@ -5,6 +5,7 @@ import type { RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
 import { outboxPage } from './outboxPage.ts';
 import { chatService, mailService, smsService } from './senders.ts';
+import { weatherService } from './weather.ts';
 
 /**
  * Each stands in for a service of another company, under /NAME/. Its address and the region's own key
@@ -19,6 +20,7 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
 export function outsideService(regions: Record<Region, RegionSetup>): Service {
   const app = new Hono();
   app.get('/outbox', (c) => c.html(outboxPage(regions), 200, { 'cache-control': 'no-store' }));
+  app.all('/weather/*', (c) => weatherService(c.req.raw));
   for (const [name, standIn] of Object.entries(STAND_INS)) {
     const serviceByKey = new Map(
       REGIONS.map((region) => [keyFor(name, region, regions[region].keys), standIn(regions[region])]),

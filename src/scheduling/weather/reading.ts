@@ -1,0 +1,70 @@
+import type { ForecastDay, WeatherForecast, WeatherUnits } from './answer';
+
+// What the screens say of a forecast.
+
+export const RAIN_LIKELY_PCT = 60;
+
+/** The kinds of the service's codes, each up to its highest one. */
+const KINDS = [
+  [0, 'clear'],
+  [2, 'partlyCloudy'],
+  [3, 'cloudy'],
+  [48, 'fog'],
+  [57, 'drizzle'],
+  [67, 'rain'],
+  [77, 'snow'],
+  [82, 'showers'],
+  [86, 'snow'],
+  [Infinity, 'storm'],
+] as const;
+export type WeatherKind = (typeof KINDS)[number][1];
+
+const ICONS = {
+  clear: 'sunny-outline',
+  partlyCloudy: 'partly-sunny-outline',
+  cloudy: 'cloud-outline',
+  fog: 'cloud-outline',
+  drizzle: 'rainy-outline',
+  rain: 'rainy-outline',
+  showers: 'rainy-outline',
+  snow: 'snow-outline',
+  storm: 'thunderstorm-outline',
+} as const satisfies Record<WeatherKind, string>;
+
+export const weatherKind = (code: number | null): WeatherKind =>
+  (code !== null && KINDS.find(([highest]) => code <= highest)?.[1]) || 'cloudy';
+
+export const weatherIcon = (code: number | null) => ICONS[weatherKind(code)];
+
+export const dayWeather = (forecast: WeatherForecast | null, date: string): ForecastDay | null =>
+  forecast?.days.find((day) => day.date === date) ?? null;
+
+const nowOn = (forecast: WeatherForecast | null, date: string) =>
+  forecast?.today === date ? forecast.now : null;
+
+/** Now's temperature for today, else the day's highest. */
+export const chipTemp = (forecast: WeatherForecast | null, date: string): number | null =>
+  nowOn(forecast, date)?.temp ?? dayWeather(forecast, date)?.tempMax ?? null;
+
+/** Now's weather for today, else the day's. */
+export const chipCode = (forecast: WeatherForecast | null, date: string): number | null =>
+  nowOn(forecast, date)?.code ?? dayWeather(forecast, date)?.code ?? null;
+
+export const rainLikely = (day?: Pick<ForecastDay, 'rainChanceMax'> | null): boolean =>
+  (day?.rainChanceMax ?? 0) >= RAIN_LIKELY_PCT;
+
+export const formatTemp = (value: number | null | undefined, units: WeatherUnits): string =>
+  formatted(value, units.temp);
+
+export const formatPct = (value?: number | null): string => formatted(value, '%');
+
+const formatted = (value: number | null | undefined, unit: string) =>
+  typeof value === 'number' ? `${Math.round(value)}${unit}` : '–';
+
+/** The clock time as a text such as "2025-04-10T06:05" has it, whatever the phone's zone; "" without one. */
+export function formatClock(text: string | null | undefined, locale: string): string {
+  const [, clock] = /^\d{4}-\d{2}-\d{2}[T ](\d{2}:\d{2})/.exec(text ?? '') ?? [];
+  const time = new Date(`1970-01-01T${clock}Z`);
+  if (Number.isNaN(time.getTime())) return '';
+  return new Intl.DateTimeFormat(locale, { timeStyle: 'short', timeZone: 'UTC' }).format(time);
+}
