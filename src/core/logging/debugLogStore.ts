@@ -42,7 +42,7 @@ export const DebugLogStore = {
     try {
       await DebugLogStore.flush();
       const since = days === undefined ? 0 : Date.now() - days * DAY_MS;
-      const names = (await files.list(FOLDER)).toSorted().filter((name) => writtenAt(name) >= since);
+      const names = (await files.list(FOLDER)).sort().filter((name) => writtenAt(name) >= since);
       const texts = await Promise.all(names.map((name) => files.read(pathOf(name)).catch(() => '')));
       return texts.join('');
     } catch (error) {
@@ -68,7 +68,7 @@ async function write(text: string): Promise<void> {
 
 async function trim(): Promise<void> {
   try {
-    const names = (await files.list(FOLDER)).toSorted();
+    const names = (await files.list(FOLDER)).sort();
     let held = await files.size(FOLDER);
     if (names.length >= FEWEST_TRIMMED && held > LARGEST) {
       for (const name of names) {
