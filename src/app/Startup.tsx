@@ -1,29 +1,50 @@
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { t } from '@/i18n/messages';
 import { boldText, Spacing } from './ui/theme';
 
-interface Props {
+// Screens for who can't be let in, or not yet.
+
+export const PlainScreen = ({ children }: { children: ReactNode }) => (
+  <View style={styles.screen}>{children}</View>
+);
+
+interface FontProps {
+  /** Without them the system's serves. */
   hasFonts: boolean;
 }
 
+interface ButtonProps extends FontProps {
+  label: string;
+  onPress: () => void;
+}
+
+export const PlainButton = ({ label, hasFonts, onPress }: ButtonProps) => (
+  <Pressable
+    role="button"
+    onPress={onPress}
+    style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+  >
+    <Text style={[styles.text, styles.label, !hasFonts && styles.systemFont]}>{label}</Text>
+  </Pressable>
+);
+
 /** While it is being found out who is signed in. */
-export const StartingScreen = ({ hasFonts }: Props) => (
-  <View style={styles.screen}>
+export const StartingScreen = ({ hasFonts }: FontProps) => (
+  <PlainScreen>
     <ActivityIndicator size="large" color="black" />
     <Text style={[styles.text, !hasFonts && styles.systemFont]}>{t('common.loadingTavrel')}</Text>
-  </View>
+  </PlainScreen>
 );
 
 /** The phone's record of the account's region couldn't be read. */
-export const StartFailedScreen = ({ hasFonts, onRetry }: Props & { onRetry: () => void }) => (
-  <View style={styles.screen}>
+export const StartFailedScreen = ({ hasFonts, onRetry }: FontProps & { onRetry: () => void }) => (
+  <PlainScreen>
     <Text role="alert" style={[styles.text, !hasFonts && styles.systemFont]}>
       {t('auth.regionalServerUnavailable')}
     </Text>
-    <Pressable role="button" onPress={onRetry} style={styles.button}>
-      <Text style={[styles.text, styles.label, !hasFonts && styles.systemFont]}>{t('common.retry')}</Text>
-    </Pressable>
-  </View>
+    <PlainButton label={t('common.retry')} hasFonts={hasFonts} onPress={onRetry} />
+  </PlainScreen>
 );
 
 const styles = StyleSheet.create({
@@ -31,7 +52,7 @@ const styles = StyleSheet.create({
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: Spacing.lg,
+    gap: Spacing.md,
     padding: Spacing.xl,
     backgroundColor: 'white',
   },
@@ -40,9 +61,11 @@ const styles = StyleSheet.create({
   button: {
     minHeight: 48,
     justifyContent: 'center',
+    marginTop: Spacing.sm,
     paddingHorizontal: Spacing.xl,
     borderRadius: 999,
     backgroundColor: 'black',
   },
+  pressed: { opacity: 0.7 },
   label: { color: 'white' },
 });
