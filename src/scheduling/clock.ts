@@ -1,3 +1,5 @@
+import { Temporal } from 'temporal-polyfill';
+
 // Times of day are minutes after midnight: 450 is 07:30.
 
 const TIME_OF_DAY = /^(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?$/;
@@ -23,4 +25,14 @@ export function minutesToTimeStr(minutes?: number | null): string {
   if (!Number.isFinite(minutes)) return '--:--';
   const shown = Math.min(Math.max(Math.round(minutes!), 0), 24 * 60 - 1);
   return [Math.floor(shown / 60), shown % 60].map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** The time where the business is; on the phone for a business without a zone. */
+export function nowIn(tzid?: string | null): Temporal.ZonedDateTime {
+  const now = Temporal.Now.zonedDateTimeISO();
+  try {
+    return tzid && tzid !== 'Etc/UTC' ? now.withTimeZone(tzid) : now;
+  } catch {
+    return now;
+  }
 }

@@ -1,0 +1,48 @@
+import { Colors } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+
+/** Working minutes by weekday, 0 being Sunday. A weekday that is missing has 400; with 0 nobody works. */
+export type CapacityMap = Readonly<Partial<Record<number, number>>>;
+
+/** How full a day is. */
+export interface DayCapacity {
+  bookedMinutes: number;
+  maxMinutes: number;
+  remainingMinutes: number;
+  /** "Plenty of room" */
+  phrase: string;
+  color: string;
+}
+
+export const getMaxMinutesForDay = (capacity: CapacityMap | null | undefined, weekday: number): number =>
+  capacity?.[weekday] ?? 400;
+
+export function getDayCapacity(bookedMinutes: number, maxMinutes = 400): DayCapacity {
+  const [phrase, color] = fillLevel(bookedMinutes, maxMinutes);
+  const remainingMinutes = Math.max(maxMinutes - bookedMinutes, 0);
+  return { bookedMinutes, maxMinutes, remainingMinutes, phrase: t(phrase), color: Colors[color] };
+}
+
+function fillLevel(booked: number, max: number): [phrase: string, color: keyof typeof Colors] {
+  if (booked === 0)
+    return max > 0 ? ['home.capacityWideOpen', 'success'] : ['home.capacityClosed', 'textMuted'];
+  if (booked > max) return ['home.capacityOvertime', 'danger'];
+  const share = max > 0 ? booked / max : 0;
+  if (share >= 1) return ['home.capacityMaxedOut', 'danger'];
+  if (share >= 0.95) return ['home.capacityNearlyFull', 'danger'];
+  if (share >= 0.75) return ['home.capacityRunningHot', 'warning'];
+  if (share >= 0.5) return ['home.capacitySolidDay', 'warning'];
+  return ['home.capacityPlentyOfRoom', 'success'];
+}
+
+/** The colour of a day's dot in a calendar. */
+export const getDotColor = (bookedMinutes: number, maxMinutes?: number): string =>
+  getDayCapacity(bookedMinutes, maxMinutes).color;
+
+/** "1h 30m" */
+export function formatHours(minutes: number): string {
+  const whole = Math.round(minutes);
+  if (!(whole > 0 && whole < Infinity)) return '0m';
+  const hours = Math.floor(whole / 60);
+  return [hours && `${hours}h`, whole % 60 && `${whole % 60}m`].filter(Boolean).join(' ');
+}

@@ -1,0 +1,117 @@
+import { minutesToTimeStr, timeStrToMinutes } from './clock';
+import { readStop, type RunEntry } from './runStops';
+import { type RunDiagnostic, type TimedStop, timeStops, wholeMinutes, windowText } from './runTimes';
+import {
+  CANDIDATE,
+  candidateStop,
+  clientNameOf,
+  dayLimits,
+  hasNoLength,
+  type NewJob,
+  placeAt,
+  type SlotAnchor,
+  type SlotFlag,
+  type SlotOption,
+  wasBegun,
+} from './slotOption';
+import type { MaybePlaced } from './travel';
+
+const DAY = 24 * 60;
+const MANUAL_PENALTY = 5000;
+
+/**
+ * The places of a day with locked times. At each the whole run is timed around the job, and what that
+ * breaks is for the user to settle. `dayJobs` must be in run order.
+ */
+export function anchoredInsertionOptions(
+  dayJobs: readonly RunEntry[],
+  job: NewJob,
+  dayStart?: string | null,
+  home?: MaybePlaced | null,
+  maxMinutes = 400,
+  date?: string | null,
+  tzid?: string | null,
+  anchorTime?: string | null,
+): SlotOption[] {
+  const day = { date, tzid };
+  const runStart = timeStrToMinutes(anchorTime || dayStart);
+  const closing = Math.min(timeStrToMinutes(dayStart) + maxMinutes, DAY);
+  const { isPast, nextMinute } = dayLimits(day);
+  const stops = dayJobs.map((entry) => readStop(entry, day));
+  const candidate = candidateStop(job);
+  const lastBegun = dayJobs.findLastIndex(wasBegun);
+  const asItStands = timeStops(stops, runStart, home);
+  const stopAsItStands = new Map(asItStands.map((stop) => [stop.entry.id, stop]));
+
+  function problemsAt(index: number, run: TimedStop[]): RunDiagnostic[] {
+    const { start, leg } = run[index]!;
+    const problems = run.flatMap((stop) => stop.diagnostics).filter(isNew);
+    const report = (code: RunDiagnostic['code'], jobId: string, minutes: number, time?: string) =>
+      problems.push({ code, jobId, minutes: Math.max(wholeMinutes(minutes), 0), time });
+
+    for (const stop of run) {
+      const { id } = stop.entry;
+      const planned = stopAsItStands.get(id)?.start ?? -Infinity;
+      if (!wasBegun(stop.entry) && nextMinute !== null && stop.start < Math.min(nextMinute, planned))
+        report('past_time', id, nextMinute - stop.start);
+      if (stop.end > closing) report('after_closing', id, stop.end - closing, minutesToTimeStr(closing));
+    }
+    if (maxMinutes <= 0 || hasNoLength(job))
+      report('after_closing', CANDIDATE, job.duration_minutes ?? 30, minutesToTimeStr(closing));
+    if (isPast || start - leg < (nextMinute ?? -Infinity))
+      report('past_time', CANDIDATE, (nextMinute ?? DAY) + leg - start);
+    if (index <= lastBegun) report('cannot_reach_pin', CANDIDATE, 0);
+
+    const seen = new Set<string>();
+    return problems.filter(({ code, jobId, anchorId }) => {
+      const key = [code, jobId, anchorId].join();
+      return !seen.has(key) && seen.add(key);
+    });
+  }
+
+  /** Whether the job brings the problem: it wasn't there before, or was smaller. */
+  function isNew({ code, jobId, anchorId, minutes }: RunDiagnostic): boolean {
+    if (code !== 'before_workday' && code !== 'cannot_reach_pin') return true;
+    const known = stopAsItStands.get(jobId)?.diagnostics ?? [];
+    return !known.some(
+      (other) =>
+        other.code === code &&
+        other.minutes >= minutes &&
+        (code === 'before_workday' || other.anchorId === anchorId),
+    );
+  }
+
+  const anchorAt = (index: number): SlotAnchor | undefined => {
+    const stop = stops[index];
+    if (!stop || stop.pin === null) return undefined;
+    return { id: stop.entry.id, name: clientNameOf(stop.entry), time: minutesToTimeStr(stop.pin) };
+  };
+
+  return Array.from({ length: stops.length + 1 }, (_, index) => {
+    const run = timeStops(stops.toSpliced(index, 0, candidate), runStart, home);
+    const { start, end, leg } = run[index]!;
+    const diagnostics = problemsAt(index, run);
+    const isManual = diagnostics.some(({ code }) => code !== 'travel_unknown');
+    const flags: SlotFlag[] = [];
+    if (isManual) flags.push('manual');
+    if (diagnostics.some(({ code }) => code === 'travel_unknown')) flags.push('unknown_location');
+    return {
+      ...placeAt(index, dayJobs),
+      window: windowText({ start, end }),
+      start_min: start,
+      end_min: end,
+      travel_minutes: leg,
+      day_end_min: latestEnd(run),
+      efficiency_score: drivingMinutes(run) - drivingMinutes(asItStands) + (isManual ? MANUAL_PENALTY : 0),
+      flags,
+      diagnostics,
+      fixed_start_time: job.fixed_start_time ?? null,
+      beforeAnchor: anchorAt(index),
+      afterAnchor: anchorAt(index - 1),
+    };
+  });
+}
+
+const drivingMinutes = (run: TimedStop[]): number => run.reduce((sum, { leg }) => sum + leg, 0);
+
+export const latestEnd = (run: TimedStop[]): number => Math.max(...run.map(({ end }) => end));

@@ -1,0 +1,87 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import type { CapacityMap } from './capacity';
+import { compareRunOrder } from './runOrder';
+
+const PAGE = 50;
+const COLUMNS = `id, client_id, scheduled_date, sort_order, created_at, fixed_start_time, duration_minutes, service_type,
+  price, status, started_at, completed_at, frequency, assigned_to, helper_id, property_id, lat, lng, location_address,
+  clients(id, name, address_text, lat, lng)`;
+
+/** What is planned on some days, and how long each weekday is worked. */
+export interface QuickAddWorkload {
+  /** In run order */
+  jobsByDate: Record<string, WorkloadJob[]>;
+  capacity: CapacityMap;
+  /** Weekdays that are not worked, 0 being Sunday */
+  inactiveDows: Set<number>;
+}
+
+export type WorkloadJob = ReturnType<typeof toWorkloadJob>;
+
+/** From the first to the last day, both included. */
+export async function fetchQuickAddWorkload(
+  businessId: string,
+  fromDate: string,
+  toDate: string,
+): Promise<QuickAddWorkload> {
+  const [rows, week] = await Promise.all([
+    fetchJobs(businessId, fromDate, toDate),
+    dataOf(
+      getClient()
+        .from('user_schedules')
+        .select('day_of_week, max_minutes, is_active')
+        .eq('user_id', businessId),
+    ),
+  ]);
+  const jobsByDate: QuickAddWorkload['jobsByDate'] = {};
+  for (const job of rows.map(toWorkloadJob).sort(compareRunOrder))
+    (jobsByDate[job.scheduled_date!] ??= []).push(job);
+  return {
+    jobsByDate,
+    capacity: Object.fromEntries(
+      week.filter((day) => day.max_minutes !== null).map((day) => [day.day_of_week, day.max_minutes!]),
+    ),
+    inactiveDows: new Set(week.filter((day) => day.is_active === false).map((day) => day.day_of_week)),
+  };
+}
+
+type JobRow = Awaited<ReturnType<typeof fetchPage>>[number];
+
+async function fetchJobs(...days: [businessId: string, fromDate: string, toDate: string]): Promise<JobRow[]> {
+  const rows: JobRow[] = [];
+  for (;;) {
+    const page = await fetchPage(rows.length, ...days);
+    rows.push(...page);
+    if (page.length < PAGE) return rows;
+  }
+}
+
+const fetchPage = (offset: number, businessId: string, fromDate: string, toDate: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select(COLUMNS)
+      .eq('user_id', businessId)
+      .gte('scheduled_date', fromDate)
+      .lte('scheduled_date', toDate)
+      .not('archived', 'is', true)
+      .not('status', 'in', '(washed_out,skipped)')
+      .order('scheduled_date')
+      .order('id')
+      .range(offset, offset + PAGE - 1),
+  );
+
+function toWorkloadJob({ client_id, property_id, location_address, clients: client, ...row }: JobRow) {
+  const ownPlace = property_id ? row : undefined;
+  return {
+    ...row,
+    clientId: client?.id ?? client_id,
+    clientName: client?.name ?? null,
+    address: (property_id && location_address) || client?.address_text || null,
+    lat: ownPlace?.lat ?? client?.lat ?? null,
+    lng: ownPlace?.lng ?? client?.lng ?? null,
+    sort_order: row.sort_order ?? 0,
+    preferWhatsApp: false,
+  };
+}

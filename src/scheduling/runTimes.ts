@@ -1,0 +1,172 @@
+import { minutesToTimeStr, timeStrToMinutes } from './clock';
+import { compareRunOrder } from './runOrder';
+import { readStop, type RunDay, type RunEntry, type Stop } from './runStops';
+import { estimateTravelMinutes, getDistanceKm, isPlaced, type MaybePlaced } from './travel';
+import { getCachedWeights } from './weights';
+
+/** What is wrong with a stop's time. */
+export interface RunDiagnostic {
+  code: 'travel_unknown' | 'before_workday' | 'cannot_reach_pin' | 'past_time' | 'after_closing';
+  jobId: string;
+  /** How late, early or long */
+  minutes: number;
+  /** The time of day that can't be kept */
+  time?: string | null;
+  /** The pinned stop that the problem comes from, and its client */
+  anchorId?: string;
+  name?: string | null;
+}
+
+export type RunTimeRow<Entry extends RunEntry = RunEntry> = Entry & {
+  start_min: number;
+  end_min: number;
+  /** Minutes of the drive to the stop */
+  travel_time: number;
+  travel_distance_km: number | null;
+  /** The drive starts at home. */
+  from_home: boolean;
+  diagnostics: RunDiagnostic[];
+  overlap_warning?: string;
+  /** "~ 08:10 - 08:40" */
+  calculated_window: string;
+};
+
+interface TimingOptions {
+  /** The minute it is now; for today's run alone. */
+  nowMinutes?: number | null;
+  /** False leaves idle time before a pinned stop where it is. */
+  packBeforePins?: boolean;
+}
+export type RunTimeOptions = RunDay & TimingOptions;
+
+/**
+ * When each stop of a day's run starts and ends. The run starts at `anchorTime`, else at `startTime`, and
+ * at `home`.
+ */
+export const calculateRunTimes = <Entry extends RunEntry>(
+  entries: readonly Entry[] | null | undefined,
+  startTime: string | null = '07:30',
+  anchorTime?: string | null,
+  home?: MaybePlaced | null,
+  options: RunTimeOptions = {},
+): RunTimeRow<Entry>[] =>
+  timeStops(
+    [...(entries ?? [])].sort(compareRunOrder).map((entry) => readStop(entry, options)),
+    timeStrToMinutes(anchorTime || startTime),
+    home,
+    options,
+  ).map((timed) => ({
+    ...timed.entry,
+    start_min: timed.start,
+    end_min: timed.end,
+    travel_time: timed.leg,
+    travel_distance_km: timed.km,
+    from_home: timed.isFromHome,
+    diagnostics: timed.diagnostics,
+    overlap_warning: timed.clashes ? 'Set time clashes with the previous job' : undefined,
+    calculated_window: windowText(timed),
+  }));
+
+/** A side outside the day isn't shown. */
+export const windowText = ({ start, end }: Pick<TimedStop, 'start' | 'end'>): string =>
+  `~ ${[start, end].map((minute) => minutesToTimeStr(minute >= 0 && minute < 24 * 60 ? minute : null)).join(' - ')}`;
+
+export interface TimedStop<Entry extends RunEntry = RunEntry> extends Stop<Entry> {
+  start: number;
+  end: number;
+  /** When the crew can leave: what really happened may have taken longer. */
+  busyUntil: number;
+  /** Minutes of the drive to the stop */
+  leg: number;
+  km: number | null;
+  isFromHome: boolean;
+  diagnostics: RunDiagnostic[];
+  clashes: boolean;
+}
+
+/** Times stops that are in run order. */
+export function timeStops<Entry extends RunEntry>(
+  stops: readonly Stop<Entry>[],
+  runStart: number,
+  home?: MaybePlaced | null,
+  { nowMinutes, packBeforePins = true }: TimingOptions = {},
+): TimedStop<Entry>[] {
+  const run = oneAfterTheOther(stops, runStart, home);
+  if (packBeforePins) closeGapsBeforePins(run);
+  findProblems(run, runStart, nowMinutes);
+  return run;
+}
+
+function oneAfterTheOther<Entry extends RunEntry>(
+  stops: readonly Stop<Entry>[],
+  runStart: number,
+  home?: MaybePlaced | null,
+): TimedStop<Entry>[] {
+  let free = runStart;
+  let place = home;
+  let isAtHome = true;
+  return stops.map((stop) => {
+    const { entry, pin, duration, actualStart, actualEnd, storedStart } = stop;
+    const isBlock = !!entry.is_block;
+    const km = isBlock ? null : getDistanceKm(place?.lat, place?.lng, entry.lat, entry.lng);
+    const leg = isBlock ? 0 : km === null ? getCachedWeights().f : estimateTravelMinutes(km);
+    const isFromHome = !isBlock && isAtHome && isPlaced(home);
+    if (!isBlock) {
+      place = entry;
+      isAtHome = false;
+    }
+
+    const start = pin ?? actualStart ?? storedStart ?? free + leg;
+    const end = pin === null && actualEnd !== null ? Math.max(start, actualEnd) : start + duration;
+    free = Math.max(end, actualEnd ?? (actualStart === null ? end : actualStart + duration));
+    const diagnostics: RunDiagnostic[] =
+      isBlock || km !== null ? [] : [{ code: 'travel_unknown', jobId: entry.id, minutes: leg }];
+    return { ...stop, start, end, busyUntil: free, leg, km, isFromHome, diagnostics, clashes: false };
+  });
+}
+
+/** What can still move is worked right before the pinned stop that comes next. */
+function closeGapsBeforePins(run: TimedStop[]): void {
+  let next: TimedStop | undefined;
+  for (const stop of run.toReversed()) {
+    if (stop.pin === null && stop.isDone) next = undefined;
+    else if (stop.pin !== null) next = stop;
+    else if (next) {
+      stop.end = next.start - next.leg;
+      stop.start = stop.end - stop.duration;
+      stop.busyUntil = stop.end;
+      next = stop;
+    }
+  }
+}
+
+function findProblems(run: TimedStop[], runStart: number, nowMinutes?: number | null): void {
+  run.forEach((stop, i) => {
+    const { entry, start, diagnostics } = stop;
+    const jobId = entry.id;
+    const early = wholeMinutes(runStart - start);
+    const late = wholeMinutes((run[i - 1]?.busyUntil ?? runStart) + stop.leg - start);
+    const past = wholeMinutes((nowMinutes ?? -Infinity) - start);
+    // The pinned stop to which this one leads
+    const anchor = early > 0 || late > 0 ? run.slice(i).find(({ pin }) => pin !== null) : undefined;
+    const anchorId = anchor?.entry.id;
+
+    if (early > 0) {
+      const time = minutesToTimeStr(runStart);
+      diagnostics.push({ code: 'before_workday', jobId, minutes: early, time, anchorId });
+    }
+    if (stop.isDone) return;
+    // A run may begin with a pinned stop at any time.
+    if (late > 0 && anchor && !(i === 0 && anchor === stop)) {
+      const { fixed_start_time: time, clientName: name } = anchor.entry;
+      for (const concerned of new Set([stop, anchor])) {
+        concerned.diagnostics.push({ code: 'cannot_reach_pin', jobId, minutes: late, time, anchorId, name });
+        concerned.clashes = true;
+      }
+    }
+    if (past > 0) diagnostics.push({ code: 'past_time', jobId, minutes: past });
+  });
+}
+
+/** Rounded up, but for what adding fractions leaves over. */
+export const wholeMinutes = (minutes: number): number => Math.ceil(minutes - 1e-6);

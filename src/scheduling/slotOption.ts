@@ -1,0 +1,94 @@
+import { t } from '@/i18n/messages';
+import { nowIn } from './clock';
+import { readStop, type RunDay, type RunEntry, type Stop } from './runStops';
+import type { RunDiagnostic } from './runTimes';
+import type { MaybePlaced } from './travel';
+
+/** The job that looks for its place. */
+export interface NewJob extends MaybePlaced {
+  duration_minutes?: number | null;
+  fixed_start_time?: string | null;
+  clientName?: string | null;
+}
+
+/** A place in a day's run where the new job could go. */
+export interface SlotOption {
+  /** "start", "end", or "after_" and the id of the stop before it */
+  key: string;
+  label: string;
+  /** "~ 08:10 - 08:40", or that the time isn't known yet */
+  window: string;
+  /** In run order; the number of stops for the end of the run */
+  insertIndex: number;
+  sort_order: number;
+  /** Lower is better. */
+  efficiency_score: number;
+  travel_minutes: number;
+  start_min: number | null;
+  end_min: number | null;
+  /** When the run ends with the job in it */
+  day_end_min: number | null;
+  flags: SlotFlag[];
+  // Only on a day with locked times:
+  /** The problems that this place brings */
+  diagnostics?: RunDiagnostic[];
+  fixed_start_time?: string | null;
+  /** The stop right after the place, if its time is locked */
+  beforeAnchor?: SlotAnchor;
+  /** The stop right before it, likewise */
+  afterAnchor?: SlotAnchor;
+}
+
+export interface SlotAnchor {
+  id: string;
+  name: string;
+  /** "HH:MM" */
+  time: string;
+}
+
+export type SlotFlag =
+  | 'backtracking'
+  | 'outbound_inefficiency'
+  | 'uncertain_in'
+  | 'better_return'
+  | 'late'
+  /** The user must settle the time. */
+  | 'manual'
+  | 'unknown_location';
+
+export const CANDIDATE = '__quick_add_candidate__';
+
+/** The new job as a stop of the run */
+export const candidateStop = (job: NewJob): Stop => readStop({ ...job, id: CANDIDATE });
+
+export const hasNoLength = ({ duration_minutes }: NewJob): boolean => (duration_minutes ?? 30) <= 0;
+
+/** Nothing can be placed before such a stop any more. */
+export const wasBegun = ({ status, started_at, completed_at }: RunEntry): boolean =>
+  status === 'completed' || !!started_at || !!completed_at;
+
+/** What is left of a day. */
+export function dayLimits({ date, tzid }: RunDay) {
+  const now = nowIn(tzid);
+  const today = now.toPlainDate().toString();
+  return {
+    isPast: !!date && date < today,
+    /** The first whole minute to come; null on other days than today */
+    nextMinute: date === today ? now.hour * 60 + now.minute + Number(now.second > 0) : null,
+  };
+}
+
+/** How a place is named, whatever it costs. */
+export function placeAt(
+  index: number,
+  run: readonly RunEntry[],
+): Pick<SlotOption, 'key' | 'label' | 'insertIndex' | 'sort_order'> {
+  const before = run[index - 1];
+  const place = { insertIndex: index, sort_order: index + 1 };
+  if (!before) return { ...place, key: 'start', label: t('quickAdd.slotStartOfDay') };
+  if (index === run.length) return { ...place, key: 'end', label: t('quickAdd.slotEndOfDay') };
+  const label = t('quickAdd.slotAfter', { name: clientNameOf(before) });
+  return { ...place, key: `after_${before.id}`, label };
+}
+
+export const clientNameOf = (stop: RunEntry): string => stop.clientName || t('term.job');
