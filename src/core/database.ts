@@ -240,6 +240,42 @@ export type Database = {
           },
         ]
       >;
+      job_photos: Table<
+        {
+          id: string;
+          business_id: string;
+          job_id: string | null;
+          invoice_id: string | null;
+          uploaded_by: string;
+          storage_path: string;
+          shared_with_client: boolean;
+          created_at: string;
+        },
+        'business_id' | 'uploaded_by' | 'storage_path',
+        [
+          {
+            foreignKeyName: 'job_photos_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'job_photos_invoice_id_fkey';
+            columns: ['invoice_id', 'business_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'job_photos_job_id_fkey';
+            columns: ['job_id', 'business_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+        ]
+      >;
       jobs: Table<
         {
           id: string;

@@ -1,0 +1,79 @@
+-- Photos of visits and invoices, in the bucket `job-photos`
+create table job_photos (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  job_id uuid,
+  invoice_id uuid,
+  uploaded_by uuid not null,
+  storage_path text not null unique,
+  shared_with_client boolean not null default false,
+  created_at timestamptz not null default now(),
+  check (num_nonnulls(job_id, invoice_id) = 1),
+  -- An invoice's page shows whatever lies there.
+  check (starts_with(storage_path, business_id::text || '/')),
+  constraint job_photos_job_id_fkey
+    foreign key (job_id, business_id) references jobs (id, user_id) deferrable,
+  constraint job_photos_invoice_id_fkey
+    foreign key (invoice_id, business_id) references invoices (id, user_id) deferrable
+);
+create index on job_photos (business_id);
+create index on job_photos (job_id);
+create index on job_photos (invoice_id);
+
+-- None of them looks at the job: a phone keeps a photo whose job isn't there yet, but gives up on one that
+-- it may not add.
+alter table job_photos enable row level security;
+create policy "members read" on job_photos for select
+  using (business_id = any (array(select private.member_of())));
+create policy "members add as themselves" on job_photos for insert with check (
+  business_id = any (array(select private.member_of())) and uploaded_by = (select auth.uid())
+);
+create policy "members switch sharing" on job_photos for update
+  using (business_id = any (array(select private.member_of())));
+create policy "owner deletes" on job_photos for delete
+  using (business_id = any (array(select private.owner_of())));
+
+create trigger job_photos_server_columns before update on job_photos
+  for each row execute function private.keep_server_columns(
+    'id', 'business_id', 'job_id', 'invoice_id', 'uploaded_by', 'storage_path', 'created_at');
+
+/** An invoice shows 20 photos at most, its own and those of its visits. Visits without one have no limit. */
+create function private.limit_invoice_photos() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  shown_on uuid := coalesce(new.invoice_id, (select invoice_id from public.jobs where id = new.job_id));
+begin
+  -- One after another, or two phones could both add the last one.
+  perform pg_advisory_xact_lock(hashtextextended('photos of ' || shown_on, 0));
+  if (
+    select count(*) from public.job_photos
+    where (invoice_id = shown_on or job_id = any (array(select id from public.jobs where invoice_id = shown_on)))
+      and shared_with_client and id <> new.id
+  ) >= 20 then
+    raise exception 'invoice_photo_limit_reached';
+  end if;
+  return new;
+end $$;
+create trigger job_photos_limit before insert or update of shared_with_client on job_photos
+  for each row when (new.shared_with_client) execute function private.limit_invoice_photos();
+
+insert into storage.buckets (id, name, public) values ('job-photos', 'job-photos', false);
+
+-- The first folder is the business.
+create policy "members read job photos" on storage.objects for select using (
+  bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
+);
+create policy "members add job photos" on storage.objects for insert with check (
+  bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
+);
+create policy "members replace job photos" on storage.objects for update using (
+  bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
+);
+create policy "owner removes job photos" on storage.objects for delete using (
+  bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.owner_of()::text))
+);
+create policy "members remove what they added for no photo" on storage.objects for delete using (
+  bucket_id = 'job-photos' and split_part(name, '/', 1) = any (array(select private.member_of()::text))
+  and owner_id = (select auth.uid())::text
+  and not exists (select from public.job_photos where storage_path = name)
+);
