@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseFixedTime } from './clock';
+import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
 
 test.each([
   ['7:05', 425],
@@ -15,4 +15,27 @@ test.each([
   [425, null],
 ])('%j is minute %j', (text, minute) => {
   expect(parseFixedTime(text)).toBe(minute);
+});
+
+test.each([
+  ['07:30:00', 450],
+  ['6:05', 365],
+  ['', 450],
+  ['0730', 450],
+  ['25:75', 1439],
+  ['7:xx', 450],
+  [undefined, 450],
+])('a day that starts at %j starts at minute %d', (text, minute) => {
+  expect(timeStrToMinutes(text)).toBe(minute);
+});
+
+test.each([
+  [450, '07:30'],
+  [450.5, '07:31'],
+  [-20, '00:00'],
+  [1440, '23:59'],
+  [NaN, '--:--'],
+  [null, '--:--'],
+])('minute %d is shown as %s', (minute, text) => {
+  expect(minutesToTimeStr(minute)).toBe(text);
 });

@@ -1,6 +1,6 @@
 import { minutesToTimeStr, timeStrToMinutes } from './clock';
 import { readStop, type RunEntry } from './runStops';
-import { type RunDiagnostic, type TimedStop, timeStops, wholeMinutes, windowText } from './runTimes';
+import { type RunDiagnostic, type TimedStop, timeStops, windowText } from './runTimes';
 import {
   CANDIDATE,
   candidateStop,
@@ -47,7 +47,7 @@ export function anchoredInsertionOptions(
     const { start, leg } = run[index]!;
     const problems = run.flatMap((stop) => stop.diagnostics).filter(isNew);
     const report = (code: RunDiagnostic['code'], jobId: string, minutes: number, time?: string) =>
-      problems.push({ code, jobId, minutes: Math.max(wholeMinutes(minutes), 0), time });
+      problems.push({ code, jobId, minutes: Math.max(Math.ceil(minutes), 0), time });
 
     for (const stop of run) {
       const { id } = stop.entry;

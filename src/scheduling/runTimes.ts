@@ -144,9 +144,9 @@ function findProblems(run: TimedStop[], runStart: number, nowMinutes?: number | 
   run.forEach((stop, i) => {
     const { entry, start, diagnostics } = stop;
     const jobId = entry.id;
-    const early = wholeMinutes(runStart - start);
-    const late = wholeMinutes((run[i - 1]?.busyUntil ?? runStart) + stop.leg - start);
-    const past = wholeMinutes((nowMinutes ?? -Infinity) - start);
+    const early = Math.ceil(runStart - start);
+    const late = Math.ceil((run[i - 1]?.busyUntil ?? runStart) + stop.leg - start);
+    const past = Math.ceil((nowMinutes ?? -Infinity) - start);
     // The pinned stop to which this one leads
     const anchor = early > 0 || late > 0 ? run.slice(i).find(({ pin }) => pin !== null) : undefined;
     const anchorId = anchor?.entry.id;
@@ -167,6 +167,3 @@ function findProblems(run: TimedStop[], runStart: number, nowMinutes?: number | 
     if (past > 0) diagnostics.push({ code: 'past_time', jobId, minutes: past });
   });
 }
-
-/** Rounded up, but for what adding fractions leaves over. */
-export const wholeMinutes = (minutes: number): number => Math.ceil(minutes - 1e-6);

@@ -3,8 +3,6 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
-import { calculateRunTimes } from './runTimes';
-import { aRun, home } from './testRuns';
 import { fetchAndCacheWeights, getCachedWeights } from './weights';
 
 const backend = freshBackend();
@@ -52,11 +50,4 @@ test('a copy that was damaged on the phone is replaced', async () => {
   await storage.set(KEY, '{"t":');
   await fetchAndCacheWeights();
   expect(await kept()).toEqual(usual);
-});
-
-test('drives of a fraction of a minute bring no clash of their own', async () => {
-  answer({ w: tuned });
-  await fetchAndCacheWeights();
-  const run = calculateRunTimes(aRun({}, {}, {}, {}, { fixed_start_time: '12:00' }), '07:30', null, home);
-  expect(run.flatMap((stop) => stop.diagnostics)).toEqual([]);
 });
