@@ -7,6 +7,7 @@ import { demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoHours } from './hours.ts';
+import { demoServices, demoWeek } from './offer.ts';
 import { demoSeasons } from './season.ts';
 import { demoWork } from './work.ts';
 
@@ -32,6 +33,8 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await tx.query('delete from profiles where id = any($1)', [ids]);
     const members = people.map((person, i) => ({ ...person, id: ids[i]! }));
     await createBusiness(tx, { ...business, created_at: now.toString() }, members);
+    await insertRows(tx, 'user_services', demoServices(setup.region, businessId));
+    await insertRows(tx, 'user_schedules', demoWeek(businessId));
     const clients = demoClients(setup.region, businessId);
     await insertRows(tx, 'clients', clients);
 

@@ -1,0 +1,28 @@
+import type { Region } from '../region.ts';
+import type { NewRow } from '../rows.ts';
+import { BOOKINGS } from './bookings.ts';
+
+/** The price list: each service that was booked, as the first client has it. */
+export function demoServices(region: Region, user_id: string): NewRow<'user_services'>[] {
+  const bookings = BOOKINGS[region];
+  return [...new Set(bookings.map(({ service }) => service))].map((service_name) => {
+    const { price, minutes, frequency } = bookings.find(({ service }) => service === service_name)!;
+    return {
+      user_id,
+      service_name,
+      default_price: price,
+      duration_minutes: minutes,
+      default_frequency: frequency,
+      is_one_off: !frequency,
+    };
+  });
+}
+
+/** Nobody is booked on Sundays. The demo's run is always today's, so that day has its hours too. */
+export const demoWeek = (user_id: string): NewRow<'user_schedules'>[] =>
+  [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
+    user_id,
+    day_of_week,
+    max_minutes: 480,
+    is_active: day_of_week !== 0,
+  }));
