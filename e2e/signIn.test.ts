@@ -1,15 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
+import { DEMO_DOMAIN } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
+import { signedOut, signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
-
-async function signIn(phone: Phone, login: string) {
-  await phone.getByLabel('Email address').fill(`${login}@${DEMO_DOMAIN}`);
-  await phone.getByLabel('Password').fill(DEMO_PASSWORD);
-  await phone.getByRole('button', { name: 'LOG IN' }).tap();
-}
 
 async function signOut(phone: Phone) {
   await phone.getByRole('button', { name: 'Settings' }).tap();
@@ -18,7 +13,6 @@ async function signOut(phone: Phone) {
 
 const ownersHome = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
 const crewsHome = (phone: Phone) => phone.getByRole('heading', { name: 'My Run' });
-const signInForm = (phone: Phone) => phone.getByLabel('Password');
 
 test('each member who signs in on a phone lands where they work', async () => {
   const phone = await demo.newPhone();
@@ -35,21 +29,22 @@ test('each member who signs in on a phone lands where they work', async () => {
   await signIn(phone, 'former');
   await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
-  await signInForm(phone).waitFor();
+  await signedOut(phone);
 });
 
 test('after a night without a network the member can work, or sign out for good', async () => {
   const phone = await demo.phoneOf('crew');
   await crewsHome(phone).waitFor();
+  await phone.waitForLoadState('networkidle');
   await phone.setOnline(false);
   await phone.context().clock.fastForward('24:00:00'); // the session has expired by now
   await phone.reload();
   await crewsHome(phone).waitFor();
 
   await signOut(phone);
-  await signInForm(phone).waitFor();
+  await signedOut(phone);
   await phone.reload();
-  await signInForm(phone).waitFor();
+  await signedOut(phone);
   await phone.setOnline(true);
   await signIn(phone, 'owner');
   await ownersHome(phone).waitFor();
@@ -61,7 +56,7 @@ test('a session that the backend ended leads to the sign-in, which says why', as
   await demo.backend.regions.AU.db.query('delete from auth.sessions');
   await phone.context().clock.fastForward('24:00:00');
   await phone.getByText('Session Expired Please sign in again.').waitFor();
-  await signInForm(phone).waitFor();
+  await signedOut(phone);
 });
 
 test('an account that lives in another region is asked to sign in there', async () => {
@@ -69,7 +64,7 @@ test('an account that lives in another region is asked to sign in there', async 
   const uk = { region: 'UK', url, anonKey: keys.anonKey };
   demo.backend.faults.next({ at: 'resolver', path: '/resolve' }, { status: 200, body: uk });
   const phone = await demo.phoneOf('owner');
-  await signInForm(phone).waitFor();
+  await signedOut(phone);
   const email = phone.getByLabel('Email address');
   await vi.waitFor(async () => expect(await email.inputValue()).toBe(`owner@${DEMO_DOMAIN}`));
   await signIn(phone, 'owner.uk');

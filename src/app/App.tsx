@@ -1,6 +1,7 @@
 import { LeagueSpartan_200ExtraLight } from '@expo-google-fonts/league-spartan/200ExtraLight';
 import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { followMailedLink } from '@/auth/mailedLink';
 import { initRegionalClient } from '@/core/backend/client';
 import { initCrashReporting } from '@/core/logging/crash';
 import { useLanguage } from '@/i18n/language';
@@ -13,7 +14,7 @@ import { useDrivers } from './drivers';
 import { Frame } from './Frame';
 import { connectReplay } from './replaySteps';
 import { useAppResume } from './resume';
-import { createRoot } from './root';
+import { createRoot, type Root } from './root';
 import { StartFailedScreen, StartingScreen } from './Startup';
 import { Fonts } from './ui/theme';
 
@@ -31,7 +32,7 @@ export function App() {
   const [root] = useState(createRoot);
   const state = useSyncExternalStore(root.subscribe, root.get);
   const hasFonts = useFonts();
-  const { client, retry } = useRegionalClient();
+  const { client, retry } = useRegionalClient(root);
   const isClientReady = client === 'ready';
   useAppResume(state.authGate);
   useDrivers(root, state, isClientReady);
@@ -47,15 +48,20 @@ export function App() {
   return <Frame root={root} state={state} />;
 }
 
-function useRegionalClient() {
+function useRegionalClient(root: Root) {
   const [client, setClient] = useState<'starting' | 'ready' | 'failed'>('starting');
   const start = useCallback(
     () =>
-      initRegionalClient().then(
-        () => setClient('ready'),
-        () => setClient('failed'),
-      ),
-    [],
+      initRegionalClient()
+        .then(followMailedLink)
+        .then(
+          (isForNewPassword) => {
+            if (isForNewPassword) root.set({ passwordChangePending: true });
+            setClient('ready');
+          },
+          () => setClient('failed'),
+        ),
+    [root],
   );
   useEffect(() => void start(), [start]);
 

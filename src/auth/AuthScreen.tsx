@@ -1,131 +1,144 @@
-import type { Session } from '@supabase/supabase-js';
 import { useEffect, useState } from 'react';
-import { StyleSheet, Text, TextInput } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
-import { InlineError } from '@/app/ui/InlineError';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
-import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
-import { getAuthRegionCandidates } from '@/core/backend/resolver';
-import { RegionUnavailableError } from '@/core/backend/state';
-import { isOfflineFailure, withTimeout } from '@/core/net';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getDeviceLocales } from '@/platform/locale';
-import { storage } from '@/platform/storage';
+import { CrewForm } from './CrewForm';
+import { OwnerForm } from './OwnerForm';
+import { readSavedEmails } from './savedEmails';
+import { AuthPage } from './ui/AuthPage';
+import { Intro } from './ui/Intro';
+import { TextLink } from './ui/TextLink';
+import { useActions } from './ui/useActions';
+import { useForm } from './ui/useForm';
 
-const LAST_EMAIL_KEY = 'last_admin_email';
+type Mode = 'admin' | 'crew';
 
-/** Signs in with an e-mail address and a password. */
-export function AuthScreen({ route }: ScreenProps<'Auth'>) {
+/** Where everybody signs in: owners and office staff with their own address, crew with the business's. */
+export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   useLanguage();
-  const colors = useTheme();
-  const styles = useThemedStyles(makeStyles);
-  const [email, setEmail] = useState(route.params?.email ?? '');
-  const [password, setPassword] = useState('');
-  const [isBusy, setIsBusy] = useState(false);
-  const [failure, setFailure] = useState('');
+  const { params } = route;
+  const [mode, setMode] = useState<Mode>('admin');
+  const [stage, setStage] = useState<'choose' | 'login'>('choose');
+  /** Whether somebody has signed in on this phone before. */
+  const [isKnownPhone, setIsKnownPhone] = useState<boolean>();
+  const owner = useForm({ email: '', password: '' });
+  const crew = useForm({ businessEmail: '', name: '', password: '' });
+  const actions = useActions();
 
+  const { setFields: fillOwner } = owner;
+  const { setFields: fillCrew } = crew;
   useEffect(() => {
-    storage.get(LAST_EMAIL_KEY).then(
-      (last) => setEmail((typed) => typed || last || ''),
-      () => {},
-    );
-  }, []);
+    void readSavedEmails().then((saved) => {
+      fillOwner((typed) => ({ ...typed, email: typed.email || saved.owner }));
+      fillCrew((typed) => ({ ...typed, businessEmail: typed.businessEmail || saved.business }));
+      setIsKnownPhone(!!(saved.owner || saved.business));
+    });
+  }, [fillOwner, fillCrew]);
 
-  async function submit(): Promise<void> {
-    if (isBusy) return;
-    setFailure('');
-    if (!email.trim() || !password) {
-      setFailure(t('auth.fillAll'));
-      return;
-    }
-    setIsBusy(true);
-    try {
-      await signIn(email.trim(), password); // the root leads on from here
-    } catch (error) {
-      setFailure(wordsFor(error as Error));
-      setIsBusy(false);
-    }
+  // Sent here with an address, also while the screen is open.
+  const [followed, setFollowed] = useState<object>();
+  if (params?.email && params !== followed) {
+    setFollowed(params);
+    setMode('admin');
+    setStage('login');
+    fillOwner({ email: params.email, password: '' });
   }
 
-  const field = { style: styles.field, placeholderTextColor: colors.textSecondary };
+  function choose(next: Mode): void {
+    setMode(next);
+    owner.setFailure(null);
+    crew.setFailure(null);
+  }
+  const signUp = () => navigation.navigate('SignUp');
+
+  if (isKnownPhone === undefined && !params?.email) return <AuthPage />;
+  if (isKnownPhone === false && stage === 'choose') {
+    return (
+      <AuthPage title={t('auth.appName')}>
+        <Intro text={t('auth.freshTagline')} />
+        <Button label={t('auth.createAccountCta')} onPress={signUp} />
+        <Button
+          variant="quiet"
+          label={t('auth.logIn')}
+          onPress={() => {
+            setStage('login');
+            choose('admin');
+          }}
+        />
+      </AuthPage>
+    );
+  }
+
+  const isFresh = isKnownPhone === false;
   return (
-    <KeyboardSafeScrollView style={styles.screen} contentContainerStyle={styles.form}>
-      <Text role="heading" style={styles.title}>
-        {t('auth.appName')}
-      </Text>
-      <Text style={styles.intro}>{t('auth.manageBusiness')}</Text>
-      <InlineError variant="banner" message={failure} />
-      <TextInput
-        {...field}
-        aria-label={t('auth.emailAddress')}
-        placeholder={t('auth.emailAddress')}
-        autoComplete="email"
-        autoCapitalize="none"
-        autoCorrect={false}
-        inputMode="email"
-        value={email}
-        onChangeText={setEmail}
-      />
-      <TextInput
-        {...field}
-        aria-label={t('auth.password')}
-        placeholder={t('auth.password')}
-        autoComplete="current-password"
-        secureTextEntry
-        value={password}
-        onChangeText={setPassword}
-        onSubmitEditing={submit}
-      />
-      <Button label={isBusy ? t('common.loading') : t('auth.logIn')} disabled={isBusy} onPress={submit} />
-    </KeyboardSafeScrollView>
+    <AuthPage title={t(isFresh ? 'auth.logInTitle' : 'auth.welcomeBack')}>
+      {isFresh ? null : <ModeTabs mode={mode} onChoose={choose} />}
+      {mode === 'admin' ? (
+        <>
+          <OwnerForm form={owner} actions={actions} />
+          <TextLink
+            lead={t(isFresh ? 'auth.teamMemberLogin' : 'auth.onSomeonesTeam')}
+            label={t('auth.logInHere')}
+            onPress={() => choose('crew')}
+          />
+          <TextLink lead={t('auth.noAccount')} label={t('auth.joinHere')} onPress={signUp} />
+        </>
+      ) : (
+        <>
+          <CrewForm form={crew} actions={actions} />
+          {isFresh ? <TextLink label={t('auth.backToEmailLogin')} onPress={() => choose('admin')} /> : null}
+        </>
+      )}
+    </AuthPage>
   );
 }
 
-const WRONG_PASSWORD = /invalid login credentials/i;
+const TABS: { mode: Mode; label: string }[] = [
+  { mode: 'admin', label: 'auth.soloAdmin' },
+  { mode: 'crew', label: 'auth.team' },
+];
 
-/** Signs in where the account lives. */
-async function signIn(email: string, password: string): Promise<void> {
-  const { configs } = await getAuthRegionCandidates(email, getDeviceLocales()[0]?.regionCode);
-  let failure: Error = new RegionUnavailableError();
-  for (const config of configs) {
-    const attempt = buildRegionalClient(config).auth.signInWithPassword({ email, password });
-    const { data, error } = await withTimeout<{
-      data: { session: Session | null };
-      error: Error | null;
-    }>(attempt, 15_000);
-    if (data.session) {
-      await adoptRegionalSession(config, data.session);
-      await storage.set(LAST_EMAIL_KEY, email).catch(() => {});
-      return;
-    }
-    failure = error ?? failure;
-    if (!WRONG_PASSWORD.test(failure.message)) break;
-  }
-  throw failure;
-}
-
-function wordsFor(error: Error): string {
-  if (error instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
-  if (WRONG_PASSWORD.test(error.message)) return t('auth.incorrectCredentials');
-  return isOfflineFailure(error) ? t('auth.connectionBody') : error.message;
+function ModeTabs({ mode, onChoose }: { mode: Mode; onChoose: (mode: Mode) => void }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View role="tablist" style={styles.tabs}>
+      {TABS.map((tab) => {
+        const isCurrent = tab.mode === mode;
+        return (
+          <Pressable
+            key={tab.mode}
+            role="tab"
+            aria-selected={isCurrent}
+            onPress={() => onChoose(tab.mode)}
+            style={[styles.tab, isCurrent && styles.current]}
+          >
+            <Text style={[styles.label, isCurrent && styles.currentLabel]}>{t(tab.label)}</Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    screen: { backgroundColor: colors.bgCard },
-    form: { flexGrow: 1, justifyContent: 'center', gap: Spacing.md, padding: Spacing.lg },
-    title: { ...boldText(36), textAlign: 'center', color: colors.textPrimary },
-    intro: { fontSize: 16, textAlign: 'center', color: colors.textSecondary },
-    field: {
-      minHeight: 48,
-      paddingHorizontal: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.borderStrong,
+    tabs: {
+      flexDirection: 'row',
+      padding: Spacing.xs,
       borderRadius: Radius.md,
-      fontSize: 16,
-      color: colors.textPrimary,
+      backgroundColor: colors.bgSecondary,
     },
+    tab: {
+      flex: 1,
+      minHeight: 44,
+      alignItems: 'center',
+      justifyContent: 'center',
+      borderRadius: Radius.sm,
+    },
+    current: { backgroundColor: colors.bgCard },
+    label: { ...boldText(16), color: colors.textSecondary },
+    currentLabel: { color: colors.textPrimary },
   });

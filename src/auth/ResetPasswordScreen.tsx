@@ -1,9 +1,92 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { useNavigation } from '@react-navigation/native';
+import { useState } from 'react';
+import { Button } from '@/app/ui/Button';
+import { alertDialog, toastError } from '@/app/ui/dialogs/service';
+import { InlineError } from '@/app/ui/InlineError';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { getClient } from '@/core/backend/state';
+import { humanizeDbError } from '@/core/dbErrors';
+import { withTimeout } from '@/core/net';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { AUTH_MS } from './emailSignIn';
+import { signOutByHand } from './signOut';
+import { MIN_PASSWORD_LENGTH } from './signUp';
+import { AuthPage } from './ui/AuthPage';
+import { Field, NewPasswordField } from './ui/Field';
+import { Intro } from './ui/Intro';
+import { useActions } from './ui/useActions';
+import { useForm } from './ui/useForm';
 
 interface Props {
   /** The user has a new password. */
   onComplete: () => void;
 }
 
-/** No password can be set here yet. */
-export const ResetPasswordScreen = (_props: Props) => <TitledScreen beforeApp titleKey="auth.setNewPassword" />;
+/** Sets a new password: because the user wants one, or before they may go on. */
+export function ResetPasswordScreen({ onComplete }: Props) {
+  useLanguage();
+  const navigation = useNavigation();
+  const form = useForm({ password: '', confirmation: '' });
+  const [isShown, setIsShown] = useState(false);
+  const { isBusy, run } = useActions();
+  const { password, confirmation } = form.fields;
+
+  async function submit(): Promise<void> {
+    if (isBusy) return;
+    const problem = findProblem(password, confirmation);
+    form.setFailure(problem);
+    if (problem) return;
+    try {
+      const update = () => getClient().auth.updateUser({ password, data: { needs_password_change: false } });
+      const { error } = await run(() => withTimeout(update(), AUTH_MS));
+      if (error) {
+        toastError(humanizeDbError(error, t('common.error')));
+        return;
+      }
+    } catch {
+      toastError(t('auth.connectionBody'));
+      return;
+    }
+    await alertDialog({ title: t('auth.passwordUpdated'), message: t('auth.passwordUpdatedBody') });
+    onComplete();
+  }
+
+  return (
+    <AuthPage title={t('auth.setNewPassword')}>
+      <Intro text={t('auth.enterNewPassword')} />
+      <NewPasswordField
+        label={t('auth.newPassword')}
+        isShown={isShown}
+        onToggle={() => setIsShown(!isShown)}
+        value={password}
+        onChangeText={(typed) => form.type({ password: typed })}
+      />
+      <Field
+        label={t('auth.confirmPassword')}
+        autoComplete="new-password"
+        autoCapitalize="none"
+        secureTextEntry={!isShown}
+        value={confirmation}
+        onChangeText={(typed) => form.type({ confirmation: typed })}
+        onSubmitEditing={submit}
+      />
+      <InlineError variant="banner" message={form.failure} />
+      <Button label={t('auth.updatePassword')} busy={isBusy} onPress={submit} />
+      {navigation.canGoBack() ? null : (
+        <LinkButton
+          label={t('firstRun.notYouSignOut')}
+          disabled={isBusy}
+          onPress={() => void signOutByHand('reset_password_screen')}
+          style={{ alignSelf: 'center' }}
+        />
+      )}
+    </AuthPage>
+  );
+}
+
+function findProblem(password: string, confirmation: string): string | null {
+  if (!password || !confirmation) return t('auth.fillBothPasswords');
+  if (password.length < MIN_PASSWORD_LENGTH) return t('auth.passwordTooShortBody');
+  return password === confirmation ? null : t('auth.passwordsDontMatchBody');
+}

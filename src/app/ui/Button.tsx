@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
 
 interface Props {
@@ -6,21 +6,27 @@ interface Props {
   /** "quiet" stands beside a button that matters more. */
   variant?: 'main' | 'danger' | 'quiet';
   disabled?: boolean;
+  /** Does its work: it turns, and can't be pressed. */
+  busy?: boolean;
   onPress: () => void;
   /** Its place among its neighbours. */
   style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, variant = 'main', disabled, onPress, style }: Props) {
+export function Button({ label, variant = 'main', disabled, busy, onPress, style }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const color = styles[variant === 'quiet' ? 'quietLabel' : 'label'].color;
+  const isOff = disabled || busy;
   return (
     <Pressable
       role="button"
-      disabled={disabled}
+      aria-label={label}
+      aria-busy={busy}
+      disabled={isOff}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, styles[variant], (pressed || disabled) && styles.dimmed, style]}
+      style={({ pressed }) => [styles.button, styles[variant], (pressed || isOff) && styles.dimmed, style]}
     >
-      <Text style={[styles.label, variant === 'quiet' && styles.quietLabel]}>{label}</Text>
+      {busy ? <ActivityIndicator color={color} /> : <Text style={[styles.label, { color }]}>{label}</Text>}
     </Pressable>
   );
 }

@@ -2,19 +2,29 @@ import { StyleSheet, Text, View } from 'react-native';
 import Svg, { Path, Rect } from 'react-native-svg';
 import { boldText, useTheme } from './theme';
 
+interface Props {
+  size?: number;
+  /** Without the name, which then stands nearby. */
+  markOnly?: boolean;
+}
+
 /** The app's name as it stands on the van. */
-export function Logo({ size = 26 }: { size?: number }) {
+export function Logo({ size = 26, markOnly }: Props) {
   const colors = useTheme();
   return (
-    <View role="img" aria-label="Tavrel" accessible style={styles.logo}>
+    <View {...(markOnly ? { 'aria-hidden': true } : NAMED)} style={styles.logo}>
       <Svg width={size} height={size} viewBox="0 0 32 32">
         <Rect width={32} height={32} rx={9} fill={colors.successStrong} />
         <Path d="M6 8h20v4.5H6z" fill={colors.white} />
         <Path d="M13.5 12.5h5c0 6-.5 10-4 14.5-1.500-4.500-1.500-9-1-14.500z" fill={colors.white} />
       </Svg>
-      <Text style={[boldText(Math.round(size * 0.9)), { color: colors.textPrimary }]}>Tavrel</Text>
+      {markOnly ? null : (
+        <Text style={[boldText(Math.round(size * 0.9)), { color: colors.textPrimary }]}>Tavrel</Text>
+      )}
     </View>
   );
 }
+
+const NAMED = { role: 'img', 'aria-label': 'Tavrel', accessible: true } as const;
 
 const styles = StyleSheet.create({ logo: { flexDirection: 'row', alignItems: 'center', gap: 8 } });

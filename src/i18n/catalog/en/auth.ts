@@ -48,6 +48,7 @@ export const auth = {
   joinFree: 'Join Tavrel for free.',
   joinHere: 'Join here',
   joinNow: 'JOIN NOW',
+  linkExpired: 'This link no longer works. Log in, or ask for a new one.',
   logIn: 'LOG IN',
   logInHere: 'Log in here',
   logInTitle: 'Log in',

@@ -52,6 +52,7 @@ export const auth: Translation<typeof english> = {
   joinFree: 'Únete a Tavrel gratis.',
   joinHere: 'Únete aquí',
   joinNow: 'CREAR CUENTA',
+  linkExpired: 'Este enlace ya no funciona. Inicia sesión o pide uno nuevo.',
   logIn: 'INICIAR SESIÓN',
   logInHere: 'Entra aquí',
   logInTitle: 'Iniciar sesión',

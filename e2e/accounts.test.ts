@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
+import type { Region } from '../local/region.ts';
+import { freshDemo } from './support/demo.ts';
+import type { Phone } from './support/phone.ts';
+import { signedOut, signIn } from './support/signIn.ts';
+
+const demo = freshDemo();
+
+const home = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
+const button = (phone: Phone, name: string) => phone.getByRole('button', { name, exact: true });
+
+/** The link in the newest mail of a region. */
+async function openMailedLink(phone: Phone, region: Region) {
+  const [mail] = demo.backend.regions[region].outbox.list();
+  await phone.goto(/http\S+/.exec(mail!.body)![0]);
+}
+
+test('a new owner confirms the address and sets up the business', async () => {
+  const phone = await demo.newPhone('US');
+  await button(phone, 'CREATE ACCOUNT').tap();
+  await phone.getByLabel('Email address').fill('nia@gmial.com');
+  await phone.getByLabel('Password', { exact: true }).fill('mow-mow');
+  await button(phone, 'JOIN NOW').tap();
+  await button(phone, 'Did you mean nia@gmail.com?').tap();
+  await phone.getByRole('button', { name: 'Business country: United States' }).tap();
+  await phone.getByRole('radio', { name: 'United Kingdom' }).tap();
+  await button(phone, 'JOIN NOW').tap();
+  await phone.getByText('Please click the link sent to your email').waitFor();
+  await button(phone, 'Resend Email').tap();
+  await phone.getByText('Confirmation email re-sent to nia@gmail.com.').waitFor();
+
+  await openMailedLink(phone, 'UK');
+  await phone.getByText('Welcome to Tavrel').waitFor();
+  const { rows } = await demo.backend.regions.UK.db.query(
+    `select raw_user_meta_data as data from auth.users where email = 'nia@gmail.com'`,
+  );
+  expect(rows).toEqual([{ data: { region: 'UK', business_country: 'GB' } }]);
+});
+
+test('who forgot the password sets a new one, wherever the account lives', async () => {
+  const phone = await demo.newPhone();
+  await signIn(phone, 'owner.uk', 'forgotten');
+  await phone.getByText('Incorrect email or password.').waitFor();
+  await phone.getByRole('link', { name: 'Forgot password?' }).tap();
+  await phone.getByText(`a password reset link to owner.uk@${DEMO_DOMAIN}`).waitFor();
+
+  await openMailedLink(phone, 'UK');
+  await phone.getByLabel('New password').fill('new-mown');
+  await phone.getByLabel('Confirm password').fill('new-mown');
+  await button(phone, 'UPDATE PASSWORD').tap();
+  await button(phone, 'OK').tap();
+  await home(phone).waitFor();
+  await phone.reload();
+  await home(phone).waitFor();
+
+  const other = await demo.newPhone();
+  await signIn(other, 'owner.uk');
+  await other.getByText('Incorrect email or password.').waitFor();
+  await signIn(other, 'owner.uk', 'new-mown');
+  await home(other).waitFor();
+
+  await openMailedLink(other, 'UK');
+  await other.getByText('This link no longer works.').waitFor();
+});
+
+test('crew sign in with the address of the business and their name', async () => {
+  const phone = await demo.newPhone();
+  await button(phone, 'LOG IN').tap();
+  await phone.getByRole('link', { name: 'Log in here' }).tap();
+  await phone.getByLabel('Business email').fill(`owner.uk@${DEMO_DOMAIN}`);
+  await phone.getByLabel('Password', { exact: true }).fill(DEMO_PASSWORD);
+  await phone.getByLabel('Your name').fill('Chris');
+  await button(phone, 'TEAM LOG IN').tap();
+  await phone.getByText('No worker called "Chris" at that business.').waitFor();
+  await phone.getByLabel('Your name').fill('molly tanner');
+  await button(phone, 'TEAM LOG IN').tap();
+  await phone.getByRole('heading', { name: 'My Run' }).waitFor();
+});
+
+async function continueWithGoogle(phone: Phone, email: string) {
+  const [page] = await Promise.all([
+    phone.waitForEvent('popup'),
+    button(phone, 'Continue with Google').tap(),
+  ]);
+  await page.getByLabel('Continue as').fill(email);
+  await page.getByRole('button', { name: 'Continue' }).tap();
+  return page;
+}
+
+test('who continues with Google comes to their business, also from a phone far away', async () => {
+  const phone = await demo.newPhone('US');
+  await button(phone, 'LOG IN').tap();
+  const page = await continueWithGoogle(phone, `owner.uk@${DEMO_DOMAIN}`);
+  // The phone's own region knows nobody by this address.
+  await page.waitForURL(/uk\.localhost/);
+  await page.getByLabel('Continue as').fill(`owner.uk@${DEMO_DOMAIN}`);
+  await page.getByRole('button', { name: 'Continue' }).tap();
+  await home(phone).waitFor();
+  expect(page.isClosed()).toBe(true);
+});
+
+test('who closes the page of Google can go on with a password', async () => {
+  const phone = await demo.newPhone();
+  await button(phone, 'LOG IN').tap();
+  const [page] = await Promise.all([
+    phone.waitForEvent('popup'),
+    button(phone, 'Continue with Google').tap(),
+  ]);
+  await page.close();
+  await signIn(phone, 'owner');
+  await home(phone).waitFor();
+});

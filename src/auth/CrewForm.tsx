@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { useTheme } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { signInAsCrew } from './crewLogin';
+import { EmailField, Field } from './ui/Field';
+import { Intro } from './ui/Intro';
+import type { Actions } from './ui/useActions';
+import type { Form } from './ui/useForm';
+
+interface Props {
+  form: Form<{ businessEmail: string; name: string; password: string }>;
+  actions: Actions;
+}
+
+/** Signs a member of a team in. The root leads on from there. */
+export function CrewForm({ form, actions: { isBusy, run } }: Props) {
+  useLanguage();
+  const colors = useTheme();
+  const [isShown, setIsShown] = useState(false);
+  const { businessEmail, name, password } = form.fields;
+
+  async function signIn(): Promise<void> {
+    if (isBusy) return;
+    form.setFailure(null);
+    form.setFailure(await run(() => signInAsCrew(form.fields)));
+  }
+
+  return (
+    <>
+      <Intro text={t('auth.teamLoginIntro')} />
+      <InlineError variant="banner" message={form.failure} />
+      <EmailField
+        label={t('auth.businessEmail')}
+        value={businessEmail}
+        onChangeText={(typed) => form.type({ businessEmail: typed })}
+      />
+      <Field
+        label={t('auth.yourNameExample')}
+        value={name}
+        onChangeText={(typed) => form.type({ name: typed })}
+      />
+      <Field
+        label={t('auth.password')}
+        autoCapitalize="none"
+        autoComplete="current-password"
+        secureTextEntry={!isShown}
+        value={password}
+        onChangeText={(typed) => form.type({ password: typed })}
+        onSubmitEditing={signIn}
+      >
+        <Pressable
+          role="button"
+          aria-label={t(isShown ? 'phase9.hidePassword' : 'phase9.showPassword')}
+          onPress={() => setIsShown(!isShown)}
+          style={styles.eye}
+        >
+          <Icon name={isShown ? 'eye-off' : 'eye'} size={22} color={colors.textSecondary} />
+        </Pressable>
+      </Field>
+      <Button label={t('auth.teamLogIn')} busy={isBusy} onPress={signIn} />
+      <Intro text={t('auth.crewHint')} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  eye: { width: 50, height: 50, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { alertDialog } from '@/app/ui/dialogs/service';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { sendResetPassword, signInWithEmail } from './emailSignIn';
+import { OAuthButtons } from './OAuthButtons';
+import { EmailField, Field } from './ui/Field';
+import { Intro } from './ui/Intro';
+import { TextLink } from './ui/TextLink';
+import type { Actions } from './ui/useActions';
+import type { Form } from './ui/useForm';
+
+interface Props {
+  form: Form<{ email: string; password: string }>;
+  actions: Actions;
+}
+
+/** Signs in with an address of one's own. The root leads on from there. */
+export function OwnerForm({ form, actions: { isBusy, run } }: Props) {
+  useLanguage();
+  const [isOAuthBusy, setIsOAuthBusy] = useState(false);
+  const { email, password } = form.fields;
+
+  async function signIn(): Promise<void> {
+    if (isBusy || isOAuthBusy) return;
+    form.setFailure(null);
+    form.setFailure(await run(() => signInWithEmail(email, password)));
+  }
+
+  async function resetPassword(): Promise<void> {
+    form.setFailure(null);
+    const failure = await run(() => sendResetPassword(email));
+    form.setFailure(failure);
+    if (!failure) await alertDialog({ title: t('auth.checkEmail'), message: t('auth.resetSent', { email }) });
+  }
+
+  return (
+    <>
+      <Intro text={t('auth.manageBusiness')} />
+      <InlineError variant="banner" message={form.failure} />
+      <EmailField
+        label={t('auth.emailAddress')}
+        value={email}
+        onChangeText={(typed) => form.type({ email: typed })}
+      />
+      <Field
+        label={t('auth.password')}
+        autoComplete="current-password"
+        secureTextEntry
+        value={password}
+        onChangeText={(typed) => form.type({ password: typed })}
+        onSubmitEditing={signIn}
+      />
+      <TextLink label={t('auth.forgotPassword')} onPress={resetPassword} />
+      <Button label={t('auth.logIn')} busy={isBusy} disabled={isOAuthBusy} onPress={signIn} />
+      <OAuthButtons disabled={isBusy} onBusyChange={setIsOAuthBusy} />
+    </>
+  );
+}

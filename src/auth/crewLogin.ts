@@ -1,0 +1,101 @@
+import { FunctionsFetchError, FunctionsHttpError, type Session } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
+import { getRegion, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { friendlyAuthError } from './authErrors';
+import { AUTH_MS, candidatesFor } from './emailSignIn';
+import { saveEmail } from './savedEmails';
+
+// Members of a team know the business's address, their name and a password. The backend turns these into
+// the address that they sign in with.
+
+const REFUSALS = new Map([
+  ['business_not_found', 'auth.crewErrBusinessNotFound'],
+  ['worker_not_found', 'auth.crewErrWorkerNotFound'],
+  ['deactivated', 'auth.crewErrDeactivated'],
+  ['wrong_password', 'auth.crewErrWrongPassword'],
+  ['missing_fields', 'auth.crewErrMissingFields'],
+  ['invalid_name', 'auth.crewErrInvalidName'],
+  ['rate_limited', 'auth.tooManyAttempts'],
+  ['crew_limit_reached', 'auth.crewErrRateLimited'],
+  ['auth_unavailable', 'auth.crewErrGeneric'],
+  ['auth_user_not_found', 'auth.crewErrAccountProblem'],
+  ['internal_error', 'auth.crewErrGeneric'],
+]);
+
+/** Null for a code that we don't know. */
+export function crewLoginError(code: string | undefined, name: string): string | null {
+  const key = REFUSALS.get(code ?? '');
+  return key ? t(key, { name }) : null;
+}
+
+interface CrewLogin {
+  businessEmail: string;
+  name: string;
+  password: string;
+}
+
+/** Answers what to tell the member, or null when signed in. */
+export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
+  const login = { ...typed, businessEmail: typed.businessEmail.trim(), name: typed.name.trim() };
+  if (!login.businessEmail || !login.name || !login.password) return t('auth.fillAll');
+  await saveEmail('business', login.businessEmail);
+  try {
+    const { config, session } = await findSession(login);
+    const isSwitched = config.region !== getRegion();
+    await adoptRegionalSession(config, session);
+    logger.logEvent('login_success', { method: 'crew', region_switched: isSwitched });
+    return null;
+  } catch (failure) {
+    const refusal = await refusalOf(failure);
+    const message = failure instanceof Error ? failure.message : '';
+    const reason = refusal.code || refusal.error || message || 'unknown';
+    logger.logEvent('login_fail', { method: 'crew', reason: reason.slice(0, 100) });
+    if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
+    // Its own words are about functions.
+    if (failure instanceof FunctionsFetchError) return t('common.connectionRetry');
+    return (
+      crewLoginError(refusal.code, login.name) ||
+      refusal.error ||
+      friendlyAuthError(message || t('auth.couldNotAuthenticateCrew'))
+    );
+  }
+}
+
+async function findSession({ businessEmail, name, password }: CrewLogin) {
+  const body = { businessEmail, crewUsername: name, password };
+  const { configs } = await candidatesFor(businessEmail);
+  let failure: unknown = new RegionUnavailableError();
+  for (const config of configs) {
+    const client = buildRegionalClient(config);
+    const found = await withTimeout(client.functions.invoke('crew-login', { body }), AUTH_MS);
+    if (found.error) {
+      failure = found.error;
+      if ((await refusalOf(failure)).code === 'business_not_found') continue;
+      break;
+    }
+    return { config, session: await signIn(client, found.data?.email, password) };
+  }
+  throw failure;
+}
+
+async function signIn({ auth }: RegionalClient, email: unknown, password: string): Promise<Session> {
+  if (typeof email !== 'string' || !email) throw new Error('Invalid response from server');
+  const { data, error } = await withTimeout(auth.signInWithPassword({ email, password }), AUTH_MS);
+  if (error) throw error;
+  if (!data.session) throw new RegionUnavailableError();
+  return data.session;
+}
+
+const word = z.string().min(1).optional().catch(undefined);
+const Refusal = z.object({ code: word, error: word }).catch({});
+
+/** What the function itself says of a failure. */
+async function refusalOf(failure: unknown): Promise<z.infer<typeof Refusal>> {
+  if (!(failure instanceof FunctionsHttpError)) return {};
+  const answer = (failure.context as Response).clone(); // an answer can be read once
+  return Refusal.parse(await answer.json().catch(() => null));
+}

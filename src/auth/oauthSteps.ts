@@ -1,0 +1,45 @@
+import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
+import { guessDeviceCountry } from '@/core/backend/countries';
+import { lookupRegion, registerRegion } from '@/core/backend/resolver';
+import { getClient } from '@/core/backend/state';
+import { getDeviceTimezone } from '@/i18n/locale';
+import { getDeviceLocales } from '@/platform/locale';
+import { signInPage } from '@/platform/signInPage';
+import { isFreshAccount, type OAuthSignInDeps, REGION_UNDECIDED, signInTime } from './oauth';
+
+const LOOKUP_PAUSE_MS = 800;
+
+/** The phone's country, as well as it can be told. */
+export const getDeviceCountry = (): string =>
+  guessDeviceCountry(getDeviceLocales()[0]?.regionCode, getDeviceTimezone());
+
+/** The real steps of a sign-in with Google or Apple. `country` is that of the business, where it is known. */
+export const oauthSteps = (country?: string): OAuthSignInDeps => ({
+  deviceCountry: () => country || getDeviceCountry(),
+  buildClient: (config) => buildRegionalClient(config, { pkce: true }),
+  openAuth: (url, redirect) => signInPage.open(url, redirect),
+  async lookupRegion(email) {
+    const answer = await lookupRegion(email);
+    if (answer.status !== 'unavailable') return answer;
+    await new Promise((resolve) => setTimeout(resolve, LOOKUP_PAUSE_MS));
+    return lookupRegion(email);
+  },
+  registerRegion,
+  async adopt(config, session) {
+    await adoptRegionalSession(config, session);
+    if (session.user.user_metadata[REGION_UNDECIDED]) {
+      await getClient().auth.updateUser({ data: { [REGION_UNDECIDED]: null } });
+    }
+  },
+  async dropSession({ auth }) {
+    try {
+      const user = (await auth.getSession()).data.session?.user;
+      if (user && isFreshAccount(user, signInTime(user))) {
+        await auth.updateUser({ data: { [REGION_UNDECIDED]: true } });
+      }
+      await auth.signOut({ scope: 'local' });
+    } catch {
+      // Nothing on the phone holds this session.
+    }
+  },
+});

@@ -1,0 +1,131 @@
+import type { User } from '@supabase/supabase-js';
+import { adoptRegionalSession, buildRegionalClient, switchClientToRegion } from '@/core/backend/client';
+import { registerRegion, signupRegionForDevice } from '@/core/backend/resolver';
+import { clientReplacedSinceBoot, getClient, getRegion, type RegionConfig } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { flushRemoteEvents } from '@/core/logging/remoteEvents';
+import { withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { updates } from '@/platform/updates';
+import { AUTH_MS } from './emailSignIn';
+import { saveEmail } from './savedEmails';
+
+export interface NewOwner {
+  email: string;
+  password: string;
+  /** Of the business. */
+  country: string;
+  referralCode: string;
+}
+
+type Outcome =
+  | 'signed_in'
+  /** The link in a mail comes first. */
+  | 'confirm_email'
+  /** There is an account already, with another password. */
+  | 'account_exists'
+  /** In words for the user. */
+  | { refusal: string };
+
+export const MIN_PASSWORD_LENGTH = 6;
+const REGISTER_PAUSE_MS = 1500;
+const FLUSH_MS = 2000;
+
+/** Makes the account where the business's country has its own. Raises when the backend can't be reached. */
+export async function signUp({ password, country, ...typed }: NewOwner): Promise<Outcome> {
+  const email = typed.email.trim();
+  const referralCode = typed.referralCode.trim();
+  const registered = await register(email, country);
+  const isAmerican = country.toUpperCase() === 'US';
+  if (registered && isAmerican && registered.region !== 'US') {
+    if (await signInExistingAccount(registered, email, password)) return 'signed_in';
+  }
+
+  const config = signupRegionForDevice(country, registered);
+  const isSwitched = await switchClientToRegion(config);
+  const region = getRegion();
+  logger.logEvent('signup_attempt', {
+    region,
+    device_country: country,
+    region_switched: isSwitched,
+    referral_present: referralCode !== '',
+  });
+  const data = { referral_code: referralCode || undefined, region, business_country: country };
+  const answer = await withTimeout(getClient().auth.signUp({ email, password, options: { data } }), AUTH_MS);
+
+  const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
+  if (refusal !== undefined) {
+    const isKnown = refusal.toLowerCase().includes(ALREADY_REGISTERED);
+    const reason = refusal.slice(0, 80);
+    logger.logEvent('signup_fail', { region, already_registered: isKnown, reason });
+    if (!isKnown) return { refusal: TOO_WEAK.test(refusal) ? t('auth.passwordWeak') : refusal };
+    return (await signInExistingAccount(config, email, password)) ? 'signed_in' : 'account_exists';
+  }
+  if (!answer.data.session) {
+    logger.logEvent('signup_email_confirm_required', { region });
+    return 'confirm_email';
+  }
+  logger.logEvent('signup_success', { region, region_switched: isSwitched });
+  if (clientReplacedSinceBoot()) await startAnew();
+  return 'signed_in';
+}
+
+async function register(email: string, country: string): Promise<RegionConfig | null> {
+  const registered = await registerRegion(email, country);
+  if (registered) return registered;
+  await new Promise((resolve) => setTimeout(resolve, REGISTER_PAUSE_MS));
+  return registerRegion(email, country);
+}
+
+const ALREADY_REGISTERED = 'already registered';
+const TOO_WEAK = /weak|easy to guess|pwned/i;
+
+/**
+ * Where addresses must be confirmed, the service doesn't say that one has its account: it answers with a
+ * user who isn't kept, and mails nothing.
+ */
+const isMadeUp = (user: User | null) => user?.identities?.length === 0;
+
+/** The screens then run on the new region from the start. */
+async function startAnew(): Promise<void> {
+  await withTimeout(flushRemoteEvents(), FLUSH_MS).catch(() => {});
+  await updates.reload().catch(() => {});
+}
+
+async function signInExistingAccount(
+  config: RegionConfig,
+  email: string,
+  password: string,
+): Promise<boolean> {
+  try {
+    const { auth } = buildRegionalClient(config);
+    const { data } = await withTimeout(auth.signInWithPassword({ email, password }), AUTH_MS);
+    if (!data.session) return false;
+    await adoptRegionalSession(config, data.session);
+    await saveEmail('owner', email);
+    logger.logEvent('signup_existing_account_signed_in', { region: config.region });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Mails the link again. Answers what to tell the user when that failed, else null. */
+export async function resendConfirmation(email: string): Promise<string | null> {
+  function failed(reason: string | undefined, key: string): string {
+    logger.logEvent('signup_confirmation_resend_fail', { reason: reason?.slice(0, 80) || 'unknown' });
+    return t(key);
+  }
+  try {
+    const resend = getClient().auth.resend({ type: 'signup', email: email.trim() });
+    const { error } = await withTimeout(resend, AUTH_MS);
+    if (error)
+      return failed(error.message, TOO_SOON.test(error.message) ? 'auth.resendWait' : 'auth.resendLater');
+    logger.logEvent('signup_confirmation_resent', { region: getRegion() });
+    return null;
+  } catch (error) {
+    return failed((error as Error).message, 'auth.resendLater');
+  }
+}
+
+const TOO_SOON = /rate limit|security purposes|\bafter \d+ seconds/i;
