@@ -110,10 +110,17 @@ export function setCachedMemberPermissions({ canSeePay, canSeeFinances }: Member
 export const beginOfficePermissionsRefresh = () =>
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
 
+let isChangeWaiting = false;
+
+/** Changes come in bursts: those that wait are stored together. */
 function change(fields: Partial<Identity>): void {
   Object.assign(identity, fields);
-  const record = JSON.stringify(identity);
-  write(() => storage.set(KEY, record));
+  if (isChangeWaiting) return;
+  isChangeWaiting = true;
+  write(() => {
+    isChangeWaiting = false;
+    return storage.set(KEY, JSON.stringify(identity));
+  });
 }
 
 /** One after another, so that an older record never lands after a newer one. */
@@ -166,6 +173,7 @@ async function readRecord() {
 export function clearAllAuthCaches(): void {
   identity = { ...NOBODY };
   clearings += 1;
+  isChangeWaiting = false; // what changes from now on has to be stored after the removal
   write(() => storage.remove(KEY));
   tellPermissions();
   for (const listener of clearedListeners) {
