@@ -1,7 +1,6 @@
 import type { MapPoint } from '@/run/map/itinerary';
 import { t } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
-import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
 import { readStop, type RunEntry } from './runStops';
@@ -81,7 +80,7 @@ export function buildQuickAddSlotOptions(
     };
   }
 
-  return placesByCost(run, wanted, dayStart, home, maxMinutes)
+  return quickAddInsertionOptions(run, wanted, dayStart, home, maxMinutes)
     .map((option) => fitted(option) ?? toSettle(option))
     .sort(manualLast);
 }
@@ -98,10 +97,6 @@ const toSettle = (option: SlotOption): SlotOption => ({
 export const buildAvailableSlotOptions = (
   ...day: Parameters<typeof buildQuickAddSlotOptions>
 ): SlotOption[] => buildQuickAddSlotOptions(...day).filter((option) => !isManual(option));
-
-/** The place of least cost */
-export const pickSuggestedSlot = (options: readonly SlotOption[]): SlotOption | null =>
-  options.length ? leastBy(options, (option) => option.efficiency_score) : null;
 
 /** The places by what the job costs there. A locked time on the day makes them `anchoredInsertionOptions`. */
 export function buildSlotOptions(
@@ -121,7 +116,7 @@ export function buildSlotOptions(
 }
 
 /** The same for every place also when nobody knows where the job is. `run` must be in run order. */
-const placesByCost = (
+const quickAddInsertionOptions = (
   run: readonly RunEntry[],
   job: NewJob,
   dayStart: string | null,
