@@ -1,12 +1,238 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { DataError, dataOf } from '@/core/net';
+import { files } from '@/platform/files';
+import type { FilePath } from '@/platform/files/types';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import {
+  compressForUpload,
+  isPhotoLimitError,
+  LARGEST_BYTES,
+  type Member,
+  newPhotoRow,
+  photoBucket,
+  photoStoragePath,
+  ROW_MS,
+  storeImage,
+} from './sending';
 import type { PhotoTarget, QueuedPhoto } from './types';
 
-// No photo is kept for a later try yet, so there is none to send or to rename.
+// Photos that couldn't be sent, of every member who signs in on this phone: a list, and a copy of each.
 
-export const getQueuedPhotos = async (_jobId?: string): Promise<QueuedPhoto[]> => [];
+const KEY = 'PHOTO_RETRY_QUEUE';
+const FOLDER = 'documents/photo-queue';
+/** After so many failures a photo waits until the user asks for another try. */
+const MOST_ATTEMPTS = 8;
 
-export const getQueuedPhotosFor = async (_target: PhotoTarget): Promise<QueuedPhoto[]> => [];
+const readQueue = async (): Promise<QueuedPhoto[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
-/** Answers how many photos arrived. */
-export const retryPendingPhotos = async (_force = false): Promise<number> => 0;
+/** `change` answers the new queue, or null to leave it as it is. */
+const changeQueue = (change: (queue: QueuedPhoto[]) => QueuedPhoto[] | null): Promise<void> =>
+  exclusively(KEY, async () => {
+    const next = change(await readQueue());
+    if (next) await storage.set(KEY, JSON.stringify(next));
+  });
 
-export async function remapQueuedPhotoJobId(_localId: string, _serverId: string): Promise<void> {}
+/** Only the name counts: an update of the app can move its folders. */
+const copyOf = ({ localPath }: QueuedPhoto): FilePath => `${FOLDER}/${localPath.split('/').at(-1)}`;
+
+function targetOf({ jobId, invoiceId }: QueuedPhoto): PhotoTarget | null {
+  if (jobId) return { jobId };
+  return invoiceId ? { invoiceId } : null;
+}
+
+const isOf = (userId: string | null, entry: QueuedPhoto) => !entry.userId || entry.userId === userId;
+
+const messageOf = (error: unknown): string => (error as Partial<Error> | null)?.message || 'unknown';
+
+type Stall = Pick<QueuedPhoto, 'stalled' | 'blockedReason'>;
+
+/** Keeps a copy of a picture until it can be sent. Answers whether that was possible. */
+export async function queuePhotoForRetry(
+  target: PhotoTarget,
+  uri: string,
+  sharedWithClient: boolean,
+  storagePath?: string,
+  stall?: Stall,
+): Promise<boolean> {
+  const now = new Date();
+  const filename = `${target.jobId ?? `inv-${target.invoiceId}`}_${now.getTime()}.jpg`;
+  const localPath: FilePath = `${FOLDER}/${filename}`;
+  try {
+    await files.copy(uri, localPath);
+    const entry: QueuedPhoto = {
+      ...target,
+      localPath,
+      sharedWithClient,
+      queuedAt: now.toISOString(),
+      userId: getCachedUserId() ?? undefined,
+      businessId: getCachedBusinessId() ?? undefined,
+      storagePath,
+      attempts: 0,
+      ...stall,
+    };
+    await changeQueue((queue) => [...queue, entry]);
+    logger.logEvent('photo_queued_for_retry', { ...target, filename });
+    return true;
+  } catch (error) {
+    console.warn('A photo could not be kept for later:', error);
+    logger.logEvent('photo_queue_failed', { ...target, message: messageOf(error).slice(0, 80) });
+    files.remove(localPath).catch(() => {});
+    return false;
+  }
+}
+
+/** The signed-in member's photos that wait, of one job or of all. */
+export async function getQueuedPhotos(jobId?: string): Promise<QueuedPhoto[]> {
+  const queue = await readQueue().catch(() => []);
+  const userId = getCachedUserId();
+  return queue.filter((entry) => (!userId || isOf(userId, entry)) && (!jobId || entry.jobId === jobId));
+}
+
+export async function getQueuedPhotosFor(target: PhotoTarget): Promise<QueuedPhoto[]> {
+  if (target.jobId) return getQueuedPhotos(target.jobId);
+  return (await getQueuedPhotos()).filter(({ jobId, invoiceId }) => !jobId && invoiceId === target.invoiceId);
+}
+
+/** The job was made on the phone, and the backend knows it by another id. */
+export async function remapQueuedPhotoJobId(localId: string, serverId: string): Promise<void> {
+  if (localId === serverId) return;
+  await changeQueue((queue) => {
+    if (!queue.some(({ jobId }) => jobId === localId)) return null;
+    // The image goes to a new place, which the new id names.
+    const fresh = { attempts: 0, stalled: false, storagePath: undefined, blockedReason: undefined };
+    return queue.map((entry) => (entry.jobId === localId ? { ...entry, ...fresh, jobId: serverId } : entry));
+  });
+}
+
+/** For a photo that was deleted although the phone hasn't learnt yet that it had arrived. */
+export async function forgetQueuedPhoto(storagePath: string): Promise<void> {
+  let forgotten: QueuedPhoto[] = [];
+  await changeQueue((queue) => {
+    forgotten = queue.filter((entry) => entry.storagePath === storagePath);
+    return forgotten.length ? queue.filter((entry) => !forgotten.includes(entry)) : null;
+  });
+  await Promise.all(forgotten.map((entry) => files.remove(copyOf(entry))));
+}
+
+let isDraining = false;
+
+/**
+ * Sends the signed-in member's photos that wait; with `force` also those that had failed too often. Answers
+ * how many arrived. While it runs, a further call does nothing.
+ */
+export async function retryPendingPhotos(force = false): Promise<number> {
+  if (isDraining) return 0;
+  isDraining = true;
+  const arrived = new Set<string>();
+  try {
+    await drain(force, arrived);
+  } catch (error) {
+    console.warn('The photos that wait could not be read or noted:', error);
+  } finally {
+    isDraining = false;
+  }
+  return arrived.size;
+}
+
+async function drain(force: boolean, arrived: Set<string>): Promise<void> {
+  const queue = await readQueue();
+  const userId = getCachedUserId();
+  const businessId = getCachedBusinessId();
+  if (!userId || !businessId) return;
+  const taken = queue.filter((entry) => isOf(userId, entry) && (force || !entry.stalled));
+  if (!taken.length) return;
+  logger.logEvent('photo_retry_drain_start', { queued: taken.length });
+
+  /** What is left of each entry that was tried: null when it is done. */
+  const left = new Map<string, QueuedPhoto | null>();
+  for (const entry of taken) {
+    const { localPath } = entry;
+    const attempts = (force && entry.stalled ? 0 : entry.attempts) + 1;
+    try {
+      const outcome = await send(entry, { userId, businessId });
+      if (outcome === 'arrived') arrived.add(localPath);
+      left.set(localPath, outcome === 'too early' ? { ...entry, stalled: false } : null);
+    } catch (error) {
+      // Who signed out meanwhile was refused for that alone.
+      if (getCachedUserId() !== userId) break;
+      left.set(localPath, { ...entry, ...afterFailure(entry, attempts, error) });
+    }
+    if (getCachedUserId() !== userId) break;
+  }
+
+  await changeQueue((stored) =>
+    stored.flatMap((entry) => {
+      const rest = left.get(entry.localPath);
+      if (rest === null) return [];
+      // One that got its job's new id meanwhile stays as it is.
+      const isSame = rest?.jobId === entry.jobId && rest?.invoiceId === entry.invoiceId;
+      return rest && isSame ? rest : entry;
+    }),
+  );
+}
+
+/** "too early": the job or invoice isn't on the backend. "gone": there is no copy left. */
+async function send(entry: QueuedPhoto, member: Member): Promise<'arrived' | 'too early' | 'gone'> {
+  const copy = copyOf(entry);
+  const size = await files.size(copy);
+  if (!size) return 'gone';
+
+  const target = targetOf(entry);
+  if (!target) throw new Error('queued photo has no job or invoice');
+  const { businessId = member.businessId, userId = member.userId, queuedAt, sharedWithClient } = entry;
+  const uri = await sendableUri(await files.addressOf(copy), size);
+  const path = entry.storagePath ?? photoStoragePath(businessId, target, Date.parse(queuedAt) || Date.now());
+
+  async function finish(data?: object): Promise<'arrived'> {
+    await files.remove(copy).catch(() => {});
+    logger.logEvent('photo_retry_success', { ...target, ...data });
+    return 'arrived';
+  }
+
+  const rows = () => getClient().from('job_photos');
+  // The answer to an earlier try may have got lost.
+  if (await dataOf(rows().select('id').eq('storage_path', path).maybeSingle(), ROW_MS)) {
+    return finish({ via: 'prior_insert' });
+  }
+  await storeImage(path, await files.bytesAt(uri), { overwrite: true });
+  try {
+    await dataOf(rows().insert(newPhotoRow(target, { businessId, userId }, path, sharedWithClient)), ROW_MS);
+  } catch (error) {
+    if (!(error instanceof DataError && error.code === '23503')) throw error;
+    await photoBucket()
+      .remove([path])
+      .catch(() => {});
+    return 'too early';
+  }
+  return finish();
+}
+
+async function sendableUri(uri: string, size: number): Promise<string> {
+  if (size <= LARGEST_BYTES) return uri;
+  const smaller = await compressForUpload(uri, size);
+  if (!smaller || smaller.bytes > LARGEST_BYTES) {
+    throw new Error(`over 5MB cap after compression attempt (${size} bytes)`);
+  }
+  logger.logEvent('photo_compressed', { from: size, to: smaller.bytes, via: 'retry_drain' });
+  return smaller.uri;
+}
+
+function afterFailure(entry: QueuedPhoto, attempts: number, error: unknown): Partial<QueuedPhoto> {
+  const owner = targetOf(entry) ?? { jobId: 'none' };
+  const message = messageOf(error);
+  logger.logEvent('photo_retry_failed', { ...owner, attempt: attempts, error: message });
+  if (isPhotoLimitError(error)) {
+    logger.logEvent('photo_retry_blocked_limit', { ...owner, attempts });
+    return { attempts, stalled: true, blockedReason: 'photo_limit' };
+  }
+  const isDenied = (error as Partial<DataError>).code === '42501' || /row-level security/i.test(message);
+  const stalled = isDenied || attempts >= MOST_ATTEMPTS;
+  if (stalled) {
+    const reason = isDenied ? 'denied' : 'max_attempts';
+    logger.logEvent('photo_retry_stalled', { ...owner, attempts, reason, error: message });
+  }
+  return { attempts, stalled, blockedReason: undefined };
+}

@@ -1,50 +1,222 @@
-import type { JobPhoto, PhotoTarget } from './types';
+import { alertDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { countedOf, dataOf, isNetReachable } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { files } from '@/platform/files';
+import { network } from '@/platform/network';
+import { forgetQueuedPhoto, queuePhotoForRetry } from './retryQueue';
+import {
+  compressForUpload,
+  isPhotoLimitError,
+  LARGEST_BYTES,
+  newPhotoRow,
+  photoBucket,
+  photoStoragePath,
+  ROW_MS,
+  storeImage,
+} from './sending';
+import { INVOICE_PHOTO_LIMIT, type JobPhoto, type PhotoTarget } from './types';
 
-const notBuilt = (): never => {
-  throw new Error('Photos are not built yet');
-};
+const COMPRESS_ABOVE_BYTES = 1024 * 1024;
+const LINK_SECONDS = 3600;
 
-export type UploadOutcome = 'uploaded' | 'queued' | 'photo_limit' | 'failed';
+const photoRows = () => getClient().from('job_photos');
 
-export async function uploadPhotoDetailed(
-  _target: PhotoTarget,
-  _uri: string,
-  _shared = false,
-): Promise<{ photo: JobPhoto | null; outcome: UploadOutcome }> {
-  return notBuilt();
+interface Upload {
+  photo: JobPhoto | null;
+  /** "queued" and "photo_limit": kept on the phone for a later try. "failed": the picture is kept nowhere. */
+  outcome: 'uploaded' | 'queued' | 'photo_limit' | 'failed';
 }
-export const uploadPhoto = async (target: PhotoTarget, uri: string, shared?: boolean) =>
-  (await uploadPhotoDetailed(target, uri, shared)).photo;
+
+/** Sends a picture, or keeps it on the phone, and tells the user when it didn't go through. */
+export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shared = false): Promise<Upload> {
+  const userId = getCachedUserId();
+  const businessId = getCachedBusinessId();
+  if (!userId || !businessId) return refuse('common.error', t('common.notAuthenticated'));
+
+  let picture = uri;
+  let path: string | undefined;
+  try {
+    let bytes = await files.sizeAt(uri);
+    if (bytes === null) return await refuse('jobCard.photoNotFoundTitle', t('jobCard.photoNotFoundBody'));
+    const smaller = bytes > COMPRESS_ABOVE_BYTES ? await compressForUpload(uri, bytes) : null;
+    if (smaller) {
+      logger.logEvent('photo_compressed', { from: bytes, to: smaller.bytes });
+      picture = smaller.uri;
+      bytes = smaller.bytes;
+    }
+    if (bytes > LARGEST_BYTES) {
+      const size = (bytes / 1024 / 1024).toFixed(1);
+      return await refuse('jobCard.photoTooLargeTitle', t('jobCard.photoTooLargeBody', { size }));
+    }
+    const image = await files.bytesAt(picture);
+    path = photoStoragePath(businessId, target, Date.now());
+    await storeImage(path, image, { overwrite: false });
+    const row = newPhotoRow(target, { userId, businessId }, path, shared);
+    const photo = await dataOf(photoRows().insert(row).select().single(), ROW_MS);
+    return { photo, outcome: 'uploaded' };
+  } catch (error) {
+    const { stack, message } = error as Error;
+    logger.logError('uploadJobPhoto error', stack, message);
+    const isLimit = isPhotoLimitError(error);
+    const stall = isLimit ? ({ stalled: true, blockedReason: 'photo_limit' } as const) : undefined;
+    const keep = (file: string) => queuePhotoForRetry(target, file, shared, path, stall);
+    const isKept = (await keep(picture)) || (picture !== uri && (await keep(uri)));
+    return { photo: null, outcome: tellFailed(isKept, isLimit) };
+  }
+}
+
+async function refuse(titleKey: string, message: string): Promise<Upload> {
+  await alertDialog({ title: t(titleKey), message });
+  return { photo: null, outcome: 'failed' };
+}
+
+function tellFailed(isKept: boolean, isLimit: boolean): Upload['outcome'] {
+  if (!isKept) {
+    toastError(t('jobCard.uploadFailedNotSaved'));
+    return 'failed';
+  }
+  toast(
+    isLimit
+      ? t('invoicePhotos.limitReachedKept', { limit: INVOICE_PHOTO_LIMIT })
+      : t('jobCard.uploadFailedRetry'),
+  );
+  return isLimit ? 'photo_limit' : 'queued';
+}
+
+export const uploadPhoto = async (
+  target: PhotoTarget,
+  uri: string,
+  shared?: boolean,
+): Promise<JobPhoto | null> => (await uploadPhotoDetailed(target, uri, shared)).photo;
+
 export const uploadJobPhoto = (jobId: string, uri: string, shared?: boolean): Promise<JobPhoto | null> =>
   uploadPhoto({ jobId }, uri, shared);
 
-export async function fetchPhotosDetailed(
-  _target: PhotoTarget,
-): Promise<{ photos: JobPhoto[]; failed: boolean }> {
-  return notBuilt();
-}
-export const fetchJobPhotosDetailed = (jobId: string) => fetchPhotosDetailed({ jobId });
-export const fetchJobPhotos = async (jobId: string) => (await fetchJobPhotosDetailed(jobId)).photos;
-
-export async function getJobPhotoCounts(_jobId: string): Promise<{ total: number; shared: number }> {
-  return notBuilt();
-}
-export async function fetchInvoiceSharedPhotoCount(_invoiceId: string): Promise<number | null> {
-  return notBuilt();
-}
-export async function fetchPhotoCountsForJobs(_jobIds: string[]): Promise<Record<string, number>> {
-  return notBuilt();
+interface Listing {
+  /** The oldest first. */
+  photos: JobPhoto[];
+  /** The list couldn't be read. */
+  failed: boolean;
 }
 
+export async function fetchPhotosDetailed({ jobId, invoiceId }: PhotoTarget): Promise<Listing> {
+  try {
+    const ofTarget = jobId
+      ? photoRows().select().eq('job_id', jobId)
+      : photoRows().select().eq('invoice_id', invoiceId!);
+    const rows = await dataOf(ofTarget.order('created_at'));
+    const photos = await Promise.all(rows.map((row) => withLink(row).catch(() => null)));
+    return { photos: photos.filter((photo) => photo !== null), failed: false };
+  } catch (error) {
+    if (isNetReachable(await network.read())) {
+      logger.logEvent('job_photos_fetch_fail', { error: (error as Error).message || 'unknown' });
+    }
+    return { photos: [], failed: true };
+  }
+}
+
+async function withLink(photo: JobPhoto): Promise<JobPhoto> {
+  const { data } = await photoBucket().createSignedUrl(photo.storage_path, LINK_SECONDS);
+  return { ...photo, signedUrl: data?.signedUrl ?? null };
+}
+
+export const fetchJobPhotosDetailed = (jobId: string): Promise<Listing> => fetchPhotosDetailed({ jobId });
+
+export const fetchJobPhotos = async (jobId: string): Promise<JobPhoto[]> =>
+  (await fetchJobPhotosDetailed(jobId)).photos;
+
+/** Zeros when they can't be read. */
+export async function getJobPhotoCounts(jobId: string): Promise<{ total: number; shared: number }> {
+  try {
+    const rows = await dataOf(photoRows().select('shared_with_client').eq('job_id', jobId));
+    return { total: rows.length, shared: rows.filter((row) => row.shared_with_client).length };
+  } catch {
+    return { total: 0, shared: 0 };
+  }
+}
+
+/** How many photos the client sees on an invoice, its own and those of its jobs; null when unknown. */
+export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<number | null> {
+  const shared = () =>
+    photoRows().select('id', { count: 'exact', head: true }).eq('shared_with_client', true);
+  try {
+    const jobs = await dataOf(getClient().from('jobs').select('id').eq('invoice_id', invoiceId), ROW_MS);
+    const ids = jobs.map(({ id }) => id);
+    const counts = await Promise.all([
+      countedOf(shared().eq('invoice_id', invoiceId), ROW_MS),
+      ids.length ? countedOf(shared().in('job_id', ids), ROW_MS) : { count: 0 },
+    ]);
+    return counts[0].count + counts[1].count;
+  } catch {
+    return null;
+  }
+}
+
+/** By job; those without photos are missing. */
+export async function fetchPhotoCountsForJobs(jobIds: string[]): Promise<Record<string, number>> {
+  const counts: Record<string, number> = {};
+  if (!jobIds.length) return counts;
+  try {
+    for (const { job_id } of await dataOf(photoRows().select('job_id').in('job_id', jobIds))) {
+      counts[job_id!] = (counts[job_id!] ?? 0) + 1;
+    }
+  } catch (error) {
+    console.warn('The photos of the jobs could not be counted:', error);
+  }
+  return counts;
+}
+
+/** Shows a photo on the client's invoice, or hides it there. */
 export async function togglePhotoSharingDetailed(
-  _photoId: string,
-  _shared: boolean,
+  photoId: string,
+  shared: boolean,
 ): Promise<'ok' | 'photo_limit' | 'failed'> {
-  return notBuilt();
+  try {
+    const changed = await dataOf(
+      photoRows()
+        .update({ shared_with_client: shared })
+        .eq('id', photoId)
+        .eq('business_id', getCachedBusinessId() ?? '')
+        .select('id'),
+    );
+    return changed.length ? 'ok' : 'failed';
+  } catch (error) {
+    return isPhotoLimitError(error) ? 'photo_limit' : 'failed';
+  }
 }
-export const togglePhotoSharing = async (photoId: string, shared: boolean) =>
+
+export const togglePhotoSharing = async (photoId: string, shared: boolean): Promise<boolean> =>
   (await togglePhotoSharingDetailed(photoId, shared)) === 'ok';
 
-export async function deleteJobPhoto(_photo: Pick<JobPhoto, 'id' | 'storage_path'>): Promise<boolean> {
-  return notBuilt();
+/** Answers whether it is gone; else the user has been told why. */
+export async function deleteJobPhoto({
+  id,
+  storage_path,
+}: Pick<JobPhoto, 'id' | 'storage_path'>): Promise<boolean> {
+  const tell = (titleKey: string, messageKey: string) =>
+    alertDialog({ title: t(titleKey), message: t(messageKey) });
+  try {
+    const deleted = await dataOf(photoRows().delete().eq('id', id).select('id'));
+    // The owner finds no row when an earlier answer got lost.
+    const isOwner = getCachedUserId() === getCachedBusinessId();
+    if (!deleted.length && !isOwner) {
+      await tell('jobCard.notAllowedTitle', 'jobCard.notAllowedDeletePhoto');
+      return false;
+    }
+  } catch {
+    await tell('common.error', 'jobCard.couldNotDeletePhoto');
+    return false;
+  }
+  try {
+    await forgetQueuedPhoto(storage_path);
+    // Only now: a refused deletion must leave the image.
+    const { error } = await photoBucket().remove([storage_path]);
+    if (error) throw error;
+  } catch (error) {
+    console.warn('A photo was deleted, but a copy of its image stayed:', error);
+  }
+  return true;
 }

@@ -1,0 +1,32 @@
+import { logger } from '@/core/logging/logger';
+import { files } from '@/platform/files';
+import type { FilePath } from '@/platform/files/types';
+import { findGallery } from '@/platform/gallery';
+
+export function canSaveToGallery(): boolean {
+  try {
+    return findGallery() !== null;
+  } catch {
+    return false;
+  }
+}
+
+/** Saves the picture behind a link into the phone's gallery. "denied": the user didn't allow it. */
+export async function savePhotoToGallery(link: string): Promise<'saved' | 'denied' | 'failed'> {
+  const copy: FilePath = `cache/tavrel_photo_${Date.now()}.jpg`;
+  try {
+    const gallery = findGallery();
+    if (!gallery) return 'failed';
+    if (!(await gallery.askPermission())) return 'denied';
+    await files.copy(link, copy);
+    await gallery.add(copy);
+    logger.logEvent('photo_saved_to_gallery');
+    return 'saved';
+  } catch (error) {
+    const message = (error as Partial<Error> | null)?.message || 'unknown';
+    logger.logEvent('photo_gallery_save_fail', { error: message.slice(0, 80) });
+    return 'failed';
+  } finally {
+    files.remove(copy).catch(() => {});
+  }
+}

@@ -1,0 +1,71 @@
+import { getClient } from '@/core/backend/state';
+import { withTimeout } from '@/core/net';
+import { files } from '@/platform/files';
+import { pictures } from '@/platform/pictures';
+import type { PhotoTarget } from './types';
+
+// What the first upload of a photo and the later tries share.
+
+export const LARGEST_BYTES = 5 * 1024 * 1024;
+export const ROW_MS = 15_000;
+const IMAGE_MS = 60_000;
+const MAX_WIDTH = 1920;
+const QUALITY = 0.7;
+
+/** Where the photos of a business lie. */
+export const photoBucket = () => getClient().storage.from('job-photos');
+
+/** Where the image of a photo goes; `time` is in milliseconds. */
+export function photoStoragePath(businessId: string, target: PhotoTarget, time: number): string {
+  const folder = target.jobId ?? `invoice/${target.invoiceId}`;
+  return `${businessId}/${folder}/${time}.jpg`;
+}
+
+/** Whether the invoice already shows as many photos as it can. */
+export function isPhotoLimitError(error: unknown): boolean {
+  const message = (error as Partial<Error> | null)?.message;
+  return typeof message === 'string' && /invoice_photo_limit_reached/i.test(message);
+}
+
+/** A smaller copy of a picture of that size, or null when there is none to be had. */
+export async function compressForUpload(
+  uri: string,
+  bytes: number,
+): Promise<{ uri: string; bytes: number } | null> {
+  try {
+    const smaller = await pictures.toJpeg(uri, { maxWidth: MAX_WIDTH, quality: QUALITY });
+    const size = await files.sizeAt(smaller);
+    return size && size < bytes ? { uri: smaller, bytes: size } : null;
+  } catch {
+    return null;
+  }
+}
+
+export interface Member {
+  userId: string;
+  businessId: string;
+}
+
+export const newPhotoRow = (
+  { jobId, invoiceId }: PhotoTarget,
+  { userId, businessId }: Member,
+  storagePath: string,
+  shared: boolean,
+) => ({
+  job_id: jobId,
+  invoice_id: invoiceId,
+  business_id: businessId,
+  uploaded_by: userId,
+  storage_path: storagePath,
+  shared_with_client: shared,
+});
+
+export async function storeImage(
+  path: string,
+  image: Uint8Array<ArrayBuffer>,
+  { overwrite }: { overwrite: boolean },
+): Promise<void> {
+  const options = { contentType: 'image/jpeg', upsert: overwrite };
+  const { error } = await withTimeout(photoBucket().upload(path, image, options), IMAGE_MS);
+  if (error) throw error;
+}
