@@ -30,6 +30,8 @@ interface Props {
   legacyLight?: boolean;
   /** Beside the title. */
   closeButton?: boolean;
+  /** The body holds one. */
+  ownCloseButton?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
   children?: ReactNode;
@@ -38,7 +40,7 @@ interface Props {
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
   const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
-  const { closeButton, maxShare = 0.85 } = props;
+  const { closeButton, ownCloseButton, maxShare = 0.85 } = props;
   useLanguage();
   const themedStyles = useThemedStyles(makeStyles);
   const styles = legacyLight ? lightStyles : themedStyles;
@@ -57,7 +59,7 @@ export function Sheet(props: Props) {
     >
       <Place style={styles.backdrop}>
         <Pressable
-          {...(closeButton ? UNSEEN : { role: 'button', 'aria-label': t('common.close') })}
+          {...(closeButton || ownCloseButton ? UNSEEN : { role: 'button', 'aria-label': t('common.close') })}
           onPress={onClose}
           style={StyleSheet.absoluteFill}
         />
