@@ -1,8 +1,11 @@
 import { ActivityIndicator, Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from './Icon';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
 
 interface Props {
   label: string;
+  /** Behind the label: where it leads. */
+  icon?: IconName;
   /** "quiet" stands beside a button that matters more. */
   variant?: 'main' | 'danger' | 'quiet';
   disabled?: boolean;
@@ -13,7 +16,7 @@ interface Props {
   style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, variant = 'main', disabled, busy, onPress, style }: Props) {
+export function Button({ label, icon, variant = 'main', disabled, busy, onPress, style }: Props) {
   const styles = useThemedStyles(makeStyles);
   const color = styles[variant === 'quiet' ? 'quietLabel' : 'label'].color;
   const isOff = disabled || busy;
@@ -27,6 +30,7 @@ export function Button({ label, variant = 'main', disabled, busy, onPress, style
       style={({ pressed }) => [styles.button, styles[variant], (pressed || isOff) && styles.dimmed, style]}
     >
       {busy ? <ActivityIndicator color={color} /> : <Text style={[styles.label, { color }]}>{label}</Text>}
+      {icon && !busy ? <Icon name={icon} size={20} color={color} /> : null}
     </Pressable>
   );
 }
@@ -35,8 +39,10 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
       minHeight: 48,
+      flexDirection: 'row',
       alignItems: 'center',
       justifyContent: 'center',
+      gap: Spacing.sm,
       paddingHorizontal: Spacing.md,
       paddingVertical: Spacing.sm,
       borderRadius: Radius.md,
