@@ -4,10 +4,17 @@ import { getDateLocale } from './locale';
 export function shortDate(moment: string): string {
   const date = new Date(moment);
   if (Number.isNaN(date.getTime())) return '';
-  const parts = new Intl.DateTimeFormat(getDateLocale(), {
-    weekday: 'short',
-    day: 'numeric',
-    month: 'short',
-  }).formatToParts(date);
-  return ['weekday', 'day', 'month'].map((type) => parts.find((part) => part.type === type)?.value).join(' ');
+  return inWords(date, { weekday: 'short', day: 'numeric', month: 'short' });
+}
+
+/** "Thu 10" of a day such as "2025-04-10" */
+export const weekdayAndDay = (day: string): string =>
+  inWords(new Date(day), { weekday: 'short', day: 'numeric', timeZone: 'UTC' });
+
+/** The parts in the order of the options, with blanks between them */
+function inWords(date: Date, options: Intl.DateTimeFormatOptions): string {
+  const parts = new Intl.DateTimeFormat(getDateLocale(), options).formatToParts(date);
+  return Object.keys(options)
+    .flatMap((type) => parts.find((part) => part.type === type)?.value ?? [])
+    .join(' ');
 }
