@@ -14,5 +14,5 @@ test('when the phone can’t say where the account lives, one tap tries again', 
 
   expect((await screen.findByRole('alert')).textContent).toContain("couldn't reach your regional server");
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
-  await screen.findByLabelText('Email address');
+  await screen.findByRole('button', { name: 'LOG IN' });
 });
