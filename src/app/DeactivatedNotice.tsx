@@ -1,6 +1,5 @@
 import { StyleSheet, Text } from 'react-native';
 import { signOutByHand } from '@/auth/signOut';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PlainButton, PlainScreen } from './Startup';
 import { Icon } from './ui/Icon';
@@ -8,7 +7,6 @@ import { boldText, lightText, useTheme } from './ui/theme';
 
 /** All that a member sees who was switched off. */
 export function DeactivatedNotice() {
-  useLanguage();
   return (
     <PlainScreen>
       <Icon name="lock-closed-outline" size={60} color={useTheme().border} />

@@ -49,7 +49,10 @@ export function subscribeLanguage(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Every view that looks up texts calls it, and is drawn anew when the language changes. */
+/**
+ * For views outside of the screens, and those behind a `memo`: they are drawn anew when the language changes.
+ * The navigator does it for all screens.
+ */
 export const useLanguage = (): Language => useSyncExternalStore(subscribeLanguage, getLanguage);
 
 interface Mirror {

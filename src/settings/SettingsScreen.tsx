@@ -4,7 +4,6 @@ import { Spacing } from '@/app/ui/theme';
 import { TitledScreen } from '@/app/ui/TitledScreen';
 import { signOutByHand } from '@/auth/signOut';
 import { LanguagePicker } from '@/i18n/LanguagePicker';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 
 /** The owner's language and sign-out. */
@@ -12,7 +11,6 @@ export const SettingsScreen = () => <PlainSettings source="settings" />;
 
 /** What every member can set for now. */
 export function PlainSettings({ source }: { source: string }) {
-  useLanguage();
   return (
     <TitledScreen titleKey="settings.title">
       <View style={styles.content}>

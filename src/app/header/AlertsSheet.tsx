@@ -3,7 +3,6 @@ import { getCachedUserId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { useAppUpdates } from '@/help/appUpdates';
 import { shortDate } from '@/i18n/dates';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
@@ -26,7 +25,6 @@ const NOTES = 3;
 
 /** What needs the member's attention, and what is new in the app. */
 export function AlertsSheet({ visible, onClose }: Props) {
-  useLanguage();
   const { alerts, setAlerts } = useAlerts();
   const { seeFinances } = useOfficePermissions();
   const { updates, open: openUpdates } = useAppUpdates();

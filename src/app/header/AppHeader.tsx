@@ -3,7 +3,6 @@ import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
 import { usePendingAppUpdate } from '@/help/otaUpdates';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { headerHomeRoute } from '@/run/home/routes';
 import { useNeedsYou } from '../attention/needsYou';
@@ -49,7 +48,6 @@ const HOME_ROUTES = ['Home', 'AdminHome', 'OperatorHome'];
 
 export function AppHeader(props: Props) {
   const { title, rightIcon, rightLabel, onRightPress, showBack, onBack } = props;
-  useLanguage();
   const styles = useThemedStyles(makeStyles);
   const { top } = useSafeAreaInsets();
   return (

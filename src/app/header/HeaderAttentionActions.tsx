@@ -4,7 +4,6 @@ import { StyleSheet, Text } from 'react-native';
 import { useOfficePermissions } from '@/core/permissions';
 import { useAppUpdates } from '@/help/appUpdates';
 import { useHelp, useHelpChooser } from '@/help/help';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { alertItemCount, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
 import { useNeedsYou } from '../attention/needsYou';
@@ -21,7 +20,6 @@ interface Props {
 
 /** The bell and the way to help. */
 export function HeaderAttentionActions({ lightSurface = false }: Props) {
-  useLanguage();
   const theme = useTheme();
   const colors = lightSurface ? light : theme;
   const { refresh } = useNeedsYou();

@@ -16,6 +16,7 @@ import { ExpensesScreen } from '@/expenses/ExpensesScreen';
 import { WhatCanTavrelDoScreen } from '@/help/WhatCanTavrelDoScreen';
 import { MyHoursScreen } from '@/hours/MyHoursScreen';
 import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
+import { useLanguage } from '@/i18n/language';
 import { JobHistoryScreen } from '@/invoicing/JobHistoryScreen';
 import { QuotesScreen } from '@/invoicing/QuotesScreen';
 import { BulkEmailScreen } from '@/messaging/BulkEmailScreen';
@@ -47,39 +48,50 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
   );
 }
 
+/** Screens look up their texts while they draw, so each is drawn anew when the language changes. */
+function inLanguage<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
+  return function ScreenInLanguage(props: Props) {
+    useLanguage();
+    return <Screen {...props} />;
+  };
+}
+
+const lightScreen = <Props extends object>(Screen: ComponentType<Props>) =>
+  inLanguage(withLightTheme(Screen));
+
 type Screens = { [Route in RouteName]: ComponentType<ScreenProps<Route>> };
 
 const SCREENS: Omit<Screens, 'ResetPassword'> = {
-  Auth: withLightTheme(AuthScreen),
-  SignUp: withLightTheme(SignUpScreen),
-  Deactivated: DeactivatedNotice,
-  Onboarding: withLightTheme(OnboardingWizard),
-  Home: withLightTheme(HomeScreen),
+  Auth: lightScreen(AuthScreen),
+  SignUp: lightScreen(SignUpScreen),
+  Deactivated: inLanguage(DeactivatedNotice),
+  Onboarding: lightScreen(OnboardingWizard),
+  Home: lightScreen(HomeScreen),
   AdminHome: AdminHomeRedirect,
-  OperatorHome: withLightTheme(OperatorHomeScreen),
-  Clients: withLightTheme(ClientsScreen),
-  ClientDetails: withLightTheme(ClientDetailsScreen),
-  ClientReplies: withLightTheme(ClientRepliesScreen),
-  JobHistory: withLightTheme(JobHistoryScreen),
-  Tax: TaxScreen,
-  Mileage: MileageScreen,
-  Calendar: withLightTheme(CalendarScreen),
-  Quotes: withLightTheme(QuotesScreen),
-  Seasonals: withLightTheme(SeasonalsScreen),
-  Expenses: withLightTheme(ExpensesScreen),
-  BulkEmail: withLightTheme(BulkEmailScreen),
-  Settings: withLightTheme(SettingsScreen),
-  SetupChecklist: withLightTheme(SetupChecklistScreen),
-  BushJournal: withLightTheme(BushJournalScreen),
-  TeamManagement: withLightTheme(TeamManagementScreen),
-  AdminDayClosure: withLightTheme(AdminDayClosureScreen),
-  Timesheets: withLightTheme(TimesheetsScreen),
-  MyHours: withLightTheme(MyHoursScreen),
-  WhatCanTavrelDo: withLightTheme(WhatCanTavrelDoScreen),
-  BankFeed: withLightTheme(BankFeedScreen),
+  OperatorHome: lightScreen(OperatorHomeScreen),
+  Clients: lightScreen(ClientsScreen),
+  ClientDetails: lightScreen(ClientDetailsScreen),
+  ClientReplies: lightScreen(ClientRepliesScreen),
+  JobHistory: lightScreen(JobHistoryScreen),
+  Tax: inLanguage(TaxScreen),
+  Mileage: inLanguage(MileageScreen),
+  Calendar: lightScreen(CalendarScreen),
+  Quotes: lightScreen(QuotesScreen),
+  Seasonals: lightScreen(SeasonalsScreen),
+  Expenses: lightScreen(ExpensesScreen),
+  BulkEmail: lightScreen(BulkEmailScreen),
+  Settings: lightScreen(SettingsScreen),
+  SetupChecklist: lightScreen(SetupChecklistScreen),
+  BushJournal: lightScreen(BushJournalScreen),
+  TeamManagement: lightScreen(TeamManagementScreen),
+  AdminDayClosure: lightScreen(AdminDayClosureScreen),
+  Timesheets: lightScreen(TimesheetsScreen),
+  MyHours: lightScreen(MyHoursScreen),
+  WhatCanTavrelDo: lightScreen(WhatCanTavrelDoScreen),
+  BankFeed: lightScreen(BankFeedScreen),
 };
-const LightResetPassword = withLightTheme(ResetPasswordScreen);
-const MemberSettings = withLightTheme(OperatorSettingsScreen);
+const LightResetPassword = lightScreen(ResetPasswordScreen);
+const MemberSettings = lightScreen(OperatorSettingsScreen);
 
 interface Props {
   state: RootState;

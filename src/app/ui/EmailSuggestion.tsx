@@ -1,5 +1,4 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { Colors, boldText } from './theme';
 
@@ -10,7 +9,6 @@ interface Props {
 }
 
 export function EmailSuggestion({ suggestion, onAccept }: Props) {
-  useLanguage();
   const text = t('common.didYouMeanEmail', { email: suggestion });
   return (
     <Pressable role="button" aria-label={text} onPress={onAccept} style={styles.line}>

@@ -1,5 +1,4 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { Button } from './Button';
 import { Icon } from './Icon';
@@ -12,7 +11,6 @@ interface Props {
 
 /** Fills the place of what could not be loaded. */
 export function LoadFailed({ message, onRetry }: Props) {
-  useLanguage();
   const colors = useTheme();
   return (
     <View style={styles.place}>

@@ -1,11 +1,9 @@
 import { ActivityIndicator, StyleSheet } from 'react-native';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { Spacing, useTheme } from './theme';
 
 /** Fills the place of what is on its way. */
 export function Loading() {
-  useLanguage();
   const colors = useTheme();
   return (
     <ActivityIndicator

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { AppHeader } from '../header/AppHeader';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from './theme';
@@ -15,7 +14,6 @@ interface Props {
 
 /** A screen's header, for screens that have little to show yet. */
 export function TitledScreen({ titleKey, beforeApp, children }: Props) {
-  useLanguage();
   const styles = useThemedStyles(makeStyles);
   const title = t(titleKey);
   return (
