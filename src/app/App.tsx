@@ -1,5 +1,6 @@
 import { LeagueSpartan_200ExtraLight } from '@expo-google-fonts/league-spartan/200ExtraLight';
 import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
+import Ionicons from '@expo/vector-icons/Ionicons';
 import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
 import { followMailedLink } from '@/auth/mailedLink';
 import { initRegionalClient } from '@/core/backend/client';
@@ -76,7 +77,12 @@ function useRegionalClient(root: Root) {
 function useFonts(): boolean {
   const [hasFonts, setHasFonts] = useState(false);
   useEffect(() => {
-    const faces = { [Fonts.bold]: LeagueSpartan_700Bold, [Fonts.light]: LeagueSpartan_200ExtraLight };
+    // Icons that came later would leave holes in the first screen.
+    const faces = {
+      [Fonts.bold]: LeagueSpartan_700Bold,
+      [Fonts.light]: LeagueSpartan_200ExtraLight,
+      ...Ionicons.font,
+    };
     void loadFonts(faces).then(() => setHasFonts(true));
   }, []);
   useEffect(() => {
