@@ -162,9 +162,11 @@ test("a signed-in user's data is never asked for without the session", async () 
 
   setCachedUserId(people.owner.id);
   backend.faults.reset();
+  const suggest = instrumentedFetch(`${getRegionalUrl()}/functions/v1/suggest-price`, { method: 'POST' });
+  await expect(suggest).rejects.toThrow('not authenticated: no session token');
   expect((await readClients()).error?.message).toContain('not authenticated: no session token');
   expect(backend.faults.requests()).toEqual([]);
-  expect(kick).toHaveBeenCalledOnce();
+  expect(kick).toHaveBeenCalledTimes(2);
   expect(steps.at(-1)).toMatchObject({
     msg: 'GET clients FAIL',
     meta: { error: 'anon_bearer_blocked', region: 'AU', request_actor_id: people.owner.id },

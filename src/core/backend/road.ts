@@ -117,7 +117,9 @@ export function isAnonBearerForSignedInUser(url: string, init?: RequestInit): bo
   const anonKey = getRegionConfig()?.anonKey;
   if (!getCachedUserId() || !anonKey) return false;
   try {
-    return new Headers(init?.headers).get('Authorization') === `Bearer ${anonKey}`;
+    const bearer = new Headers(init?.headers).get('Authorization');
+    // Keys of the newer kind don't go to functions as a bearer.
+    return bearer === null || bearer === `Bearer ${anonKey}`;
   } catch {
     return false;
   }
