@@ -44,6 +44,8 @@ export default defineConfig({
   logLevel: 'error', // else hundreds of source-map warnings
   test: {
     globalSetup: './tests/support/globalSetup.ts',
+    // Each sign-in replaces the app's client, and the backend under test has clients of its own.
+    onConsoleLog: (text) => !text.includes('Multiple GoTrueClient instances'),
     fsModuleCache: true,
     globals: true,
     projects: [
