@@ -1,0 +1,44 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getCachedClients } from '@/core/offline/caches';
+import { updateClientOffline } from '@/core/offline/writers';
+import { isAuthError, withAuthRetry } from '@/core/session';
+
+/** The note for every visit; null when neither the backend nor the phone knows the client. */
+export async function loadClientNotes(clientId: string): Promise<string | null> {
+  try {
+    const client = await dataOf(
+      getClient().from('clients').select('notes').eq('id', clientId).single(),
+      8000,
+    );
+    return client.notes ?? '';
+  } catch {
+    const kept = (await getCachedClients()).find(({ id }) => id === clientId);
+    return kept ? (kept.notes ?? '') : null;
+  }
+}
+
+export async function saveClientNotes(clientId: string, notes: string): Promise<'saved' | 'queued'> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('Not signed in');
+  try {
+    const changed = await withAuthRetry(() =>
+      dataOf(
+        getClient()
+          .from('clients')
+          .update({ notes })
+          .eq('id', clientId)
+          .eq('user_id', businessId)
+          .select('id'),
+        8000,
+      ),
+    );
+    if (changed.length) return 'saved';
+  } catch (error) {
+    if (!isAuthError(error) && !/timed out|network|fetch/i.test(String(error))) throw error;
+  }
+  // Perhaps the client itself still waits on the phone.
+  await updateClientOffline(clientId, { notes });
+  return 'queued';
+}
