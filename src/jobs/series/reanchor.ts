@@ -1,11 +1,111 @@
-import type { ReanchorIntent } from '@/core/offline/steps';
+import { chooseDialog, toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import type { Database, Json } from '@/core/database';
+import { DataError, dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import { randomUuid } from '@/platform/uuid';
+import { parseFixedTime } from '@/scheduling/clock';
+import { normalizeFrequency } from '../frequencies';
+import type { ReanchorIntent, RecurringDateScope } from '../types';
 
-export type { ReanchorIntent } from '@/core/offline/steps';
+// The server alone books the later visits of a series. When one visit moves, or changes for all that follow,
+// the app has the later ones taken off, and booked anew from that visit on. What can't be done at once waits
+// on the phone.
 
-// Series that still have to follow a visit that was moved or changed.
+type JobUpdate = Database['public']['Tables']['jobs']['Update'];
+
+const HORIZON_DAYS = 56;
+const CHECK_MS = 8000;
+/** The request road gives up earlier. This also ends the wait for a session that can't be refreshed. */
+const REQUEST_MS = 20_000;
+
+/** Asks for which visits of a series a change is. */
+export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
+  const chosen = await chooseDialog({
+    title: t(seasonal ? 'quickAdd.seasonalRescheduleTitle' : 'quickAdd.recurringSeriesPrompt'),
+    items: [
+      { label: t(seasonal ? 'quickAdd.seasonalThisOne' : 'quickAdd.justThisOne') },
+      { label: t(seasonal ? 'quickAdd.seasonalOngoing' : 'quickAdd.allFollowing'), destructive: true },
+    ],
+  });
+  return (['this_one', 'all_following'] as const)[chosen ?? -1] ?? 'cancel';
+}
+
+/** The visit is done, skipped or deleted, so the server left those after it alone. */
+export class SweepRefusedError extends Error {
+  override name = 'SweepRefusedError';
+  readonly reason: string | null;
+
+  constructor(reason: string | null) {
+    super('The recurrence sweep was refused because the source visit is no longer active.');
+    this.reason = reason;
+  }
+}
+
+export interface SweepAnswer {
+  refused: boolean;
+  reason: string | null;
+  /** The visits that were taken off. */
+  swept: string[];
+  /** Those that stay, on their own. */
+  detached: string[];
+  /** Later visits of the same client and service that belong to another series. */
+  otherLineageRemaining: number;
+}
+
+/**
+ * Takes the visits that follow this one and lie after the date off. Those with work or money stay: `detach`
+ * makes them single visits, else they keep their day in the series. Fails with `SweepRefusedError`.
+ */
+export async function sweepFutureJobs(
+  jobId: string,
+  fromDate: string,
+  detach = false,
+  inherit = true,
+): Promise<SweepAnswer> {
+  const call = getClient().rpc('sweep_recurrence_future', {
+    p_job_id: jobId,
+    p_from_date: fromDate,
+    p_inclusive: false,
+    p_detach_survivors: detach,
+    p_inherit_template: inherit,
+  });
+  const answer = fieldsOf(await dataOf(call, REQUEST_MS));
+  const reason = typeof answer.reason === 'string' ? answer.reason : null;
+  if (answer.refused === true) throw new SweepRefusedError(reason);
+  return {
+    refused: false,
+    reason,
+    swept: textsIn(answer.swept),
+    detached: textsIn(answer.detached),
+    otherLineageRemaining: Number(answer.other_lineage_remaining) || 0,
+  };
+}
+
+const fieldsOf = (answer: Json): Record<string, Json | undefined> =>
+  typeof answer === 'object' && answer !== null && !Array.isArray(answer) ? answer : {};
+
+const textsIn = (list: Json | undefined): string[] =>
+  Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
+
+/**
+ * Has the visits after this one booked, in the rhythm that the series has or, with an anchor date, in one
+ * that goes on from there. Only the server knows the answer's use. A job that doesn't repeat gives null.
+ */
+export async function generateNextJob(
+  _businessId: string,
+  job: { id: string; clientId?: string | null; frequency?: string | null },
+  anchorDate?: string,
+): Promise<unknown> {
+  if (!job.id || !job.clientId || !job.frequency) return null;
+  const call = getClient().rpc('ensure_job_recurrence_horizon', {
+    p_job_id: job.id,
+    p_horizon_days: HORIZON_DAYS,
+    ...(anchorDate && { p_anchor_date: anchorDate }),
+  });
+  return dataOf(call, REQUEST_MS);
+}
 
 const KEY = '@pending_reanchors';
 const KEPT_MS = 72 * 60 * 60 * 1000;
@@ -17,22 +117,206 @@ async function readPending(): Promise<PendingReanchor[]> {
   return pending.filter(({ queuedAt }) => queuedAt > Date.now() - KEPT_MS);
 }
 
-/** Keeps the intent until it is carried out, in place of an earlier one for the same visit. */
-export const queueReanchor = (intent: ReanchorIntent): Promise<void> =>
+const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
   exclusively(KEY, async () => {
-    const pending = await readPending();
-    const earlier = pending.find(
-      ({ businessId, jobId }) => businessId === intent.businessId && jobId === intent.jobId,
-    );
-    const next: PendingReanchor = {
-      ...intent,
-      // The visits to replace are those of the rhythm that the series still has.
-      originalDate: earlier?.originalDate ?? intent.originalDate,
-      queuedAt: Date.now(),
-      intentId: randomUuid(),
-    };
-    await storage.set(KEY, JSON.stringify([...pending.filter((other) => other !== earlier), next]));
+    await storage.set(KEY, JSON.stringify(change(await readPending())));
   });
 
-/** Carries nothing out yet: the intents stay. */
-export async function drainPendingReanchors(_businessId: string): Promise<void> {}
+async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
+  const queuedAt = Date.now();
+  const kept = { ...intent, queuedAt, intentId: `${queuedAt}-${Math.random()}` };
+  await changePending((pending) => {
+    const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
+      businessId === intent.businessId && jobId === intent.jobId;
+    // The later visits may still stand in the rhythm from before the first change.
+    for (const { originalDate } of pending.filter(isEarlier)) {
+      if (originalDate < kept.originalDate) kept.originalDate = originalDate;
+    }
+    return [...pending.filter((other) => !isEarlier(other)), kept];
+  });
+  return kept;
+}
+
+/** Keeps the request until it is carried out, in place of an earlier one for the same visit. */
+export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
+
+export const dropReanchor = (intentId: string): Promise<void> =>
+  changePending((pending) => pending.filter((other) => other.intentId !== intentId));
+
+/** One at a time for a visit: between two others' steps a series would be booked in the wrong rhythm. */
+const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T> =>
+  exclusively(`${KEY} ${jobId}`, task);
+
+/**
+ * Lets the series follow a visit that has moved or changed. "queued": it will, once there is a network.
+ * It fails only when that can't be stored.
+ */
+export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
+  // Kept before anything is taken off, or the later visits were lost if the app is killed in between.
+  const kept = await keep(intent).catch(() => null);
+  const outcome = await inTurn(intent, async () => {
+    const reached = await tryToRebuild(kept ?? intent);
+    // If that fails, the series is built once more: the same visits again.
+    if (kept && reached !== 'queued') await dropReanchor(kept.intentId).catch(() => {});
+    return reached;
+  });
+  if (outcome === 'queued' && !kept) await keep(intent);
+  if (outcome !== 'done' && !intent.silent) {
+    toast(t(outcome === 'queued' ? 'quickAdd.seriesMovePending' : 'quickAdd.futureVisitsUnchanged'));
+  }
+  return outcome;
+}
+
+async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
+  try {
+    const visit = await readVisit(intent);
+    const isChecked = intent.expectedFixedStartTime !== undefined;
+    if (!isOpen(visit, intent) || (isChecked && !isAsIntended(visit, intent))) return 'refused';
+    await rebuild(intent);
+    return 'done';
+  } catch (failure) {
+    const isRefusal =
+      failure instanceof SweepRefusedError || /seasonal_chain_incomplete/.test((failure as Error).message);
+    return isRefusal ? 'refused' : 'queued';
+  }
+}
+
+async function rebuild(intent: ReanchorIntent): Promise<void> {
+  const { businessId, jobId, clientId, frequency, originalDate, newDate, inheritTemplate } = intent;
+  await sweepFutureJobs(jobId, originalDate, true, inheritTemplate !== false);
+  await generateNextJob(businessId, { id: jobId, clientId, frequency }, newDate);
+}
+
+/**
+ * Gives the later visits what has changed in this one, each on its day. When it fails, it is tried again
+ * later, unless the server has refused it.
+ */
+export async function renewFutureVisits(intent: ReanchorIntent): Promise<void> {
+  const { businessId, jobId, clientId, frequency, originalDate, inheritTemplate } = intent;
+  const kept = await keep(intent).catch(() => null);
+  const forget = async () => {
+    if (kept) await dropReanchor(kept.intentId).catch(() => {});
+  };
+  await inTurn(intent, async () => {
+    await sweepFutureJobs(jobId, originalDate, false, inheritTemplate).catch(async (failure) => {
+      const isAnswer =
+        failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
+      if (isAnswer) await forget();
+      throw failure;
+    });
+    await generateNextJob(businessId, { id: jobId, clientId, frequency });
+    await forget();
+  });
+}
+
+const readVisit = ({ jobId, businessId }: ReanchorIntent) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select(
+        'status, archived, scheduled_date, frequency, client_id, service_type, seasonal_plan_id, fixed_start_time',
+      )
+      .eq('id', jobId)
+      .eq('user_id', businessId)
+      .maybeSingle(),
+    CHECK_MS,
+  );
+
+type Visit = NonNullable<Awaited<ReturnType<typeof readVisit>>>;
+
+const isOpen = (visit: Visit | null, { expectedFixedStartTime }: ReanchorIntent): visit is Visit =>
+  visit?.status === 'pending' && !visit.archived && hasStart(visit, expectedFixedStartTime);
+
+function hasStart({ fixed_start_time }: Visit, expected: string | null | undefined): boolean {
+  if (expected === undefined) return true;
+  if (expected === null) return fixed_start_time === null;
+  const minute = parseFixedTime(expected);
+  return minute !== null && minute === parseFixedTime(fixed_start_time);
+}
+
+/** Nobody has changed the visit since. */
+function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
+  // An unknown name is never the intended one, least of all that of a job that no longer repeats.
+  const frequency = visit.frequency ? (normalizeFrequency(visit.frequency) ?? 'unknown') : null;
+  return (
+    visit.scheduled_date === intent.newDate &&
+    frequency === intent.frequency &&
+    visit.client_id === intent.clientId &&
+    visit.service_type === intent.serviceType
+  );
+}
+
+let isDraining = false;
+
+/** Carries out what waits for this business. What fails stays for another time. */
+export async function drainPendingReanchors(businessId: string): Promise<void> {
+  if (!businessId || isDraining) return;
+  isDraining = true;
+  try {
+    const pending = await exclusively(KEY, readPending);
+    for (const intent of pending.filter((other) => other.businessId === businessId)) {
+      await inTurn(intent, () => carryOut(intent));
+    }
+  } finally {
+    isDraining = false;
+  }
+}
+
+async function carryOut(intent: PendingReanchor): Promise<void> {
+  const { intentId } = intent;
+  const pending = await exclusively(KEY, readPending);
+  // Done meanwhile, or replaced by a later request.
+  if (!pending.some((other) => other.intentId === intentId)) return;
+  try {
+    const visit = await readVisit(intent);
+    if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
+      if (visit.seasonal_plan_id) toast(t('quickAdd.futureVisitsUnchanged'));
+      else await rebuild(intent);
+    }
+  } catch (failure) {
+    const { message } = failure as Error;
+    if (!/seasonal_chain_incomplete|seasonal_visit_delete_refused/.test(message)) return;
+  }
+  await dropReanchor(intentId);
+}
+
+interface BillingSeasonMove {
+  jobId: string;
+  originalDate: string;
+  newDate: string;
+  updates: JobUpdate;
+  /** The version of the visit that the user moved. */
+  expectedUpdatedAt?: string | null;
+}
+
+/** The move itself sets the day, and opens the visit again only as a whole. */
+const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
+
+/** Moves a visit of a season that bills, and all that follow it: all or none. */
+export async function moveBillingSeasonVisit(
+  move: BillingSeasonMove,
+): Promise<{ status: 'done' } | { status: 'refused'; reason: string }> {
+  const { status, skip_reason, started_at, completed_at } = move.updates;
+  const isReopening =
+    status === 'pending' && [skip_reason, started_at, completed_at].every((value) => value === null);
+  const others = Object.entries(move.updates).filter(([column]) => !SET_BY_MOVE.includes(column));
+  const call = getClient().rpc('move_billing_season_visit', {
+    p_job_id: move.jobId,
+    p_from_date: move.originalDate,
+    p_new_date: move.newDate,
+    p_updates: {
+      ...Object.fromEntries(others),
+      ...(isReopening && { status, skip_reason: null, started_at: null, completed_at: null }),
+    },
+    p_expected_updated_at: move.expectedUpdatedAt ?? null,
+  });
+  const { refused, reason } = fieldsOf(await dataOf(call, REQUEST_MS));
+  if (typeof refused !== 'boolean') throw new Error('seasonal_move_invalid');
+  if (!refused) return { status: 'done' };
+  return { status: 'refused', reason: typeof reason === 'string' ? reason : 'seasonal_move_stale' };
+}
+
+export const billingSeasonMoveCopy = (reason: string): string =>
+  t(
+    reason === 'seasonal_chain_incomplete' ? 'seasonals.ongoingDoesNotFit' : 'quickAdd.futureVisitsUnchanged',
+  );

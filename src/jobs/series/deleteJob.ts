@@ -1,0 +1,277 @@
+import { chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { dataOf, isOfflineFailure } from '@/core/net';
+import { deleteJobOffline } from '@/core/offline/writers';
+import { t, tPlural } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { pulseWarning } from '@/platform/haptics';
+import {
+  billingSeasonForJob,
+  clientFirstName,
+  resolveSeasonalVisitDelete,
+  skipSeasonalVisitOnline,
+} from '@/seasonal/billingSeason';
+import { moneyText } from '@/tax/money';
+import { isMoneyCommitted } from '../job';
+import type { JobDeleteResult } from '../types';
+
+// Nothing is deleted for good: a deleted visit is archived, and its invoice void.
+
+interface DeleteQuestion {
+  recurring: boolean;
+  title?: string;
+  message?: string;
+  confirmLabel?: string;
+}
+
+/** Asks whether to delete a visit, and of a series whether with all that follow. */
+export async function confirmJobDelete({
+  recurring,
+  title = t('jobCard.overflow.deleteJob'),
+  message,
+  confirmLabel = t('common.delete'),
+}: DeleteQuestion): Promise<'this_one' | 'all_future' | 'cancel'> {
+  if (!recurring) {
+    const isSure = await confirmDialog({
+      title,
+      message: message ?? t('jobCard.deleteJobBody'),
+      confirmText: confirmLabel,
+      destructive: true,
+    });
+    return isSure ? 'this_one' : 'cancel';
+  }
+  const chosen = await chooseDialog({
+    title: [message, t('jobCard.deleteRecurringPrompt')].filter(Boolean).join('\n\n'),
+    items: [{ label: t('jobCard.justThisOne') }, { label: t('jobCard.deleteAllFuture'), destructive: true }],
+  });
+  return (['this_one', 'all_future'] as const)[chosen ?? -1] ?? 'cancel';
+}
+
+/** Archives a visit, or it and all that follow, and voids its invoice. Unless money hangs on it. */
+export async function deleteJobSoft({
+  jobId,
+  sweepFuture = false,
+}: {
+  jobId: string;
+  sweepFuture?: boolean;
+}): Promise<JobDeleteResult> {
+  const args = { p_job_id: jobId, p_sweep_future: sweepFuture };
+  const answer = await dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000);
+  if (typeof answer !== 'object' || answer === null || Array.isArray(answer)) {
+    throw new Error(t('jobCard.deleteInvalidResult'));
+  }
+  const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_id } = answer;
+  if (archived !== true) {
+    return {
+      archived: false,
+      blockedByPayment: blocked_by_payment === true,
+      invoiceVoidFailed: false,
+      sweepFailed: false,
+      otherLineageRemaining: 0,
+    };
+  }
+  const isVoid = await voidInvoicesForDeletedJobs([typeof invoice_id === 'string' ? invoice_id : null]).then(
+    () => true,
+    () => false,
+  );
+  return {
+    archived: true,
+    blockedByPayment: false,
+    invoiceVoidFailed: !isVoid,
+    sweepFailed: sweepFuture && sweep_refused === true,
+    otherLineageRemaining: Number(other_lineage_remaining) || 0,
+  };
+}
+
+export const otherLineageMessage = (count: number): string => tPlural('jobCard.otherLineageKept', count);
+
+/** What the user should know of a deletion that left something behind; the worst of it. */
+export function leftBehind(result: JobDeleteResult): { title: string; message: string } | null {
+  if (result.sweepFailed) {
+    return { title: t('invoices.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') };
+  }
+  if (result.invoiceVoidFailed) {
+    return { title: t('invoices.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') };
+  }
+  if (result.otherLineageRemaining > 0) {
+    const message = otherLineageMessage(result.otherLineageRemaining);
+    return { title: t('invoices.separateSeriesKeptTitle'), message };
+  }
+  return null;
+}
+
+interface RowClient {
+  id?: string | null;
+  name?: string | null;
+}
+
+/** A row of any list of jobs. With `_invoiceId` it stands for an invoice alone, not for a visit. */
+export interface JobListRow {
+  id: string;
+  user_id?: string | null;
+  client?: RowClient | RowClient[] | null;
+  clients?: RowClient | RowClient[] | null;
+  client_id?: string | null;
+  clientId?: string | null;
+  clientName?: string | null;
+  _invoiceId?: string | null;
+  invoice_id?: string | null;
+  seasonal_plan_id?: string | null;
+  status?: string | null;
+  payment_status?: string | null;
+  price?: number | null;
+  frequency?: string | null;
+  scheduled_date?: string | null;
+}
+
+export interface DeleteRowRequest<Row extends JobListRow = JobListRow> {
+  job: Row;
+  feedback: {
+    notify: (title: string, message: string) => Promise<unknown> | void;
+    toastMsg: (text: string) => void;
+  };
+  removeRow: (row: Row) => void;
+  restoreRow: (row: Row) => void;
+  removeInvoice?: (invoiceId: string) => void;
+  refresh: () => Promise<unknown> | void;
+  onStart?: () => void;
+  refreshAfterSuccess?: boolean;
+  onSeasonalChanged?: (outcome: 'skipped' | 'ended', planId: string) => void;
+}
+
+/**
+ * Deletes a row of a list of jobs, after asking. Answers whether it went: then it is gone from the list, though
+ * without a network it still has to reach the server.
+ */
+export async function deleteJobRow<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
+  const { job, feedback, removeRow, onStart } = request;
+  onStart?.();
+  if (!job._invoiceId && (await offerSeasonChoice(request))) return false;
+  if (isMoneyCommitted(job.payment_status)) {
+    await feedback.notify(t('invoices.cannotDeleteTitle'), t('invoices.cannotDeleteBody'));
+    return false;
+  }
+  const scope = await askToDelete(job);
+  if (scope === 'cancel') return false;
+
+  pulseWarning();
+  removeRow(job);
+  return job._invoiceId ? voidRow(request, job._invoiceId) : archiveRow(request, scope === 'all_future');
+}
+
+const businessOf = ({ user_id }: JobListRow): string | null => user_id || getCachedBusinessId();
+
+function clientOf({ client, clients, clientId, clientName }: JobListRow): RowClient | null {
+  const embedded = [client].flat()[0] ?? [clients].flat()[0];
+  return embedded ?? (clientId || clientName ? { id: clientId, name: clientName } : null);
+}
+
+/** Visits of a season that still bills are skipped, or go with the season. Answers whether this is one. */
+async function offerSeasonChoice<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
+  const { job, feedback, refresh, onSeasonalChanged } = request;
+  const businessId = businessOf(job);
+  const planId = await billingSeasonForJob(job);
+  if (!planId || !businessId) return false;
+  const outcome = await resolveSeasonalVisitDelete({
+    planId,
+    clientFirstName: clientFirstName(clientOf(job)?.name),
+    canSkip:
+      job.status === 'pending' &&
+      !job.invoice_id &&
+      !['paid', 'prepaid', 'processing', 'invoiced'].includes(job.payment_status ?? ''),
+    skip: () => skipSeasonalVisitOnline(job.id, businessId),
+    notify: (message, isError) =>
+      feedback.notify(t(isError ? 'common.error' : 'seasonals.deleteChoiceTitle'), message),
+  });
+  if (outcome === 'skipped' || outcome === 'ended') {
+    onSeasonalChanged?.(outcome, planId);
+    await refresh();
+  }
+  return true;
+}
+
+function askToDelete(job: JobListRow) {
+  const { status, price, frequency, scheduled_date, _invoiceId } = job;
+  const client = clientOf(job);
+  const texts = {
+    name: client?.name || t('dayClosure.unknown'),
+    amount: getCurrencySymbol(getCachedCountry()) + moneyText(price),
+  };
+  if (status === 'completed' && Number(price) > 0) {
+    return confirmJobDelete({
+      recurring: false,
+      title: t('invoices.deleteCompletedJobTitle'),
+      message: t('invoices.deleteCompletedJobMessage', texts),
+      confirmLabel: t('invoices.deleteAnyway'),
+    });
+  }
+  const clientId = job.client_id || job.clientId || client?.id;
+  return confirmJobDelete({
+    recurring: !_invoiceId && status === 'pending' && !!frequency && !!clientId && !!scheduled_date,
+    message: t('invoices.archiveJobConfirm', texts),
+  });
+}
+
+async function voidRow<Row extends JobListRow>(
+  request: DeleteRowRequest<Row>,
+  invoiceId: string,
+): Promise<boolean> {
+  try {
+    await voidInvoicesForDeletedJobs([invoiceId]);
+  } catch {
+    return putBack(request, t('common.error'), t('invoices.couldNotVoidInvoiceBody'));
+  }
+  request.removeInvoice?.(invoiceId);
+  if (request.refreshAfterSuccess) await request.refresh();
+  return true;
+}
+
+async function archiveRow<Row extends JobListRow>(
+  request: DeleteRowRequest<Row>,
+  sweepFuture: boolean,
+): Promise<boolean> {
+  const { job, feedback, removeInvoice, refresh, refreshAfterSuccess } = request;
+  if (!businessOf(job)) return putBack(request, t('common.error'), t('invoices.couldNotResolveAccount'));
+  let result: JobDeleteResult;
+  try {
+    result = await deleteJobSoft({ jobId: job.id, sweepFuture });
+  } catch (failure) {
+    const isUnreached = isOfflineFailure(failure) || /network|fetch/i.test((failure as Error).message);
+    if (isUnreached) return queueDeletion(request, sweepFuture);
+    return putBack(request, t('common.error'), t('invoices.couldNotDeleteJob'));
+  }
+  if (result.blockedByPayment) {
+    return putBack(request, t('alerts.alreadyPaid'), t('jobCard.paidJobBlocked'));
+  }
+  if (job.invoice_id) removeInvoice?.(job.invoice_id);
+  const left = leftBehind(result);
+  if (left) await feedback.notify(left.title, left.message);
+  if (refreshAfterSuccess || (sweepFuture && !result.sweepFailed)) await refresh();
+  return true;
+}
+
+async function queueDeletion<Row extends JobListRow>(
+  request: DeleteRowRequest<Row>,
+  sweepFuture: boolean,
+): Promise<boolean> {
+  try {
+    await deleteJobOffline(request.job.id, sweepFuture);
+  } catch (failure) {
+    return putBack(request, t('common.error'), (failure as Error).message);
+  }
+  request.feedback.toastMsg(t(sweepFuture ? 'invoices.deleteQueuedAllFuture' : 'invoices.deleteQueuedOne'));
+  return true;
+}
+
+async function putBack<Row extends JobListRow>(
+  { job, restoreRow, feedback, refresh }: DeleteRowRequest<Row>,
+  title: string,
+  message: string,
+): Promise<false> {
+  restoreRow(job);
+  await feedback.notify(title, message);
+  await refresh();
+  return false;
+}

@@ -1,0 +1,100 @@
+import { chooseDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+
+// A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
+
+const BILLING = ['active', 'processing'];
+const READ_MS = 8000;
+
+/**
+ * The plan of a visit whose season still bills. `seasonal_plan_id` may be left out when it isn't known.
+ * A plan whose state can't be read counts as billing.
+ */
+export async function billingSeasonForJob(job: {
+  id: string;
+  seasonal_plan_id?: string | null;
+}): Promise<string | null> {
+  let planId = job.seasonal_plan_id;
+  try {
+    if (planId === undefined) {
+      const read = getClient().from('jobs').select('seasonal_plan_id').eq('id', job.id).maybeSingle();
+      planId = (await dataOf(read, READ_MS))?.seasonal_plan_id;
+    }
+    if (!planId) return null;
+    const read = getClient().from('seasonal_plans').select('billing_status').eq('id', planId).maybeSingle();
+    const plan = await dataOf(read, READ_MS);
+    return BILLING.includes(plan?.billing_status ?? '') ? planId : null;
+  } catch {
+    return planId ?? null;
+  }
+}
+
+/** Whether a season that still bills hangs on this job, its first visit. */
+export async function anchorsActivePlan(jobId: string): Promise<boolean> {
+  const read = getClient()
+    .from('seasonal_plans')
+    .select('id')
+    .eq('root_job_id', jobId)
+    .in('billing_status', BILLING)
+    .limit(1);
+  const plans = await dataOf(read).catch(() => []);
+  return plans.length > 0;
+}
+
+export const alertPlanAnchor = (): void => toast(t('home.jobAnchorsPlan'));
+
+/** Fails with a text for the user when the visit is no longer open. */
+export async function skipSeasonalVisitOnline(
+  jobId: string,
+  businessId: string,
+  reason = 'Not Needed',
+): Promise<void> {
+  const update = getClient()
+    .from('jobs')
+    .update({ status: 'skipped', skip_reason: reason })
+    .eq('id', jobId)
+    .eq('user_id', businessId)
+    .eq('status', 'pending')
+    .is('invoice_id', null)
+    .or('payment_status.is.null,payment_status.in.(unpaid,failed)')
+    .select('id');
+  if (!(await dataOf(update, READ_MS)).length) throw new Error(t('seasonals.skipNotPending'));
+}
+
+export const clientFirstName = (name?: string | null): string =>
+  name?.trim().split(/\s+/)[0] || t('term.client');
+
+interface SeasonalVisitDelete {
+  planId: string;
+  clientFirstName: string;
+  canSkip?: boolean;
+  skip: () => Promise<void>;
+  notify?: (message: string, isError: boolean) => unknown;
+}
+
+/** What the user may do in place of deleting a visit of a season that still bills. */
+export async function resolveSeasonalVisitDelete({
+  canSkip = true,
+  skip,
+  notify = (message, isError) => (isError ? toastError : toast)(message),
+}: SeasonalVisitDelete): Promise<'skipped' | 'ended' | 'failed' | 'cancelled'> {
+  const chosen = await chooseDialog({
+    title: t('seasonals.deleteChoiceTitle'),
+    items: [
+      { label: t('seasonals.skipThisVisit'), disabled: !canSkip },
+      // Seasons can't be ended from the app yet.
+      { label: t('seasonals.endTheSeason'), destructive: true, disabled: true },
+    ],
+  });
+  if (chosen !== 0 || !canSkip) return 'cancelled';
+  try {
+    await skip();
+  } catch (failure) {
+    await notify((failure as Error).message || t('common.connectionRetry'), true);
+    return 'failed';
+  }
+  await notify(t('seasonals.visitSkippedToast'), false);
+  return 'skipped';
+}
