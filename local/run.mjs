@@ -1,5 +1,6 @@
 // Runs a command of the project on the Node that it brings along, which it installs first if need be.
-// Plain JavaScript without packages, since it starts on whichever Node the machine has.
+// Plain JavaScript without packages, which also a Node from years ago can read far enough to be told that
+// it is too old: so no `await` outside functions, for one.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
@@ -65,12 +66,16 @@ if (Number(major) < OLDEST_NODE) {
 const parent = process.ppid;
 setInterval(() => process.ppid === parent || process.exit(1), 500).unref();
 
-if (!isInstalled()) await install();
-const command = spawn(join(bin, 'node'), [join(root, 'local/commands/main.ts'), ...process.argv.slice(2)], {
-  cwd: root,
-  stdio: 'inherit',
-  env: { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` },
-});
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => command.kill(signal));
-const [code] = await once(command, 'exit');
-process.exit(code ?? 1);
+async function runCommand() {
+  if (!isInstalled()) await install();
+  const args = [join(root, 'local/commands/main.ts'), ...process.argv.slice(2)];
+  const command = spawn(join(bin, 'node'), args, {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, PATH: `${bin}${delimiter}${process.env.PATH}` },
+  });
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => command.kill(signal));
+  const [code] = await once(command, 'exit');
+  process.exit(code === null ? 1 : code);
+}
+void runCommand();
