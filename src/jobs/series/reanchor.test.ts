@@ -1,11 +1,47 @@
 import 'fake-indexeddb/auto';
-import { expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
 import { storage } from '@/platform/storage';
+import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { signInApp } from '../../../tests/support/app';
+import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
-import { queueReanchor } from './reanchor';
+import { people } from '../../../tests/support/people';
+import { aClient, aJob } from '../../../tests/support/records';
+import type { ReanchorIntent } from '../types';
+import {
+  billingSeasonMoveCopy,
+  drainPendingReanchors,
+  moveBillingSeasonVisit,
+  queueReanchor,
+  reanchorSeries,
+  renewFutureVisits,
+} from './reanchor';
 
-const intent = {
-  businessId: 'b1',
+const backend = freshBackend();
+const businessId = people.owner.id;
+const sweep = '/rest/v1/rpc/sweep_recurrence_future';
+const growth = '/rest/v1/rpc/ensure_job_recurrence_horizon';
+const unchanged =
+  "This visit isn't active any more (completed, skipped, or deleted), so the rest of the series wasn't moved.";
+
+const told: string[] = [];
+beforeAll(async () => {
+  await signInApp(backend, 'owner');
+  __registerToastHost(({ message }) => void told.push(message));
+});
+beforeEach(async () => {
+  backend.faults.reset();
+  told.length = 0;
+  await storage.remove('@pending_reanchors');
+});
+
+const pending = async (): Promise<ReanchorIntent[]> =>
+  JSON.parse((await storage.get('@pending_reanchors')) ?? '[]');
+
+const intent: ReanchorIntent = {
+  businessId,
   jobId: 'j1',
   clientId: 'c1',
   serviceType: 'Mowing',
@@ -17,6 +53,28 @@ const intent = {
   inheritTemplate: true,
 };
 
+/** A weekly series whose first visit has just moved from today to the ninth day. */
+async function aMove(fields: Partial<ReturnType<typeof aJob>> = {}): Promise<ReanchorIntent> {
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  const visit = aJob({ client_id: client.id, frequency: 'Weekly', scheduled_date: day(0) });
+  await backend.insert('jobs', [visit]);
+  await change(visit.id, { scheduled_date: day(9), ...fields });
+  const { id: jobId, service_type } = visit;
+  const days = { originalDate: day(0), newDate: day(9) };
+  return { ...intent, ...days, jobId, clientId: client.id, serviceType: service_type! };
+}
+
+const change = (id: string, fields: object) =>
+  getClient().from('jobs').update(fields).eq('id', id).throwOnError();
+
+async function days({ clientId }: ReanchorIntent) {
+  const visits = await visitsOf(backend.regions.AU.db, clientId);
+  return visits.map((visit) => offsetOf(visit.scheduled_date!));
+}
+const followed = [9, 16, 23, 30, 37, 44, 51];
+const left = [7, 9, 14, 21, 28, 35, 42, 49, 56];
+
 test('a visit that moves again is rebuilt once, from where its series still stands', async () => {
   setClock('2025-02-27T08:00[UTC]');
   await queueReanchor({ ...intent, jobId: 'forgotten' });
@@ -26,9 +84,116 @@ test('a visit that moves again is rebuilt once, from where its series still stan
     queueReanchor({ ...intent, businessId: 'b2' }),
     queueReanchor({ ...intent, originalDate: '2025-03-10', newDate: '2025-03-12' }),
   ]);
-
-  expect(JSON.parse((await storage.get('@pending_reanchors'))!)).toMatchObject([
+  expect(await pending()).toMatchObject([
     { businessId: 'b2', jobId: 'j1' },
-    { businessId: 'b1', jobId: 'j1', originalDate: '2025-03-01', newDate: '2025-03-12' },
+    { businessId, jobId: 'j1', originalDate: '2025-03-01', newDate: '2025-03-12' },
   ]);
+});
+
+test('later visits that were taken off come back, even if the app was killed in between', async () => {
+  const move = await aMove();
+  const held = backend.faults.next({ path: growth }, 'stall');
+  const rebuilding = reanchorSeries(move);
+  await vi.waitFor(() => expect(backend.faults.requests({ path: growth })).toHaveLength(1));
+  expect(await days(move)).toEqual([9]);
+  expect(await pending()).toHaveLength(1);
+
+  // It waits for the one under way, and then finds nothing left to do.
+  const drain = drainPendingReanchors(businessId);
+  held.release();
+  expect(await rebuilding).toBe('done');
+  await drain;
+  expect(await days(move)).toEqual(followed);
+  expect(await pending()).toEqual([]);
+  expect(backend.faults.requests({ path: sweep })).toHaveLength(1);
+});
+
+test('a series that can not follow now follows later, also from before an earlier move', async () => {
+  const move = await aMove();
+  const other = { ...intent, businessId: 'b2' };
+  await queueReanchor(other);
+  backend.faults.next({ path: growth }, { status: 503 });
+  expect(await reanchorSeries(move)).toBe('queued');
+  expect(told).toEqual([expect.stringMatching('^This visit is saved, but future visits could not be')]);
+
+  await change(move.jobId, { scheduled_date: day(11) });
+  const again = { ...move, originalDate: day(9), newDate: day(11), silent: true };
+  backend.faults.next({ path: sweep }, 'cut');
+  expect(await reanchorSeries(again)).toBe('queued');
+  expect(told).toHaveLength(1);
+
+  await Promise.all([drainPendingReanchors(businessId), drainPendingReanchors(businessId)]);
+  expect(await days(move)).toEqual([11, 18, 25, 32, 39, 46, 53]);
+  expect(await pending()).toMatchObject([other]);
+});
+
+test.each<[string, object, Partial<ReanchorIntent>, boolean]>([
+  ['is as it was meant', {}, { expectedFixedStartTime: null }, true],
+  ['has its rhythm under an older name', { frequency: 'Every 4 Weeks' }, { frequency: 'Monthly (4w)' }, true],
+  [
+    'has its start in another spelling',
+    { fixed_start_time: '07:05:00' },
+    { expectedFixedStartTime: '7:05' },
+    true,
+  ],
+  ['got a fixed start', { fixed_start_time: '08:00' }, { expectedFixedStartTime: null }, false],
+  ['moved on', { scheduled_date: day(10) }, {}, false],
+  ['does other work', { service_type: 'Hedging' }, {}, false],
+  ['has an unknown rhythm', { frequency: 'Now and then' }, { frequency: null }, false],
+  ['is done', { status: 'completed' }, {}, false],
+  ['is deleted', { archived: true }, {}, false],
+])('a waiting request counts if the visit %s', async (_case, now, asked, counts) => {
+  const move = { expectedFixedStartTime: undefined, ...(await aMove(now)), ...asked };
+  await queueReanchor(move);
+  await drainPendingReanchors(businessId);
+  expect(backend.faults.requests({ path: sweep })).toHaveLength(counts ? 1 : 0);
+  expect(await pending()).toEqual([]);
+  expect(told).toEqual([]);
+});
+
+test('a request made on the spot looks at the whole visit only along with its fixed start', async () => {
+  const move = await aMove({ service_type: 'Hedging' });
+  expect(await reanchorSeries({ ...move, expectedFixedStartTime: null })).toBe('refused');
+  expect(told).toEqual([unchanged]);
+  expect(await days(move)).toEqual(left);
+  expect(await reanchorSeries(move)).toBe('done');
+  expect(await days(move)).toEqual(followed);
+  expect(await pending()).toEqual([]);
+});
+
+test('a series ends with a visit that no longer repeats', async () => {
+  const move = await aMove({ frequency: null });
+  expect(await reanchorSeries({ ...move, frequency: null })).toBe('done');
+  expect(await days(move)).toEqual([9]);
+});
+
+test('a new price reaches the later visits on their days, or is tried again', async () => {
+  const move = await aMove({ scheduled_date: day(0), price: 75 });
+  const renewal = { ...move, newDate: day(0) };
+  const prices = async () => {
+    const visits = await visitsOf(backend.regions.AU.db, move.clientId);
+    return visits.map(({ price }) => price);
+  };
+  // The user hears of it, and nothing is left to do.
+  backend.faults.next({ path: sweep }, { status: 400, body: { code: 'P0001', message: 'Access denied' } });
+  await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
+  expect(await pending()).toEqual([]);
+
+  backend.faults.next({ path: growth }, 'cut');
+  await expect(renewFutureVisits(renewal)).rejects.toThrow();
+  expect(await prices()).toEqual([75]);
+  await drainPendingReanchors(businessId);
+  expect(await prices()).toEqual(Array(9).fill(75));
+});
+
+test.each([
+  [{}, 'seasonal_move_invalid'],
+  [[], 'seasonal_move_invalid'],
+  [{ refused: true }, { status: 'refused', reason: 'seasonal_move_stale' }],
+])('a season whose move is answered with %j', async (body, expected) => {
+  backend.faults.next({ path: '/rest/v1/rpc/move_billing_season_visit' }, { status: 200, body });
+  const move = moveBillingSeasonVisit({ ...intent, updates: {} });
+  if (typeof expected === 'string') await expect(move).rejects.toThrow(expected);
+  else expect(await move).toEqual(expected);
+  expect(billingSeasonMoveCopy('seasonal_move_stale')).toBe(unchanged);
 });

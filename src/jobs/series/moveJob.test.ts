@@ -1,0 +1,232 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { connectReplay } from '@/app/replaySteps';
+import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
+import { getCachedJobs } from '@/core/offline/caches';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { storage } from '@/platform/storage';
+import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { signInApp } from '../../../tests/support/app';
+import { freshBackend } from '../../../tests/support/backend';
+import { people } from '../../../tests/support/people';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records';
+import { formatJobFromDB, type Job, type JobRow } from '../job';
+import { moveJob } from './moveJob';
+
+const backend = freshBackend();
+const { owner, crew } = people;
+const changed = 'This visit changed on another device. Refresh and try again.';
+
+beforeAll(async () => {
+  connectReplay();
+  await signInApp(backend, 'owner');
+  setCachedUserId(owner.id);
+  setCachedBusinessId(owner.id);
+  __registerToastHost(() => {});
+});
+beforeEach(() => backend.faults.reset());
+
+/** Books the first visit of a weekly series, and answers it as a screen holds it. */
+async function book(fields: Partial<JobRow> = {}): Promise<Job> {
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  const visit = aJob({ client_id: client.id, frequency: 'Weekly', scheduled_date: day(0), ...fields });
+  await backend.insert('jobs', [visit]);
+  return read(visit.id);
+}
+
+async function read(id: string): Promise<Job> {
+  const { data } = await getClient()
+    .from('jobs')
+    .select('*, clients(*)')
+    .eq('id', id)
+    .single()
+    .throwOnError();
+  return formatJobFromDB(data);
+}
+
+const change = (id: string, fields: Partial<JobRow>) =>
+  getClient()
+    .from('jobs')
+    .update(fields as object)
+    .eq('id', id)
+    .throwOnError();
+
+async function days({ clientId }: Job) {
+  const visits = await visitsOf(backend.regions.AU.db, clientId);
+  return visits.map((visit) => offsetOf(visit.scheduled_date!));
+}
+
+const goOffline = () => backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+const pushes = () => backend.faults.requests({ path: '/functions/v1/send-push-notification' });
+
+test('a visit takes all that follow along, and its crew hears of it', async () => {
+  const job = await book({ assigned_to: owner.id, helper_id: crew.id });
+  const saveOrder = vi.fn(() => Promise.reject(new Error('no place')));
+  expect(await moveJob({ job, toDate: day(9), scope: 'all_following', saveOrder })).toEqual({
+    dateSaved: true,
+    // The day counts, not the place in its run.
+    orderSaved: false,
+    seriesReanchored: true,
+    crewNotified: true,
+    queuedOffline: false,
+    seriesQueued: false,
+    seriesRefused: false,
+    canTellClient: true,
+  });
+  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
+  await vi.waitFor(() => expect(pushes()).toHaveLength(1));
+});
+
+test('a repeating visit asks how far the move goes', async () => {
+  const job = await book();
+  const asked: unknown[] = [];
+  const answers = [null, 0];
+  __registerDialogHost(async (request) => {
+    asked.push(request.title);
+    return answers.shift();
+  });
+  expect(await moveJob({ job, toDate: day(2) })).toMatchObject({
+    dateSaved: false,
+    refusedReason: 'cancelled',
+  });
+  expect(await days(job)).toContain(0);
+  expect(await moveJob({ job, toDate: day(2) })).toMatchObject({ dateSaved: true, seriesReanchored: false });
+  expect((await days(job)).slice(0, 3)).toEqual([2, 7, 14]);
+  // On the same day there is nothing to ask.
+  await moveJob({ job: await read(job.id), toDate: day(2), updates: { price: 70 } });
+  expect(asked).toEqual(Array(2).fill('This is a recurring job. Update future visits too?'));
+  expect(await read(job.id)).toMatchObject({ price: 70 });
+});
+
+test.each([
+  ['moved', { scheduled_date: day(1) }],
+  ['done', { status: 'completed' }],
+  ['only looked at again', { notes: 'Side gate' }],
+])('a visit that was %s on another device meanwhile stays as it is', async (_case, meanwhile) => {
+  const job = await book();
+  await change(job.id, meanwhile);
+  const before = await read(job.id);
+  expect(await moveJob({ job, toDate: day(3), scope: 'this_one' })).toMatchObject({
+    dateSaved: false,
+    refusedReason: changed,
+  });
+  expect(await read(job.id)).toEqual(before);
+});
+
+test('a change between the last look and the write wins', async () => {
+  const job = await book();
+  const write = backend.faults.next({ method: 'PATCH', body: day(3) }, 'stall');
+  const move = moveJob({ job, toDate: day(3), scope: 'this_one' });
+  await vi.waitFor(() => expect(backend.faults.requests({ method: 'PATCH' })).toHaveLength(1));
+  await backend.regions.AU.db.query(`update jobs set notes = 'Ring first' where id = $1`, [job.id]);
+  write.release();
+  expect(await move).toMatchObject({ refusedReason: changed });
+  expect(await read(job.id)).toMatchObject({ scheduled_date: day(0), notes: 'Ring first' });
+});
+
+test('a visit that is billed moves alone, and takes nothing but its day and times along', async () => {
+  const job = await book();
+  const invoice = anInvoice({ client_id: job.clientId });
+  await backend.insert('invoices', [invoice]);
+  await change(job.id, { invoice_id: invoice.id, payment_status: 'invoiced' });
+  const billed = await read(job.id);
+  expect(await moveJob({ job: billed, toDate: day(3), scope: 'all_following' })).toMatchObject({
+    refusedReason: 'Future visits cannot be moved from a completed or paid visit. Choose just this visit.',
+  });
+  const updates = { price: 5, sort_order: 4, status: 'completed', invoice_id: null };
+  expect(await moveJob({ job: billed, toDate: day(3), scope: 'this_one', updates })).toMatchObject({
+    dateSaved: true,
+    orderSaved: true,
+  });
+  expect(await read(job.id)).toEqual({
+    ...billed,
+    scheduled_date: day(3),
+    sort_order: 4,
+    updated_at: expect.any(String),
+  });
+});
+
+test('a skipped visit is opened again on its new day, with its series', async () => {
+  const job = await book();
+  await change(job.id, { status: 'skipped', skip_reason: 'Weather' });
+  const updates = { status: 'pending', skip_reason: null, started_at: null, completed_at: null };
+  const skipped = await read(job.id);
+  expect(await moveJob({ job: skipped, toDate: day(1), scope: 'all_following', updates })).toMatchObject({
+    seriesReanchored: true,
+  });
+  expect(await read(job.id)).toMatchObject({ status: 'pending', skip_reason: null });
+  expect((await days(job)).slice(0, 3)).toEqual([1, 8, 15]);
+});
+
+test("without a network the owner's visit waits, and its series follows once there is one", async () => {
+  const job = await book({ assigned_to: owner.id });
+  const offline = goOffline();
+  const move = { job, toDate: day(9), scope: 'all_following' as const };
+  expect(await moveJob(move)).toMatchObject({ dateSaved: true, queuedOffline: true, seriesQueued: true });
+  const shown = (await getCachedJobs()).find(({ id }) => id === job.id)!;
+  expect(formatJobFromDB(shown as JobRow)).toEqual({ ...job, scheduled_date: day(9) });
+
+  offline.release();
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
+  expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
+});
+
+test('without a network a visit of the crew stays, unless only the answer was lost', async () => {
+  const job = await book({ helper_id: crew.id });
+  const move = { job, toDate: day(9), scope: 'all_following' as const };
+  const offline = goOffline();
+  expect(await moveJob(move)).toMatchObject({
+    dateSaved: false,
+    refusedReason: 'Connect to move this crew visit so the team can be notified.',
+  });
+  offline.release();
+
+  backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+  expect(await moveJob(move)).toMatchObject({ seriesReanchored: true, crewNotified: true });
+  expect((await days(job)).slice(0, 2)).toEqual([9, 16]);
+});
+
+test('a season that bills moves as a whole or not at all', async () => {
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  const plan = {
+    id: client.id.replace('9000', '9200'),
+    user_id: owner.id,
+    client_id: client.id,
+    service_type: 'Mowing',
+    frequency: 'Weekly',
+    start_date: day(0),
+    total_visits: 2,
+    total_payments: 1,
+    billing_day: 1,
+    visit_price_cents: 6000,
+    monthly_amount_cents: 12000,
+    season_total_cents: 12000,
+  };
+  await backend.insert('seasonal_plans', [plan]);
+  const season = {
+    client_id: client.id,
+    seasonal_plan_id: plan.id,
+    frequency: 'Weekly',
+    end_on_date: day(10),
+  };
+  const first = aJob({ ...season, scheduled_date: day(0) });
+  await backend.insert('jobs', [first]);
+  await backend.insert('jobs', [aJob({ ...season, scheduled_date: day(7), recurrence_source_id: first.id })]);
+
+  const job = await read(first.id);
+  const move = (toDate: string) => moveJob({ job, toDate, scope: 'all_following', updates: { price: 70 } });
+  expect(await move(day(5))).toMatchObject({
+    refusedReason: expect.stringMatching('past the season finish'),
+  });
+  const offline = goOffline();
+  await expect(move(day(2))).rejects.toThrow();
+  offline.release();
+  expect(await days(job)).toEqual([0, 7]);
+  expect(await move(day(2))).toMatchObject({ dateSaved: true, seriesReanchored: true });
+  expect(await days(job)).toEqual([2, 9]);
+});
