@@ -3,7 +3,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aClient, aJob } from '../../tests/support/records.ts';
+import { aClient, aJob, aSeasonalPlan } from '../../tests/support/records.ts';
 import {
   changeJobDateAndFrequency,
   completeSeasonalVisit,
@@ -82,25 +82,10 @@ test.each([
 
 test('a season’s visit counts, at the time when it was done', async () => {
   const client = aClient();
-  const season = { seasonal_plan_id: client.id, client_id: client.id, frequency: 'Weekly' };
-  const visit = aJob(season);
+  const plan = aSeasonalPlan({ client_id: client.id });
+  const visit = aJob({ seasonal_plan_id: plan.id, client_id: client.id, frequency: 'Weekly' });
   await backend.insert('clients', [client]);
-  await backend.insert('seasonal_plans', [
-    {
-      id: client.id,
-      user_id: owner.id,
-      client_id: client.id,
-      service_type: 'Mowing',
-      frequency: 'Weekly',
-      start_date: '2025-01-06',
-      total_visits: 4,
-      total_payments: 1,
-      billing_day: 1,
-      visit_price_cents: 6000,
-      monthly_amount_cents: 24000,
-      season_total_cents: 24000,
-    },
-  ]);
+  await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', [visit]);
   await expect(completeSeasonalVisit(visit.id, null)).rejects.toThrow('seasonal_business_unavailable');
   const done = '2025-01-06T09:00:00+00:00';

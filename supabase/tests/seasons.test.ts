@@ -1,32 +1,19 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { NewRow } from '../../local/rows.ts';
+import type { Row } from '../../local/rows.ts';
 import { freshBackend, type Client } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { aClient, aJob, anInvoice } from '../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
 import { day, offsetOf, remove, update, visitsOf, type Job } from './visits.ts';
 
 const backend = freshBackend();
 
-let plan: NewRow<'seasonal_plans'> & { id: string };
+let plan: Row<'seasonal_plans'>;
 let visits: Job[];
 
 /** Four weekly visits from today, in a season that ends 30 days from now. */
 beforeEach(async () => {
   const client = aClient();
-  plan = {
-    id: client.id.replace('9000', '9200'),
-    user_id: people.owner.id,
-    client_id: client.id,
-    service_type: 'Mowing',
-    frequency: 'Weekly',
-    start_date: day(0),
-    total_visits: 4,
-    total_payments: 1,
-    billing_day: 1,
-    visit_price_cents: 6000,
-    monthly_amount_cents: 24000,
-    season_total_cents: 24000,
-  };
+  plan = aSeasonalPlan({ client_id: client.id, start_date: day(0) });
   visits = [];
   for (let number = 1; number <= 4; number++) {
     visits.push(

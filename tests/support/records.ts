@@ -85,6 +85,33 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
   };
 }
 
+/** A season of four weekly visits, paid in one bill. */
+export function aSeasonalPlan(
+  fields: Partial<Row<'seasonal_plans'>> & { client_id: string },
+): Row<'seasonal_plans'> {
+  return {
+    id: nextId(),
+    user_id: people.owner.id,
+    service_type: 'Lawn mowing',
+    frequency: 'Weekly',
+    billing_status: 'active',
+    start_date: '2025-01-06',
+    total_visits: 4,
+    visits_completed: 0,
+    total_payments: 1,
+    payments_made: 0,
+    billing_day: 1,
+    visit_price_cents: 6000,
+    monthly_amount_cents: 24000,
+    season_total_cents: 24000,
+    amount_billed_cents: 0,
+    ...empty('origin_quote_id root_job_id tzid next_billing_date'),
+    created_at: created,
+    updated_at: created,
+    ...fields,
+  };
+}
+
 export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'business_members'> {
   return {
     id: nextId(),

@@ -8,7 +8,7 @@ import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { deleteJobRow, type JobListRow } from './deleteJob';
 
 const backend = freshBackend();
@@ -163,20 +163,7 @@ test('without a network a deletion waits, and the row comes back if the phone ha
 test('a visit of a season that bills can be skipped, not deleted', async () => {
   const client = aClient();
   await backend.insert('clients', [client]);
-  const plan = {
-    id: client.id.replace('9000', '9200'),
-    user_id: people.owner.id,
-    client_id: client.id,
-    service_type: 'Mowing',
-    frequency: 'Weekly',
-    start_date: day(0),
-    total_visits: 1,
-    total_payments: 1,
-    billing_day: 1,
-    visit_price_cents: 6000,
-    monthly_amount_cents: 6000,
-    season_total_cents: 6000,
-  };
+  const plan = aSeasonalPlan({ client_id: client.id });
   await backend.insert('seasonal_plans', [plan]);
   const job = await book({ client_id: client.id, seasonal_plan_id: plan.id });
   expect(await remove(job, 0)).toEqual({

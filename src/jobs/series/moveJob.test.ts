@@ -11,7 +11,7 @@ import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
 import { formatJobFromDB, type Job, type JobRow } from '../job';
 import { moveJob } from './moveJob';
 
@@ -193,20 +193,7 @@ test('without a network a visit of the crew stays, unless only the answer was lo
 test('a season that bills moves as a whole or not at all', async () => {
   const client = aClient();
   await backend.insert('clients', [client]);
-  const plan = {
-    id: client.id.replace('9000', '9200'),
-    user_id: owner.id,
-    client_id: client.id,
-    service_type: 'Mowing',
-    frequency: 'Weekly',
-    start_date: day(0),
-    total_visits: 2,
-    total_payments: 1,
-    billing_day: 1,
-    visit_price_cents: 6000,
-    monthly_amount_cents: 12000,
-    season_total_cents: 12000,
-  };
+  const plan = aSeasonalPlan({ client_id: client.id });
   await backend.insert('seasonal_plans', [plan]);
   const season = {
     client_id: client.id,

@@ -186,6 +186,15 @@ test('a new price reaches the later visits on their days, or is tried again', as
   expect(await prices()).toEqual(Array(9).fill(75));
 });
 
+test('a new price does not make a series forget that it still has to follow a move', async () => {
+  const move = await aMove({ price: 75 });
+  backend.faults.next({ path: sweep }, 'cut');
+  expect(await reanchorSeries(move)).toBe('queued');
+  await renewFutureVisits({ ...move, originalDate: day(9) });
+  expect(await days(move)).toEqual(followed);
+  expect(await pending()).toEqual([]);
+});
+
 test.each([
   [{}, 'seasonal_move_invalid'],
   [[], 'seasonal_move_invalid'],

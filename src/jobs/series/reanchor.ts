@@ -122,23 +122,32 @@ const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]
     await storage.set(KEY, JSON.stringify(change(await readPending())));
   });
 
-async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
+interface Kept {
+  request: PendingReanchor;
+  /** One for the same visit waited already, and is part of it now. */
+  hasEarlier: boolean;
+}
+
+async function keep(intent: ReanchorIntent): Promise<Kept> {
   const queuedAt = Date.now();
-  const kept = { ...intent, queuedAt, intentId: `${queuedAt}-${Math.random()}` };
+  const request = { ...intent, queuedAt, intentId: `${queuedAt}-${Math.random()}` };
+  let hasEarlier = false;
   await changePending((pending) => {
     const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
       businessId === intent.businessId && jobId === intent.jobId;
-    // The later visits may still stand in the rhythm from before the first change.
     for (const { originalDate } of pending.filter(isEarlier)) {
-      if (originalDate < kept.originalDate) kept.originalDate = originalDate;
+      hasEarlier = true;
+      // The later visits may still stand in the rhythm from before the first change.
+      if (originalDate < request.originalDate) request.originalDate = originalDate;
     }
-    return [...pending.filter((other) => !isEarlier(other)), kept];
+    return [...pending.filter((other) => !isEarlier(other)), request];
   });
-  return kept;
+  return { request, hasEarlier };
 }
 
 /** Keeps the request until it is carried out, in place of an earlier one for the same visit. */
-export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
+export const queueReanchor = async (intent: ReanchorIntent): Promise<string> =>
+  (await keep(intent)).request.intentId;
 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
@@ -155,9 +164,8 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   // Kept before anything is taken off, or the later visits were lost if the app is killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
-    const reached = await tryToRebuild(kept ?? intent);
-    // If that fails, the series is built once more: the same visits again.
-    if (kept && reached !== 'queued') await dropReanchor(kept.intentId).catch(() => {});
+    const reached = await tryToRebuild(kept?.request ?? intent);
+    if (reached !== 'queued') await forget(kept);
     return reached;
   });
   if (outcome === 'queued' && !kept) await keep(intent);
@@ -165,6 +173,11 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
     toast(t(outcome === 'queued' ? 'quickAdd.seriesMovePending' : 'quickAdd.futureVisitsUnchanged'));
   }
   return outcome;
+}
+
+/** If that fails, the series is built once more: the same visits again. */
+async function forget(kept: Kept | null): Promise<void> {
+  if (kept) await dropReanchor(kept.request.intentId).catch(() => {});
 }
 
 async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
@@ -192,20 +205,21 @@ async function rebuild(intent: ReanchorIntent): Promise<void> {
  * later, unless the server has refused it.
  */
 export async function renewFutureVisits(intent: ReanchorIntent): Promise<void> {
-  const { businessId, jobId, clientId, frequency, originalDate, inheritTemplate } = intent;
   const kept = await keep(intent).catch(() => null);
-  const forget = async () => {
-    if (kept) await dropReanchor(kept.intentId).catch(() => {});
-  };
+  const { businessId, jobId, clientId, frequency, originalDate, newDate, inheritTemplate } =
+    kept?.request ?? intent;
+  // The series may still have to follow a move of the visit.
+  const isMoving = kept?.hasEarlier ?? false;
   await inTurn(intent, async () => {
-    await sweepFutureJobs(jobId, originalDate, false, inheritTemplate).catch(async (failure) => {
+    await sweepFutureJobs(jobId, originalDate, isMoving, inheritTemplate).catch(async (failure) => {
       const isAnswer =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
-      if (isAnswer) await forget();
+      if (isAnswer && !isMoving) await forget(kept);
       throw failure;
     });
-    await generateNextJob(businessId, { id: jobId, clientId, frequency });
-    await forget();
+    const job = { id: jobId, clientId, frequency };
+    await generateNextJob(businessId, job, isMoving ? newDate : undefined);
+    await forget(kept);
   });
 }
 
