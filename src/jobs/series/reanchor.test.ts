@@ -136,6 +136,7 @@ test.each<[string, object, Partial<ReanchorIntent>, boolean]>([
     { expectedFixedStartTime: '7:05' },
     true,
   ],
+  ['has no service, and so a general name on the phone', { service_type: null }, {}, true],
   ['got a fixed start', { fixed_start_time: '08:00' }, { expectedFixedStartTime: null }, false],
   ['moved on', { scheduled_date: day(10) }, {}, false],
   ['does other work', { service_type: 'Hedging' }, {}, false],

@@ -256,7 +256,8 @@ function isAsIntended(visit: Visit, intent: ReanchorIntent): boolean {
     visit.scheduled_date === intent.newDate &&
     frequency === intent.frequency &&
     visit.client_id === intent.clientId &&
-    visit.service_type === intent.serviceType
+    // The app shows a visit without a service under a general name.
+    (!visit.service_type || visit.service_type === intent.serviceType)
   );
 }
 
