@@ -1,10 +1,15 @@
 import * as fc from 'fast-check';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MapPoint } from '@/run/map/itinerary';
 import { orderRoundTrip, orderRoute, orderRouteSegment, type RouteCost, type Stop } from './route';
 
 const home = { lat: 0, lng: 0 };
 const depot = { lat: 1, lng: 1 };
+
+// However busy this machine is, the time is up only where a test says so.
+const clock = vi.spyOn(performance, 'now');
+beforeEach(() => void clock.mockReturnValue(0));
+afterEach(() => void clock.mockReset());
 
 const degrees = fc.double({ min: -2, max: 2, noNaN: true });
 const runOf = (minLength: number, maxLength: number) =>
@@ -117,8 +122,7 @@ test.each([
 
 test('when the time is up, the run is whole but not polished', () => {
   let now = 0;
-  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 150));
-  onTestFinished(() => clock.mockRestore());
+  clock.mockImplementation(() => (now += 150));
   const stops = scattered(60);
   const { ids, polished } = orderRoundTrip(stops, home);
   expect(polished).toBe(false);
