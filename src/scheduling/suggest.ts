@@ -1,0 +1,100 @@
+import type { MapPoint } from '@/run/map/itinerary';
+import { leastBy } from './leastBy';
+import { haversineKm, orderRoute, type RouteCost, type RouteDirection } from './route';
+import { compareRunOrder } from './runOrder';
+import type { RunEntry } from './runStops';
+import type { SlotOption } from './slotOption';
+import { isPlaced, type MaybePlaced } from './travel';
+
+/** On days with more jobs that have a place, the cheapest detour decides. */
+export const ROUTE_ENGINE_MAX_JOBS = 10;
+
+const NEW_JOB = '__NEW_JOB__';
+const MARGIN_KM = 1e-9;
+
+export interface SlotSuggestion {
+  slot: SlotOption;
+  /** Which rule chose it. With "overflow" no place is free whose time is settled. */
+  basis: 'overflow' | 'only' | 'append' | 'insertion' | 'route' | 'score';
+}
+
+/** The place to propose for a new job: after the work that has begun, and where it fits the route best. */
+export function suggestQuickAddSlot(
+  slots: readonly SlotOption[],
+  dayJobs: readonly RunEntry[],
+  newJob: MaybePlaced,
+  home?: MaybePlaced | null,
+  direction: RouteDirection = 'farthest',
+): SlotSuggestion | null {
+  if (!slots.length) return null;
+  const run = [...dayJobs].sort(compareRunOrder);
+  const lastProtected = lastProtectedIndex(run);
+  const eligible = slots.filter((slot) => slot.insertIndex > lastProtected);
+  const free = eligible.filter((slot) => !slot.flags.includes('manual'));
+
+  if (!free.length) return { slot: latest(eligible.length ? eligible : slots), basis: 'overflow' };
+  if (free.length === 1) return { slot: free[0]!, basis: 'only' };
+  if (!isPlaced(newJob)) return { slot: latest(free), basis: 'append' };
+  if (run.filter((job) => isPlaced(job)).length > ROUTE_ENGINE_MAX_JOBS)
+    return { slot: cheapestInsertion(free, run, newJob, home, direction), basis: 'insertion' };
+
+  const { insertIndex } = pickInsertIndex(run, newJob, home, direction);
+  const onRoute = free.find((slot) => slot.insertIndex === insertIndex);
+  return onRoute
+    ? { slot: onRoute, basis: 'route' }
+    : { slot: leastBy(free, (slot) => slot.efficiency_score), basis: 'score' };
+}
+
+const latest = (slots: readonly SlotOption[]) => leastBy(slots, (slot) => -slot.insertIndex);
+
+/** The last job that is done or under way, or -1. */
+export const lastProtectedIndex = (jobs: readonly RunEntry[]): number =>
+  jobs.findLastIndex(
+    ({ status, started_at, completed_at }) => status === 'completed' || (!!started_at && !completed_at),
+  );
+
+/** The place with the shortest detour as the crow flies. */
+function cheapestInsertion(
+  slots: readonly SlotOption[],
+  run: readonly RunEntry[],
+  newJob: MapPoint,
+  home: MaybePlaced | null | undefined,
+  direction: RouteDirection,
+): SlotOption {
+  // A run that works its way back ends at home, and one that works its way out begins there. The long
+  // drive at its other end counts for no place.
+  const start = direction === 'nearest' ? home : null;
+  const end = direction === 'farthest' ? home : null;
+  const km = (from?: MaybePlaced | null, to?: MaybePlaced | null) =>
+    isPlaced(from) && isPlaced(to) ? haversineKm(from, to) : 0;
+  const detours = slots.map((slot) => {
+    const before = run.slice(0, slot.insertIndex).findLast((job) => isPlaced(job)) ?? start;
+    const after = run.slice(slot.insertIndex).find((job) => isPlaced(job)) ?? end;
+    return { slot, added: km(before, newJob) + km(newJob, after) - km(before, after) };
+  });
+  return detours.reduce((best, detour) => (detour.added < best.added - MARGIN_KM ? detour : best)).slot;
+}
+
+/** Where the job fits the route: the number of jobs before it. `jobs` must be in run order. */
+export function pickInsertIndex(
+  jobs: readonly RunEntry[],
+  newJob: MaybePlaced,
+  home?: MaybePlaced | null,
+  direction: RouteDirection = 'farthest',
+  cost: RouteCost = haversineKm,
+): { insertIndex: number; hasGeo: boolean } {
+  if (!isPlaced(newJob)) return { insertIndex: jobs.length, hasGeo: false };
+  const placed = jobs.flatMap((job, index) => (isPlaced(job) ? { id: String(index), ...pointOf(job) } : []));
+  if (!placed.length) return { insertIndex: jobs.length, hasGeo: true };
+
+  let before: string | undefined;
+  if (isPlaced(home)) {
+    const { ids } = orderRoute([...placed, { id: NEW_JOB, ...pointOf(newJob) }], home, { cost, direction });
+    before = ids[ids.indexOf(NEW_JOB) - 1];
+  } else {
+    before = leastBy(placed, (stop) => cost(newJob, stop)).id;
+  }
+  return { insertIndex: before ? Number(before) + 1 : Number(placed[0]!.id), hasGeo: true };
+}
+
+const pointOf = ({ lat, lng }: MapPoint): MapPoint => ({ lat, lng });
