@@ -1,6 +1,7 @@
 import type { MapPoint } from '@/run/map/itinerary';
 import { t } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
+import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
 import { readStop, type RunEntry } from './runStops';
@@ -98,6 +99,10 @@ export const buildAvailableSlotOptions = (
   ...day: Parameters<typeof buildQuickAddSlotOptions>
 ): SlotOption[] => buildQuickAddSlotOptions(...day).filter((option) => !isManual(option));
 
+/** The place that costs least */
+export const pickSuggestedSlot = (options: readonly SlotOption[]): SlotOption | null =>
+  options.length ? leastBy(options, (option) => option.efficiency_score) : null;
+
 /** The places by what the job costs there. A locked time on the day makes them `anchoredInsertionOptions`. */
 export function buildSlotOptions(
   dayJobs: readonly RunEntry[],
@@ -116,12 +121,12 @@ export function buildSlotOptions(
 }
 
 /** The same for every place also when nobody knows where the job is. `run` must be in run order. */
-const quickAddInsertionOptions = (
+export const quickAddInsertionOptions = (
   run: readonly RunEntry[],
   job: NewJob,
-  dayStart: string | null,
-  home: MaybePlaced | null | undefined,
-  maxMinutes: number,
+  dayStart?: string | null,
+  home?: MaybePlaced | null,
+  maxMinutes = 400,
 ): SlotOption[] =>
   isPlaced(job)
     ? buildSlotOptions(run, job, dayStart, null, home, maxMinutes)
@@ -216,7 +221,7 @@ const drive = (from: MaybePlaced | null | undefined, to: MaybePlaced) =>
 
 const inRunOrder = (dayJobs: readonly RunEntry[]): RunEntry[] => [...dayJobs].sort(compareRunOrder);
 
-const hasLockedTime = (run: readonly RunEntry[], job: NewJob): boolean =>
+export const hasLockedTime = (run: readonly RunEntry[], job: NewJob): boolean =>
   [...run, job].some((stop) => parseFixedTime(stop.fixed_start_time) !== null);
 
 const manualLast = (a: SlotOption, b: SlotOption): number => Number(isManual(a)) - Number(isManual(b));
