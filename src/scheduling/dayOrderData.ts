@@ -1,0 +1,17 @@
+import { getClient } from '@/core/backend/state';
+
+/** Puts a job into the order of a day: `insertIndex` jobs come before it. */
+export async function applyScheduleUpdate(
+  jobId: string,
+  targetDate: string,
+  insertIndex: number,
+): Promise<void> {
+  const { error } = await getClient().rpc('reorder_jobs_for_day', {
+    p_target_date: targetDate,
+    p_job_id: jobId,
+    p_insert_index: insertIndex,
+  });
+  if (!error) return;
+  console.error('applyScheduleUpdate (RPC) failed', error);
+  throw error;
+}
