@@ -1,4 +1,4 @@
-import type { ThemePalette } from './theme';
+import { dark, type ThemePalette } from './theme';
 
 /** How much something matters. */
 export type Tone = 'danger' | 'warning' | 'primary';
@@ -9,3 +9,7 @@ export function toneColors(colors: ThemePalette, tone: Tone): { color: string; b
   if (tone === 'warning') return { color: colors.warningText, backgroundColor: colors.warningBg };
   return { color: colors.primary, backgroundColor: colors.infoBg };
 }
+
+/** For good news. The strong green can't be read on dark surfaces, nor the usual one on light ones. */
+export const successText = (colors: ThemePalette): string =>
+  colors === dark ? colors.success : colors.successStrong;

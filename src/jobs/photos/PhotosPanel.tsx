@@ -1,4 +1,21 @@
-import type { PhotoTarget } from './types';
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { isAdmin } from '@/core/identity';
+import { t, tPlural } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { CameraCapture } from './CameraCapture';
+import { statusText } from './panelTexts';
+import { PhotoViewer } from './PhotoViewer';
+import { chooseJobPhoto, launchGallery, takeJobPhoto } from './pickers';
+import { invoicePhotosAtLimit, photoTargetKey } from './targets';
+import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
+import { AddPhotoButton } from './ui/AddPhotoButton';
+import { PhotosLine } from './ui/PhotosLine';
+import { PhotoStrip } from './ui/PhotoStrip';
+import { useAddPhoto } from './useAddPhoto';
+import { usePhotos } from './usePhotos';
 
 export interface PhotosSummary {
   /** Showing on the invoice. */
@@ -14,14 +31,182 @@ interface Props {
   target: PhotoTarget | null;
   /** The invoice that sets a limit. */
   capInvoiceId?: string | null;
+  /** "invoice": the client has it, so new photos show on it at once. "job": they start hidden. */
   context?: 'invoice' | 'job';
   variant?: 'wizard' | 'sheet';
   cameraMode?: 'system' | 'inApp';
+  /** After each photo that was stored. */
   onAdded?: () => void;
+  /** After each try to add a photo, and each change of one. */
   onChanged?: () => void;
   onSummary?: (summary: PhotosSummary) => void;
 }
 
-export function PhotosPanel(_props: Props) {
-  return null;
+/** The camera's screen has to be gone before a phone opens its gallery. */
+const CAMERA_CLOSING_MS = 350;
+
+/** The photos of a job or an invoice, and the ways to add more. */
+export function PhotosPanel({ target, ...props }: Props) {
+  const { onSummary } = props;
+  const isEmpty = !target;
+  useEffect(() => {
+    if (isEmpty) onSummary?.({ shared: 0, total: 0, failed: false, loading: false });
+    // eslint-disable-next-line react/exhaustive-deps -- only losing the target counts, whoever listens by then
+  }, [isEmpty]);
+
+  // Another target gets a panel of its own: late answers then reach nobody.
+  return target ? <Panel key={photoTargetKey(target)} target={target} {...props} /> : null;
 }
+
+function Panel({
+  target,
+  capInvoiceId = null,
+  context = 'invoice',
+  variant = 'wizard',
+  cameraMode = 'system',
+  onAdded,
+  onChanged,
+  onSummary,
+}: Props & { target: PhotoTarget }) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const { photos, failed, queued, sharedElsewhere, isLoading, reload, retry, ...list } = usePhotos(
+    target,
+    capInvoiceId,
+  );
+  const { isUploading, banner, store, add } = useAddPhoto({
+    target,
+    isShared: context === 'invoice',
+    onAdded,
+    onTried() {
+      onChanged?.();
+      reload();
+    },
+  });
+  const [viewer, setViewer] = useState({ isOpen: false, index: 0 });
+  const [isCameraOpen, setCameraOpen] = useState(false);
+  const openingGallery = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(openingGallery.current), []);
+
+  const shared = sharedElsewhere + photos.filter((photo) => photo.shared_with_client).length;
+  const showing = Math.min(shared, INVOICE_PHOTO_LIMIT);
+  const isBlocked = context === 'invoice' && invoicePhotosAtLimit(shared);
+  const heldBack = queued.filter((photo) => photo.blockedReason === 'photo_limit');
+  const waiting = queued.filter((photo) => !heldBack.includes(photo));
+
+  useEffect(() => {
+    onSummary?.({ shared: showing, total: photos.length, failed, loading: isLoading });
+    // eslint-disable-next-line react/exhaustive-deps -- for a change of these alone
+  }, [showing, photos.length, failed, isLoading]);
+
+  const closeCamera = () => setCameraOpen(false);
+
+  return (
+    <View style={[styles.card, variant === 'sheet' && styles.inSheet, showing > 0 && styles.highlighted]}>
+      {failed ? (
+        <PhotosLine
+          icon="cloud-offline-outline"
+          text={t('invoicePhotos.loadFailed')}
+          color={colors.danger}
+          onRetry={reload}
+        />
+      ) : (
+        <PhotosLine
+          icon={showing ? 'eye' : 'images-outline'}
+          text={statusText({ target, context, photos, shared })}
+          color={showing ? successText(colors) : colors.textSecondary}
+        />
+      )}
+      <PhotoStrip photos={photos} onOpen={(index) => setViewer({ isOpen: true, index })} />
+      {waiting.length ? (
+        <PhotosLine
+          icon="cloud-upload-outline"
+          text={tPlural('invoicePhotos.waitingToUpload', waiting.length)}
+          color={colors.warningText}
+          // The others are sent by themselves.
+          onRetry={waiting.some((photo) => photo.stalled) ? retry : undefined}
+        />
+      ) : null}
+      {heldBack.length ? (
+        <PhotosLine
+          icon="hand-left-outline"
+          text={tPlural('photosSheet.blockedByLimit', heldBack.length, { limit: INVOICE_PHOTO_LIMIT })}
+          color={colors.warningText}
+          onRetry={retry}
+        />
+      ) : null}
+      <View style={styles.buttons}>
+        <AddPhotoButton
+          icon="camera"
+          label={t('jobCard.camera')}
+          busy={isUploading}
+          disabled={isUploading || isBlocked}
+          onPress={() => (cameraMode === 'inApp' ? setCameraOpen(true) : void add(takeJobPhoto))}
+        />
+        <AddPhotoButton
+          icon="images"
+          label={t('jobCard.gallery')}
+          disabled={isUploading || isBlocked}
+          onPress={() => void add(chooseJobPhoto)}
+        />
+        {isLoading && !isUploading ? <ActivityIndicator color={colors.textSecondary} /> : null}
+      </View>
+      {isBlocked ? (
+        <Text style={styles.note}>{t('invoicePhotos.atLimit', { limit: INVOICE_PHOTO_LIMIT })}</Text>
+      ) : null}
+      {banner ? (
+        <Text role="status" style={[styles.note, styles[banner.tone]]}>
+          {banner.text}
+        </Text>
+      ) : null}
+
+      <PhotoViewer
+        visible={viewer.isOpen}
+        photos={photos}
+        initialIndex={viewer.index}
+        canDelete={isAdmin()}
+        onClose={() => setViewer({ ...viewer, isOpen: false })}
+        onDelete={(photo) => {
+          list.noteDeleted(photo);
+          onChanged?.();
+        }}
+        onToggleShare={(photo, isShared) => {
+          list.noteShared(photo, isShared);
+          onChanged?.();
+        }}
+      />
+      <ModalLayer visible={isCameraOpen} animationType="slide" onRequestClose={closeCamera}>
+        <CameraCapture
+          onCapture={(uri) => {
+            closeCamera();
+            void store(uri);
+          }}
+          onClose={closeCamera}
+          onPickGallery={() => {
+            closeCamera();
+            openingGallery.current = setTimeout(() => void add(launchGallery), CAMERA_CLOSING_MS);
+          }}
+        />
+      </ModalLayer>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      gap: 12,
+      padding: Spacing.md,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    inSheet: { marginVertical: Spacing.md },
+    highlighted: { borderColor: colors.success, backgroundColor: colors.successBg },
+    buttons: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    note: { ...boldText(15), color: colors.warningText },
+    ok: { color: successText(colors) },
+    warn: { color: colors.warningText },
+    error: { color: colors.danger },
+  });

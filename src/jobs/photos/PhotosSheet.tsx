@@ -1,11 +1,19 @@
-import type { PhotoRow } from './targets';
+import { useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { toastSuccess } from '@/app/ui/dialogs/service';
+import { Sheet } from '@/app/ui/Sheet';
+import { boldText, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { PhotosPanel } from './PhotosPanel';
+import { invoicePhotoCapInvoiceId, invoicePhotoTarget, photoTargetKey, type PhotoRow } from './targets';
 import type { PhotoTarget } from './types';
 
 interface Props {
   visible: boolean;
   /** A job, or a row that stands for an invoice. */
   job?: PhotoRow | null;
-  /** In place of the row's own. */
+  /** In place of the row's own, with its `capInvoiceId`. */
   target?: PhotoTarget | null;
   capInvoiceId?: string | null;
   context?: 'invoice' | 'job';
@@ -14,6 +22,57 @@ interface Props {
   onChanged?: () => void;
 }
 
-export function PhotosSheet(_props: Props) {
-  return null;
+/** The photos of a job or an invoice, over the screen. */
+export function PhotosSheet({
+  visible,
+  job,
+  target: givenTarget,
+  capInvoiceId: givenCapInvoiceId = null,
+  context = 'invoice',
+  cameraMode,
+  onClose,
+  onChanged,
+}: Props) {
+  const colors = useTheme();
+  const isGiven = givenTarget !== undefined;
+  const target = isGiven ? givenTarget : invoicePhotoTarget(job);
+  const capInvoiceId = isGiven ? givenCapInvoiceId : invoicePhotoCapInvoiceId(job);
+  const text = TEXTS[context];
+
+  const opening = visible && target && photoTargetKey(target);
+  const [added, setAdded] = useState({ opening, any: false });
+  if (added.opening !== opening) setAdded({ opening, any: false });
+
+  function close(): void {
+    if (added.any) toastSuccess(t(text.added));
+    setAdded({ opening, any: false });
+    onClose();
+  }
+
+  return (
+    <Sheet ownCloseButton visible={visible} title={t(text.title)} onClose={close}>
+      <Text style={[styles.subtitle, { color: colors.textSecondary }]}>{t(text.subtitle)}</Text>
+      <PhotosPanel
+        target={target}
+        capInvoiceId={capInvoiceId}
+        context={context}
+        variant="sheet"
+        cameraMode={cameraMode}
+        onAdded={() => setAdded({ opening, any: true })}
+        onChanged={onChanged}
+      />
+      <Button label={t(added.any ? 'common.done' : 'common.close')} onPress={close} />
+    </Sheet>
+  );
 }
+
+const TEXTS = {
+  invoice: {
+    title: 'invoicePhotos.sheetTitle',
+    subtitle: 'invoicePhotos.sheetSubtitle',
+    added: 'invoicePhotos.added',
+  },
+  job: { title: 'photosSheet.jobTitle', subtitle: 'photosSheet.jobSubtitle', added: 'photosSheet.jobAdded' },
+};
+
+const styles = StyleSheet.create({ subtitle: boldText(15) });

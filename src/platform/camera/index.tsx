@@ -11,10 +11,14 @@ export const cameraPermission: CameraPermission = {
 
 export const CameraView: View = ({ ref, onReady, ...props }) => {
   const camera = useRef<ExpoCameraView>(null);
-  useImperativeHandle(ref, () => ({
-    pictureSizes: async () => (await camera.current?.getAvailablePictureSizesAsync()) ?? [],
-    // A browser takes PNG unless told otherwise.
-    take: async (quality) => camera.current?.takePictureAsync({ quality, imageType: 'jpg' }),
-  }));
+  useImperativeHandle(
+    ref,
+    () => ({
+      pictureSizes: async () => (await camera.current?.getAvailablePictureSizesAsync()) ?? [],
+      // A browser takes PNG unless told otherwise.
+      take: async (quality) => camera.current?.takePictureAsync({ quality, imageType: 'jpg' }),
+    }),
+    [], // the same for as long as the view lives
+  );
   return <ExpoCameraView {...props} ref={camera} onCameraReady={onReady} />;
 };

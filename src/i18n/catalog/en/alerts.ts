@@ -28,6 +28,7 @@ export const alerts = {
   sharingUnavailable: 'Sharing is not available on this device',
   showingOnInvoice: 'Showing on invoice',
   showOnInvoice: 'Show on invoice',
+  switchCamera: 'Switch camera',
   syncConflict: {
     one: "{count} change made offline couldn't be applied because the same job was updated elsewhere (another device or the office). Pull to refresh and re-check your schedule.",
     other:

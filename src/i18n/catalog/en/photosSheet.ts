@@ -4,8 +4,8 @@ export const photosSheet = {
     other: '{count} photos are waiting: an invoice shows {limit} at most.',
   },
   invoiceNoneShared: {
-    one: "{count} photo on this invoice's jobs, not showing on the invoice",
-    other: "{count} photos on this invoice's jobs, none showing on the invoice",
+    one: '{count} photo on this invoice, hidden from your client',
+    other: '{count} photos on this invoice, all hidden from your client',
   },
   jobAdded: 'Photo added to the job.',
   jobNoneYet: 'No photos on this job yet.',

@@ -34,6 +34,7 @@ export const alerts: Translation<typeof english> = {
   sharingUnavailable: 'Este dispositivo no permite compartir',
   showingOnInvoice: 'Se ve en la factura',
   showOnInvoice: 'Mostrar en la factura',
+  switchCamera: 'Cambiar de cámara',
   syncConflict: {
     one: '{count} cambio hecho sin conexión no se pudo aplicar porque el mismo trabajo se actualizó en otro lado (otro dispositivo o la oficina). Desliza hacia abajo para actualizar y revisa tu horario.',
     other:

@@ -7,8 +7,8 @@ export const photosSheet: Translation<typeof english> = {
     other: '{count} fotos en espera: una factura muestra {limit} como máximo.',
   },
   invoiceNoneShared: {
-    one: '{count} foto en los trabajos de esta factura, que no se ve en ella',
-    other: '{count} fotos en los trabajos de esta factura, ninguna se ve en ella',
+    one: '{count} foto en esta factura, oculta para tu cliente',
+    other: '{count} fotos en esta factura, todas ocultas para tu cliente',
   },
   jobAdded: 'Foto agregada al trabajo.',
   jobNoneYet: 'Aún no hay fotos en este trabajo.',

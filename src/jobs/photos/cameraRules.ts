@@ -1,0 +1,24 @@
+import type { Picture } from '@/platform/camera/types';
+
+const LARGEST_AREA = 2_300_000;
+const BLANK_BYTES_PER_PIXEL = 0.02;
+const BLANK_BYTES = 80_000;
+
+/** The largest of a camera's picture sizes that a photo needs; the smallest when all are larger. */
+export function choosePictureSize(sizes: string[]): string | undefined {
+  const known = sizes
+    .map((size) => {
+      const [width, height] = size.split('x').map(Number);
+      return { size, area: width! * height! };
+    })
+    .filter(({ area }) => area > 0);
+  const upward = [...known].sort((a, b) => a.area - b.area);
+  const downward = [...known].sort((a, b) => b.area - a.area);
+  return (downward.find(({ area }) => area <= LARGEST_AREA) ?? upward[0])?.size;
+}
+
+/** Some cameras return a black picture now and then: its file is too small for what it should show. */
+export function looksBlank({ width, height }: Omit<Picture, 'uri'>, bytes: number): boolean {
+  const pixels = width * height;
+  return pixels ? bytes / pixels < BLANK_BYTES_PER_PIXEL : bytes > 0 && bytes < BLANK_BYTES;
+}

@@ -1,0 +1,40 @@
+import { ActivityIndicator, Pressable, StyleSheet } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { dark } from '@/app/ui/theme';
+
+interface Props {
+  icon: IconName;
+  label: string;
+  color?: string;
+  busy?: boolean;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+/** A round button over a picture. */
+export const ViewerButton = ({ icon, label, color = dark.white, busy, disabled = busy, onPress }: Props) => (
+  <Pressable
+    role="button"
+    aria-label={label}
+    aria-busy={busy}
+    disabled={disabled}
+    onPress={onPress}
+    style={({ pressed }) => [styles.button, (pressed || (disabled && !busy)) && styles.dimmed]}
+  >
+    {busy ? <ActivityIndicator color={color} /> : <Icon name={icon} size={24} color={color} />}
+  </Pressable>
+);
+
+const SIZE = 48;
+
+const styles = StyleSheet.create({
+  button: {
+    width: SIZE,
+    height: SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: SIZE / 2,
+    backgroundColor: 'rgba(0, 0, 0, 0.45)',
+  },
+  dimmed: { opacity: 0.5 },
+});

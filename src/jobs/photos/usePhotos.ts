@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import { getQueuedPhotosFor, retryPendingPhotos } from './retryQueue';
+import { fetchInvoiceSharedPhotoCount, fetchPhotosDetailed } from './service';
+import type { JobPhoto, PhotoTarget, QueuedPhoto } from './types';
+
+interface Photos {
+  photos: JobPhoto[];
+  /** They couldn't be read. */
+  failed: boolean;
+  /** Those that wait on the phone. */
+  queued: QueuedPhoto[];
+  /** How many more the invoice shows: those of its other jobs, or its own. */
+  sharedElsewhere: number;
+}
+
+async function loadPhotos(target: PhotoTarget, capInvoiceId: string | null): Promise<Photos> {
+  const [{ photos, failed }, queued, onInvoice] = await Promise.all([
+    fetchPhotosDetailed(target),
+    getQueuedPhotosFor(target),
+    capInvoiceId ? fetchInvoiceSharedPhotoCount(capInvoiceId) : null,
+  ]);
+  const sharedHere = photos.filter((photo) => photo.shared_with_client).length;
+  const sharedElsewhere = failed ? 0 : Math.max(0, (onInvoice ?? 0) - sharedHere);
+  return { photos, failed, queued, sharedElsewhere };
+}
+
+const NONE: Photos = { photos: [], failed: false, queued: [], sharedElsewhere: 0 };
+
+/** For a view that shows the photos of one target, and is made anew for another. */
+export function usePhotos(target: PhotoTarget, capInvoiceId: string | null) {
+  const [round, setRound] = useState(0);
+  const [loaded, setLoaded] = useState({ ...NONE, from: '' });
+  const [isRetrying, setRetrying] = useState(false);
+  const load = `${round} ${capInvoiceId}`;
+
+  useEffect(() => {
+    let isNewest = true;
+    void loadPhotos(target, capInvoiceId).then((photos) => isNewest && setLoaded({ ...photos, from: load }));
+    return () => void (isNewest = false);
+    // eslint-disable-next-line react/exhaustive-deps -- the target stays the same, though its object may not
+  }, [load]);
+
+  const reload = () => setRound((last) => last + 1);
+  /** Sends what waits on the phone, also what had failed too often. */
+  const retry = async () => {
+    setRetrying(true);
+    await retryPendingPhotos(true);
+    setRetrying(false);
+    reload();
+  };
+  const edit = (change: (photos: JobPhoto[]) => JobPhoto[]) =>
+    setLoaded((current) => ({ ...current, photos: change(current.photos) }));
+
+  return {
+    ...loaded,
+    isLoading: loaded.from !== load || isRetrying,
+    reload,
+    retry,
+    noteDeleted: ({ id }: JobPhoto) => edit((photos) => photos.filter((photo) => photo.id !== id)),
+    noteShared: ({ id }: JobPhoto, shared: boolean) =>
+      edit((photos) =>
+        photos.map((photo) => (photo.id === id ? { ...photo, shared_with_client: shared } : photo)),
+      ),
+  };
+}
