@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { EmailField, Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { signInAsCrew } from './crewLogin';
-import { EmailField, Field } from './ui/Field';
 import { Intro } from './ui/Intro';
 import type { Actions } from './ui/useActions';
 import type { Form } from './ui/useForm';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { alertDialog } from '@/app/ui/dialogs/service';
 import { Button } from '@/app/ui/Button';
+import { EmailField, Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { sendResetPassword, signInWithEmail } from './emailSignIn';
 import { OAuthButtons } from './OAuthButtons';
-import { EmailField, Field } from './ui/Field';
 import { Intro } from './ui/Intro';
 import { TextLink } from './ui/TextLink';
 import type { Actions } from './ui/useActions';

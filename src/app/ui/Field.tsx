@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { StyleSheet, TextInput, type TextInputInstance, type TextInputProps, View } from 'react-native';
-import { LinkButton } from '@/app/ui/LinkButton';
-import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { LinkButton } from './LinkButton';
+import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
 interface Props extends TextInputProps {
