@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 export interface OutboxMessage {
   id: string;
-  kind: 'email' | 'sms' | 'chat';
+  kind: 'email' | 'sms' | 'push' | 'chat';
   to: string;
   subject?: string;
   /** Plain text; links in it can be opened from the outbox page. */

@@ -11,7 +11,12 @@ const STYLE = `
   small { color: #555; }
 `;
 
-const KINDS: Record<OutboxMessage['kind'], string> = { email: 'E-mail', sms: 'Text', chat: 'Chat message' };
+const KINDS: Record<OutboxMessage['kind'], string> = {
+  email: 'E-mail',
+  sms: 'Text',
+  push: 'Notice',
+  chat: 'Chat message',
+};
 
 /** The messages of all regions, newest first. */
 export function outboxPage(regions: Record<Region, RegionSetup>) {

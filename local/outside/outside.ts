@@ -4,7 +4,8 @@ import { addressOf } from '../addresses.ts';
 import type { RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
 import { outboxPage } from './outboxPage.ts';
-import { chatService, mailService, smsService } from './senders.ts';
+import { roadService } from './roads.ts';
+import { chatService, mailService, pushService, smsService } from './senders.ts';
 import { weatherService } from './weather.ts';
 
 /**
@@ -14,7 +15,9 @@ import { weatherService } from './weather.ts';
 const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   mail: mailService,
   sms: smsService,
+  push: pushService,
   chat: chatService,
+  roads: () => roadService,
 };
 
 export function outsideService(regions: Record<Region, RegionSetup>): Service {
@@ -26,7 +29,8 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
       REGIONS.map((region) => [keyFor(name, region, regions[region].keys), standIn(regions[region])]),
     );
     app.all(`/${name}/*`, (c) => {
-      const key = /^bearer (.+)$/i.exec(c.req.header('authorization') ?? '')?.[1] ?? '';
+      const [, token] = /^bearer (.+)$/i.exec(c.req.header('authorization') ?? '') ?? [];
+      const key = token ?? c.req.query('apiKey') ?? '';
       const service = serviceByKey.get(key);
       return service ? service(c.req.raw) : c.json({ message: 'Unknown key' }, 401);
     });

@@ -1,10 +1,11 @@
 import { en } from './catalog/en';
 import { es } from './catalog/es';
+import { fill, type MessageParams } from './fill';
+
+export type { MessageParams };
 
 export const SUPPORTED_LANGUAGES = ['en', 'es'] as const;
 export type Language = (typeof SUPPORTED_LANGUAGES)[number];
-
-export type MessageParams = Readonly<Record<string, string | number | null | undefined>>;
 
 type Texts = { readonly [name: string]: string | Texts };
 
@@ -63,9 +64,4 @@ function find(texts: Texts, path: readonly string[]): string | undefined {
     node = node[name];
   }
   return typeof node === 'string' ? node : undefined;
-}
-
-/** A placeholder without a value stays as written; inserted values are not searched again. */
-function fill(text: string, params: MessageParams): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => String(params[name] ?? placeholder));
 }

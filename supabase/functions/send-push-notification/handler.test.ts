@@ -1,0 +1,62 @@
+import { beforeEach, expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+
+const { crew, owner, stranger } = people;
+const inbox = () => backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
+
+async function notify(who: PersonName | 'nobody', receiver = crew.id) {
+  const app = await backend.clientFor(who);
+  const { data, error } = await app.functions.invoke('send-push-notification', {
+    body: {
+      user_id: receiver,
+      title: 'New job added',
+      title_key: 'push.newJobTitle',
+      body: 'For today',
+      params: { client: 'Ada Fern', service: null },
+    },
+  });
+  return error ? await (error.context as Response).json() : data;
+}
+
+const setCrew = (columns: string) =>
+  backend.regions.AU.db.query(`update profiles set ${columns} where id = $1`, [crew.id]);
+
+beforeEach(async () => {
+  await setCrew(
+    `push_token = 'phone of Cora', language = 'es', notify_crew_alerts = true, push_enabled = true`,
+  );
+});
+
+test('a colleague reads the notice in their own language', async () => {
+  expect(await notify('owner')).toEqual({ success: true, sent: true });
+  const [notice] = inbox();
+  // The body has no key: it comes as the sender wrote it.
+  expect(notice).toMatchObject({ to: 'phone of Cora', subject: 'Nuevo trabajo', body: 'For today' });
+});
+
+test.each([
+  ['who wants no notices', `push_enabled = false`],
+  ['who wants none of the crew', `notify_crew_alerts = false`],
+  ['without the app', `push_token = null`],
+])('nothing reaches a colleague %s', async (_case, columns) => {
+  const before = inbox().length;
+  await setCrew(columns);
+  expect(await notify('office')).toEqual({ success: true, sent: false });
+  expect(inbox()).toHaveLength(before);
+});
+
+test.each([
+  ['the owner next door', 'stranger', crew.id, 'not_a_member'],
+  ['a member who was switched off', 'switchedOff', crew.id, 'not_a_member'],
+  ['nobody', 'nobody', crew.id, 'not_signed_in'],
+  ['crew to people outside the business', 'crew', stranger.id, 'not_a_member'],
+] as const)('%s is refused', async (_case, who, receiver, code) => {
+  expect(await notify(who, receiver)).toEqual({ success: false, code });
+});
+
+test('crew can tell the owner', async () => {
+  expect(await notify('crew', owner.id)).toMatchObject({ success: true });
+});

@@ -1,0 +1,97 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { push as en } from '../../../src/i18n/catalog/en/push.ts';
+import { push as es } from '../../../src/i18n/catalog/es/push.ts';
+import { fill } from '../../../src/i18n/fill.ts';
+import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
+import { serverClient, signedInCaller } from '../_shared/clients.ts';
+
+const Notice = z.object({
+  user_id: z.uuid(),
+  /** In the sender's language, for texts that have no key here. */
+  title: z.string().min(1),
+  body: z.string(),
+  title_key: z.string().nullish(),
+  body_key: z.string().nullish(),
+  params: z.record(z.string(), z.union([z.string(), z.number(), z.null()])).default({}),
+  data: z.record(z.string(), z.json()).default({}),
+  category: z.string().default('crew'),
+});
+
+const TEXTS: Record<string, Partial<Record<string, string>>> = { en, es };
+
+/** The switch of the receiver for each kind of notice. */
+const SWITCHES = {
+  crew: 'notify_crew_alerts',
+  invoice: 'notify_payment_reminders',
+  updates: 'notify_updates',
+} as const;
+
+interface Receiver extends Record<(typeof SWITCHES)[keyof typeof SWITCHES], boolean> {
+  push_token: string | null;
+  push_enabled: boolean;
+  language: string;
+}
+
+/** Tells another member of the business, on their phone and in their language. */
+export const handler: Handler = async (request, env) => {
+  const notice = await bodyOf(request, Notice);
+  const server = serverClient(env);
+  await requireColleagues(server, await signedInCaller(request, server), notice.user_id);
+
+  const { data } = await server
+    .from('profiles')
+    .select(
+      'push_token, push_enabled, language, notify_crew_alerts, notify_payment_reminders, notify_updates',
+    )
+    .eq('id', notice.user_id)
+    .single()
+    .throwOnError();
+  const receiver = data as Receiver;
+  const isWanted =
+    receiver.push_enabled && receiver[SWITCHES[notice.category as keyof typeof SWITCHES] ?? 'push_enabled'];
+  if (!receiver.push_token || !isWanted || !env('PUSH_URL'))
+    return Response.json({ success: true, sent: false });
+
+  const word = (key: string | null | undefined, fallback: string) => {
+    const text = key && TEXTS[receiver.language]?.[key.replace(/^push\./, '')];
+    return text ? fill(text, notice.params) : fallback;
+  };
+  const isKnown = await push(env, {
+    to: receiver.push_token,
+    title: word(notice.title_key, notice.title),
+    body: word(notice.body_key, notice.body),
+    data: notice.data,
+  });
+  if (!isKnown) {
+    const row = server.from('profiles').update({ push_token: null }).eq('id', notice.user_id);
+    await row.eq('push_token', receiver.push_token).throwOnError();
+  }
+  return Response.json({ success: true, sent: isKnown });
+};
+
+async function requireColleagues(server: SupabaseClient, caller: string, receiver: string): Promise<void> {
+  const { data } = await server
+    .from('business_members')
+    .select('user_id, business_id')
+    .in('user_id', [caller, receiver])
+    .eq('is_active', true)
+    .throwOnError();
+  const businessesOf = (id: string) =>
+    data.filter(({ user_id }) => user_id === id).map((row) => row.business_id as string);
+  const own = businessesOf(caller);
+  if (!businessesOf(receiver).some((business) => own.includes(business))) throw new Refusal('not_a_member');
+}
+
+/** False when the app was removed from that phone. */
+async function push(env: Env, message: object): Promise<boolean> {
+  const response = await fetch(`${env('PUSH_URL')}/send`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${env('PUSH_KEY')}`, 'content-type': 'application/json' },
+    body: JSON.stringify(message),
+    signal: AbortSignal.timeout(10_000),
+  });
+  if (!response.ok) throw new Error(`The push service answered ${response.status}`);
+  const { data } = (await response.json()) as { data?: { details?: { error?: string } } };
+  return data?.details?.error !== 'DeviceNotRegistered';
+}
