@@ -1,0 +1,65 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { chosenState } from './chosenState';
+import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
+import { type Tone, toneColors } from './tones';
+
+interface Props {
+  label: string;
+  selected?: boolean;
+  /** Its colours while it isn't selected. */
+  tone?: Tone;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+/** One of a few choices that lie side by side. */
+export function Chip({ label, selected = false, tone, disabled, onPress }: Props) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const { color, backgroundColor } = tone ? toneColors(colors, tone) : styles.plain;
+  return (
+    <Pressable
+      role="button"
+      {...chosenState(selected)}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.chip,
+        { backgroundColor },
+        selected && styles.selected,
+        (pressed || disabled) && styles.dimmed,
+      ]}
+    >
+      <Text style={[styles.label, { color }, selected && styles.selectedLabel]}>{label}</Text>
+    </Pressable>
+  );
+}
+
+/** Its chips take as many lines as they need. */
+export const ChipRow = ({ label, children }: { label?: string; children: ReactNode }) => (
+  <View role="group" aria-label={label} style={rowStyles.row}>
+    {children}
+  </View>
+);
+
+const rowStyles = StyleSheet.create({ row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm } });
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    chip: {
+      minWidth: 48,
+      minHeight: 44,
+      maxWidth: '100%',
+      alignItems: 'center',
+      justifyContent: 'center',
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+      borderRadius: 22,
+    },
+    plain: { color: colors.textPrimary, backgroundColor: colors.bgSecondary },
+    selected: { backgroundColor: colors.textPrimary },
+    dimmed: { opacity: 0.5 },
+    label: boldText(15),
+    selectedLabel: { color: colors.bgCard },
+  });

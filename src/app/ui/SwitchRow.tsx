@@ -1,0 +1,61 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from './theme';
+
+interface Props {
+  title: string;
+  hint?: string;
+  value: boolean;
+  disabled?: boolean;
+  onChange: (value: boolean) => void;
+}
+
+/** A switch that the whole row turns. */
+export function SwitchRow({ title, hint, value, disabled, onChange }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Pressable
+      role="switch"
+      aria-label={title}
+      aria-checked={value}
+      disabled={disabled}
+      onPress={() => onChange(!value)}
+      style={({ pressed }) => [styles.row, (pressed || disabled) && styles.dimmed]}
+    >
+      <View style={styles.texts}>
+        <Text style={styles.title}>{title}</Text>
+        {hint ? <Text style={styles.hint}>{hint}</Text> : null}
+      </View>
+      <View style={[styles.track, value && styles.trackOn]}>
+        <View style={styles.thumb} />
+      </View>
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 56,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.md,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgTertiary,
+    },
+    dimmed: { opacity: 0.5 },
+    texts: { flex: 1, gap: 2 },
+    title: { ...boldText(16), color: colors.textPrimary },
+    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    track: {
+      width: 52,
+      height: 32,
+      padding: 3,
+      borderRadius: 16,
+      alignItems: 'flex-start',
+      backgroundColor: colors.textDisabled,
+    },
+    trackOn: { alignItems: 'flex-end', backgroundColor: colors.textPrimary },
+    thumb: { width: 26, height: 26, borderRadius: 13, backgroundColor: colors.bgCard },
+  });
