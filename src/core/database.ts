@@ -470,6 +470,20 @@ export type Database = {
         'kind' | 'subject',
         []
       >;
+      road_legs: Table<
+        {
+          from_point: string;
+          to_point: string;
+          provider: string;
+          map_data_date: string | null;
+          metres: number;
+          seconds: number | null;
+          line: Json | null;
+          fetched_at: string;
+        },
+        'from_point' | 'to_point' | 'provider' | 'metres' | 'fetched_at',
+        []
+      >;
       seasonal_plans: Table<
         {
           id: string;

@@ -22,3 +22,15 @@ export async function signedInCaller(request: Request, server: SupabaseClient): 
   if (!id) throw new Refusal('not_signed_in');
   return id;
 }
+
+/** For what costs money or names somebody: the caller must work for a business at present. */
+export async function activeMember(request: Request, server: SupabaseClient): Promise<string> {
+  const user_id = await signedInCaller(request, server);
+  const { data } = await server
+    .from('business_members')
+    .select('id')
+    .match({ user_id, is_active: true })
+    .throwOnError();
+  if (!data.length) throw new Refusal('not_a_member');
+  return user_id;
+}

@@ -1,0 +1,90 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import type { Env } from './answer.ts';
+
+export interface Place {
+  lat: number;
+  lng: number;
+}
+
+/** Its ends, each as "-27.46980,153.02510" */
+interface Leg {
+  from_point: string;
+  to_point: string;
+}
+
+const PROVIDER = 'geoapify';
+/** Its smaller plans take five requests a second. */
+const AT_ONCE = 5;
+const KNOWN_FOR_DAYS = 90;
+
+const Answer = z.object({
+  features: z.tuple([
+    z.object({
+      properties: z.object({ distance: z.number(), time: z.number() }),
+      geometry: z.object({ coordinates: z.tuple([z.array(z.tuple([z.number(), z.number()]))]) }),
+    }),
+  ]),
+});
+
+/**
+ * The road from each point to the next, empty where there is none. Null for a project without a provider
+ * of roads.
+ */
+export async function roadsAlong(
+  points: readonly Place[],
+  server: SupabaseClient,
+  env: Env,
+): Promise<Place[][] | null> {
+  if (!env('ROADS_URL')) return null;
+  const names = points.map(({ lat, lng }) => `${lat.toFixed(5)},${lng.toFixed(5)}`);
+  const legs = names.slice(1).map((to_point, index): Leg => ({ from_point: names[index]!, to_point }));
+  const lines = await knownRoads(names, server);
+  const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !lines.has(keyOf(leg)));
+
+  const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
+  while (wanted.length) {
+    const answers = await Promise.all(wanted.splice(0, AT_ONCE).map((leg) => askProvider(leg, env)));
+    const found = answers.filter((road) => road !== null);
+    await server.from('road_legs').upsert(found).throwOnError();
+    for (const road of found) lines.set(keyOf(road), road.line);
+  }
+  return legs.map((leg) => lines.get(keyOf(leg)) ?? []);
+}
+
+async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Place[]>> {
+  const since = new Date(Date.now() - KNOWN_FOR_DAYS * 86_400_000).toISOString();
+  const { data } = await server
+    .from('road_legs')
+    .select('from_point, to_point, line')
+    .eq('provider', PROVIDER)
+    .in('from_point', names)
+    .in('to_point', names)
+    .not('line', 'is', null)
+    .gte('fetched_at', since)
+    .throwOnError();
+  return new Map((data as (Leg & { line: Place[] })[]).map((road) => [keyOf(road), road.line]));
+}
+
+async function askProvider(leg: Leg, env: Env) {
+  const waypoints = `${leg.from_point}|${leg.to_point}`;
+  const query = new URLSearchParams({ waypoints, mode: 'drive', apiKey: env('ROADS_KEY') ?? '' });
+  const response = await fetch(`${env('ROADS_URL')}/v1/routing?${query}`, {
+    signal: AbortSignal.timeout(10_000),
+  });
+  // So it says that no road leads there.
+  if (response.status === 400) return null;
+  if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
+
+  const { properties, geometry } = Answer.parse(await response.json()).features[0];
+  return {
+    ...leg,
+    provider: PROVIDER,
+    metres: Math.round(properties.distance),
+    seconds: Math.round(properties.time),
+    line: geometry.coordinates[0].map(([lng, lat]): Place => ({ lat, lng })),
+    fetched_at: new Date().toISOString(),
+  };
+}
+
+const keyOf = ({ from_point, to_point }: Leg): string => `${from_point} ${to_point}`;

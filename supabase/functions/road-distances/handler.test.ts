@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import type { PersonName } from '../../../tests/support/people.ts';
+import { handler } from './handler.ts';
+
+const backend = freshBackend();
+beforeEach(() => backend.faults.reset());
+
+const [home, park, shop] = [
+  { lat: -27.47, lng: 153.02 },
+  { lat: -27.48, lng: 153.05 },
+  { lat: -27.5, lng: 153 },
+];
+const ROADS = { path: '/roads/v1/routing' };
+const timesAsked = () => backend.faults.requests(ROADS).length;
+
+interface Question {
+  points: object[];
+  mode?: string;
+  who?: PersonName | 'nobody';
+}
+async function ask({ points, mode = 'geometry', who = 'crew' }: Question) {
+  const app = await backend.clientFor(who);
+  const { data, error } = await app.functions.invoke('road-distances', { body: { points, mode } });
+  return error ? await (error.context as Response).json() : data;
+}
+
+test('each leg of a run has its road, which is looked up once', async () => {
+  const points = [home, park, park, shop, home];
+  const answer = await ask({ points });
+  expect(answer).toMatchObject({ success: true, enabled: true });
+  expect(answer.legs.map((leg: object[]) => [leg[0], leg.at(-1)])).toEqual([
+    [home, park],
+    [undefined, undefined],
+    [park, shop],
+    [shop, home],
+  ]);
+  expect(timesAsked()).toBe(3);
+
+  expect(await ask({ points, who: 'stranger' })).toEqual(answer);
+  expect(timesAsked()).toBe(3);
+  await backend.regions.AU.db.query(`update road_legs set fetched_at = now() - interval '91 days'`);
+  expect(await ask({ points })).toEqual(answer);
+  expect(timesAsked()).toBe(6);
+
+  // Where other businesses work is nobody's concern.
+  const { data } = await (await backend.clientFor('owner')).from('road_legs').select();
+  expect(data).toEqual([]);
+});
+
+test('a place that no road reaches leaves the others their roads', async () => {
+  const island = { lat: -27.4, lng: 153.4 };
+  backend.faults.next(ROADS, { status: 400 }, { times: 2 });
+  const { legs } = await ask({ points: [home, island, home, { lat: -27.3, lng: 153 }] });
+  expect(legs.map((leg: object[]) => leg.length > 1)).toEqual([false, false, true]);
+});
+
+test('while the provider fails there is no answer', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  backend.faults.next(ROADS, { status: 429 });
+  expect(await ask({ points: [home, { lat: -27.2, lng: 153 }] })).toMatchObject({ success: false });
+});
+
+test('a project may have no provider', async () => {
+  const { settings, url } = backend.regions.AU;
+  const { data } = await (await backend.clientFor('crew')).auth.getSession();
+  const request = new Request(url, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${data.session!.access_token}` },
+    body: JSON.stringify({ points: [home, park], mode: 'geometry' }),
+  });
+  const response = await handler(request, (name) => (name === 'ROADS_URL' ? undefined : settings[name]));
+  const disabled = { success: true, enabled: false, reason: 'disabled', legs: [] };
+  expect(await response.json()).toEqual(disabled);
+});
+
+test('a run has no more points than the app draws, and each road both its ends', async () => {
+  const coordinates = [Array.from({ length: 9001 }, (_, index) => [153, index / 1000])];
+  const body = { features: [{ properties: { distance: 1, time: 1 }, geometry: { coordinates } }] };
+  backend.faults.next(ROADS, { status: 200, body }, { times: 2 });
+  const { legs } = await ask({ points: [1, 2, 3].map((lat) => ({ lat, lng: 1 })) });
+  expect(legs.map((leg: object[]) => [leg.length, leg[0], leg.at(-1)])).toEqual(
+    Array(2).fill([3000, { lat: 0, lng: 153 }, { lat: 9, lng: 153 }]),
+  );
+});
+
+test.each<[string, Partial<Question>, string]>([
+  ['one who left the business', { who: 'switchedOff' }, 'not_a_member'],
+  ['nobody', { who: 'nobody' }, 'not_signed_in'],
+  ['a run of one point', { points: [home] }, 'invalid_request'],
+  ['a run of 62 points', { points: Array(62).fill(home) }, 'invalid_request'],
+  ['a place outside the earth', { points: [home, { lat: 91, lng: 0 }] }, 'invalid_request'],
+  ['an unknown mode', { mode: 'flight' }, 'invalid_request'],
+])('%s gets no roads', async (_case, question, code) => {
+  expect(await ask({ points: [home, park], ...question })).toEqual({ success: false, code });
+});

@@ -1,0 +1,15 @@
+-- Known roads between two places, so that their provider is asked only once
+create table road_legs (
+  from_point text, -- "-27.46980,153.02510"
+  to_point text,
+  provider text,
+  map_data_date text,
+  metres integer not null,
+  seconds integer,
+  line json, -- [{"lat": -27.4698, "lng": 153.0251}, ...]
+  fetched_at timestamptz not null,
+  primary key (from_point, to_point, provider)
+);
+
+-- Without a policy only the server reaches them.
+alter table road_legs enable row level security;
