@@ -10,7 +10,7 @@ import {
   resolveRegionByCode,
   signupRegionForDevice,
 } from './resolver';
-import { getBundledRegionConfig, type RegionConfig } from './state';
+import { getBundledRegionConfig, type RegionConfig, RegionUnavailableError } from './state';
 
 const backend = freshBackend();
 
@@ -45,6 +45,15 @@ test('an address that nobody knows is tried everywhere', async () => {
     configs: [US(), AU(), UK()],
     resolved: false,
   });
+});
+
+test('a build without a region tries the others, but none without the US', async () => {
+  const candidates = () => getAuthRegionCandidates('new@test.example', 'AU');
+  vi.stubEnv('EXPO_PUBLIC_UK_URL', '');
+  expect(regions((await candidates()).configs)).toBe('US AU');
+  vi.stubEnv('EXPO_PUBLIC_US_URL', '');
+  await expect(candidates()).rejects.toThrow(RegionUnavailableError);
+  vi.unstubAllEnvs();
 });
 
 test('a silent resolver holds a sign-in up for 15.3 s', async () => {

@@ -1,7 +1,7 @@
 import { abortAfter } from '@/core/net';
 import { settings } from '@/core/settings';
 import { regionForCountry } from './countries';
-import { bundledConfig, getBundledRegionConfig, RegionConfig } from './state';
+import { bundledConfig, getBundledRegionConfig, RegionConfig, RegionUnavailableError } from './state';
 
 // An account lives in one region. The resolver knows which, by e-mail address.
 
@@ -44,14 +44,10 @@ export async function registerRegion(email: string, country: string): Promise<Re
   return configOf(answer);
 }
 
-/** Null for a code that is no region. */
+/** As the resolver has it now, if that is the project that this build knows. Null where the build has none. */
 export async function resolveRegionByCode(code: string): Promise<RegionConfig | null> {
   const bundled = getBundledRegionConfig(code.toUpperCase());
-  return bundled && confirmConfig(bundled, code);
-}
-
-/** As the resolver has it now, if that is the project that this build knows. */
-async function confirmConfig(bundled: RegionConfig, code: string = bundled.region): Promise<RegionConfig> {
+  if (!bundled) return null;
   const config = configOf(await ask(`/config?region=${encodeURIComponent(code)}`));
   return config?.region === bundled.region && config.url === bundled.url ? config : bundled;
 }
@@ -62,7 +58,10 @@ export function signupRegionForDevice(country: string, registered?: RegionConfig
   return registered ?? bundledConfig(regionForCountry(country));
 }
 
-/** The regions to try at a sign-in, in order. `resolved` tells whether the address is known to have its account there. */
+/**
+ * The regions to try at a sign-in, in order. `resolved` tells whether the address is known to have its account
+ * there. Raises `RegionUnavailableError` when it isn't and the build has no project in the US.
+ */
 export async function getAuthRegionCandidates(
   email: string,
   deviceRegion: string | null | undefined,
@@ -74,9 +73,12 @@ export async function getAuthRegionCandidates(
   }
   if (config) {
     const isElsewhere = deviceRegion?.toUpperCase() === 'US' && config.region !== 'US';
-    return { configs: isElsewhere ? [config, bundledConfig('US')] : [config], resolved: true };
+    const home = isElsewhere ? getBundledRegionConfig('US') : null;
+    return { configs: home ? [config, home] : [config], resolved: true };
   }
 
-  const everyRegion = (['US', 'AU', 'UK'] as const).map((region) => confirmConfig(bundledConfig(region)));
-  return { configs: await Promise.all(everyRegion), resolved: false };
+  const everywhere = await Promise.all(['US', 'AU', 'UK'].map((code) => resolveRegionByCode(code)));
+  const configs = everywhere.filter((found) => found !== null);
+  if (configs[0]?.region !== 'US') throw new RegionUnavailableError();
+  return { configs, resolved: false };
 }

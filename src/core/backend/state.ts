@@ -62,9 +62,14 @@ export function subscribeToClientChanges(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** The region's project as the build knows it; null for anything but "AU", "US" and "UK". */
+/** The region's project as the build knows it; null if it has none, and for anything but "AU", "US" and "UK". */
 export function getBundledRegionConfig(code: string): RegionConfig | null {
-  return code === 'AU' || code === 'US' || code === 'UK' ? bundledConfig(code) : null;
+  if (code !== 'AU' && code !== 'US' && code !== 'UK') return null;
+  try {
+    return bundledConfig(code);
+  } catch {
+    return null;
+  }
 }
 
 export const bundledConfig = (region: Region): RegionConfig => ({ region, ...settings[region]() });
