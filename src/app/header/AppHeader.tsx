@@ -156,7 +156,7 @@ const makeStyles = (colors: ThemePalette) =>
       lineHeight: 18,
       paddingTop: 2,
       textAlign: 'center',
-      color: colors.white,
+      color: colors.bgCard,
       backgroundColor: colors.danger,
     },
   });

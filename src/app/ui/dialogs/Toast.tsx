@@ -43,7 +43,7 @@ export function Toast({ request, opacity }: { request?: ToastRequest; opacity: A
     <Overlay>
       <View style={styles.place}>
         <Animated.View style={[styles.box, styles[request.variant], { opacity }]}>
-          <Text role="alert" style={styles.message}>
+          <Text role="alert" style={[styles.message, request.variant === 'success' && styles.onSuccess]}>
             {request.message}
           </Text>
         </Animated.View>
@@ -72,5 +72,7 @@ const makeStyles = (colors: ThemePalette) =>
     error: { backgroundColor: colors.danger },
     success: { backgroundColor: colors.successStrong },
     info: { backgroundColor: colors.textPrimary },
-    message: { ...boldText(16), textAlign: 'center', color: colors.white },
+    message: { ...boldText(16), textAlign: 'center', color: colors.bgCard },
+    // That green is as dark in the dark theme.
+    onSuccess: { color: colors.white },
   });
