@@ -129,9 +129,12 @@ test.each([
   const config = { region: home, url, anonKey: keys.anonKey };
   backend.faults.next({ at: 'resolver' }, { status: 200, body: config });
   const root = rootAt('booting');
+  root.set({ hasExpired: true }); // the session before this one
   await handleAuthEvent(root, 'INITIAL_SESSION', session);
   await vi.waitFor(() => expect(getRegion()).toBe(then));
   const isIn = here === then;
-  expect(root.get().authGate).toBe(isIn ? 'allowed' : 'signedOut');
+  expect(root.get()).toMatchObject(
+    isIn ? { authGate: 'allowed' } : { authGate: 'signedOut', hasExpired: false },
+  );
   expect((await storage.get(`sb-${here.toLowerCase()}-auth-token`)) !== null).toBe(isIn);
 });

@@ -37,6 +37,7 @@ const NOBODY = {
   passwordChangePending: false,
   role: 'admin',
   hasOperators: false,
+  hasExpired: false,
 } satisfies Change;
 
 /** The change that leads to the sign-in. */
@@ -51,7 +52,6 @@ export function createRoot(): Root {
     authGate: 'booting',
     homeReachedBy: null,
     builtFor: 'Auth',
-    hasExpired: false,
   };
   const listeners = new Set<() => void>();
   return {
