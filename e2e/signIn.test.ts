@@ -76,6 +76,11 @@ test('the app speaks the chosen language at once, and after a restart', async ()
   await phone.getByRole('button', { name: 'Settings' }).tap();
   await phone.getByRole('radio', { name: 'Español' }).tap();
   await phone.getByRole('heading', { name: 'Ajustes' }).waitFor();
+  await phone.getByRole('button', { name: 'Avisos' }).tap();
+  await phone.getByRole('button', { name: /por facturar$/ }).waitFor();
+  await phone.getByRole('button', { name: 'Cerrar', exact: true }).tap();
+  await phone.getByRole('button', { name: 'Menú' }).tap();
+  await phone.getByRole('button', { name: 'Cotizaciones' }).waitFor();
   await phone.reload();
   await phone.getByRole('button', { name: 'Ajustes' }).waitFor();
 });
