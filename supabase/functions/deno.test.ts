@@ -67,6 +67,9 @@ test('a function runs there as it does here', async () => {
   });
   expect(await response.json()).toEqual({ success: true, skipped: 0 });
   expect(response.headers.get('access-control-allow-origin')).toBe('*');
+  const preflight = await fetch(address!, { method: 'OPTIONS' }); // a browser asks first
+  expect(preflight.ok).toBe(true);
+  expect(preflight.headers.get('access-control-allow-headers')).toContain('authorization');
   const { rowCount } = await backend.regions.AU.db.query('select from app_events where id = $1', [id]);
   expect(rowCount).toBe(1);
 }, 30_000);
