@@ -92,7 +92,9 @@ function NoPermission({ canAsk, onAsk, onClose }: NoPermissionProps) {
   const themed = useThemedStyles(makeStyles);
   return (
     <View style={themed.screen}>
-      <Icon name="camera-outline" size={56} color={themed.text.color} />
+      <View style={themed.icon}>
+        <Icon name="camera-outline" size={56} color={themed.text.color} />
+      </View>
       <Text style={themed.text}>{t('alerts.cameraAccessNeeded')}</Text>
       {canAsk ? (
         <Button label={t('alerts.grantPermission')} onPress={onAsk} />
@@ -133,11 +135,11 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: {
       flex: 1,
-      alignItems: 'stretch',
       justifyContent: 'center',
       gap: Spacing.md,
       padding: Spacing.xl,
       backgroundColor: colors.bgCanvas,
     },
+    icon: { alignSelf: 'center' },
     text: { ...boldText(18), textAlign: 'center', color: colors.textPrimary },
   });
