@@ -1,28 +1,37 @@
-import { Linking } from 'react-native';
+import { openAuthSessionAsync, openBrowserAsync } from 'expo-web-browser';
+import { Linking, Platform } from 'react-native';
 import { onAppStateChange } from '../appState';
 import type { PageOutcome, SignInPage } from './types';
+
+export const signInPage: SignInPage = {
+  open: Platform.OS === 'ios' ? openAuthSessionAsync : openTab,
+  close() {}, // it closes by itself when it returns
+};
 
 /** The deep link can arrive a little after the app is in front again. */
 const LINK_MS = 1000;
 
-export const signInPage: SignInPage = {
-  open: (url, returnAddress) =>
-    new Promise<PageOutcome>((resolve, reject) => {
-      let timer: ReturnType<typeof setTimeout>;
-      const link = Linking.addEventListener('url', (event) => {
-        if (event.url.startsWith(returnAddress)) end(() => resolve({ type: 'success', url: event.url }));
-      });
-      const stopWatching = onAppStateChange((state) => {
-        clearTimeout(timer);
-        if (state === 'active') timer = setTimeout(() => end(() => resolve({ type: 'dismiss' })), LINK_MS);
-      });
-      function end(settle: () => void): void {
-        clearTimeout(timer);
-        link.remove();
-        stopWatching();
-        settle();
-      }
-      Linking.openURL(url).catch((error: Error) => end(() => reject(error)));
-    }),
-  close() {},
-};
+/**
+ * Android doesn't say how a browser's tab ended. The package's own way around that takes a sign-in for left
+ * when the app is in front before its link arrives, and can then open no further one.
+ */
+function openTab(url: string, returnAddress: string): Promise<PageOutcome> {
+  return new Promise((resolve, reject) => {
+    let timer: ReturnType<typeof setTimeout>;
+    const link = Linking.addEventListener('url', (event) => {
+      if (event.url.startsWith(returnAddress)) end(() => resolve({ type: 'success', url: event.url }));
+    });
+    const stopWatching = onAppStateChange((state) => {
+      clearTimeout(timer);
+      if (state === 'active') timer = setTimeout(() => end(() => resolve({ type: 'dismiss' })), LINK_MS);
+    });
+    function end(settle: () => void): void {
+      clearTimeout(timer);
+      link.remove();
+      stopWatching();
+      settle();
+    }
+    // In a task of its own, the tab would stay open behind the app.
+    openBrowserAsync(url, { createTask: false }).catch((error: Error) => end(() => reject(error)));
+  });
+}
