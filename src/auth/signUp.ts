@@ -4,7 +4,7 @@ import { registerRegion, signupRegionForDevice } from '@/core/backend/resolver';
 import { clientReplacedSinceBoot, getClient, getRegion, type RegionConfig } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { flushRemoteEvents } from '@/core/logging/remoteEvents';
-import { withTimeout } from '@/core/net';
+import { isOfflineFailure, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 import { AUTH_MS } from './emailSignIn';
@@ -52,6 +52,7 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
   });
   const data = { referral_code: referralCode || undefined, region, business_country: country };
   const answer = await withTimeout(getClient().auth.signUp({ email, password, options: { data } }), AUTH_MS);
+  if (isOfflineFailure(answer.error)) throw answer.error;
 
   const refusal = answer.error?.message ?? (isMadeUp(answer.data.user) ? ALREADY_REGISTERED : undefined);
   if (refusal !== undefined) {

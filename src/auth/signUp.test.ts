@@ -1,0 +1,77 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { initRegionalClient, switchClientToRegion } from '@/core/backend/client';
+import { bundledConfig, getClient, getRegion } from '@/core/backend/state';
+import { updates } from '@/platform/updates';
+import { createUser } from '../../local/auth/users.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { signUp } from './signUp';
+
+const backend = freshBackend();
+const reload = vi.spyOn(updates, 'reload').mockResolvedValue();
+
+beforeAll(initRegionalClient);
+beforeEach(async () => {
+  backend.faults.reset();
+  for (const { settings } of Object.values(backend.regions)) settings.AUTH_CONFIRM_EMAIL = 'false';
+  await getClient().auth.signOut({ scope: 'local' });
+  await switchClientToRegion(bundledConfig('AU'));
+  reload.mockClear();
+});
+
+const newOwner = (email: string, country: string, password = 'mow-mow') => ({
+  email: ` ${email} `,
+  password,
+  country,
+  referralCode: ' MOW5 ',
+});
+const signedInUser = async () => (await getClient().auth.getSession()).data.session?.user;
+
+test.each([
+  // The app runs in Australia so far. Once it has moved, it starts anew.
+  ['NZ', 'AU', 0],
+  ['IE', 'UK', 1],
+  ['CA', 'US', 1],
+])('a business in %s gets its account in the region %s', async (country, region, reloads) => {
+  const email = `new.${country}@test.example`.toLowerCase();
+  expect(await signUp(newOwner(email, country))).toBe('signed_in');
+  expect(await signedInUser()).toMatchObject({
+    email,
+    user_metadata: { region, business_country: country, referral_code: 'MOW5' },
+  });
+  expect(reload).toHaveBeenCalledTimes(reloads);
+});
+
+test('an American business whose address is known elsewhere is signed in there, or starts at home', async () => {
+  const email = 'ann@test.example';
+  await createUser(backend.regions.AU, { email, password: 'mow-mow' });
+  expect(await signUp(newOwner(email, 'US'))).toBe('signed_in');
+  expect([(await signedInUser())?.email, getRegion()]).toEqual([email, 'AU']);
+
+  expect(await signUp(newOwner(email, 'US', 'other-password'))).toBe('signed_in');
+  expect([(await signedInUser())?.email, getRegion()]).toEqual([email, 'US']);
+});
+
+test.each([
+  ['says so', 'false'],
+  ['keeps it to itself', 'true'],
+])('who has an account already signs in, or is sent to, when the service %s', async (_case, confirms) => {
+  backend.regions.UK.settings.AUTH_CONFIRM_EMAIL = confirms;
+  const email = `ian.${confirms}@test.example`;
+  await createUser(backend.regions.UK, { email, password: 'mow-mow' });
+  expect(await signUp(newOwner(email, 'GB', 'forgotten'))).toBe('account_exists');
+  expect(await signedInUser()).toBeUndefined();
+  expect(await signUp(newOwner(email, 'GB'))).toBe('signed_in');
+  expect((await signedInUser())?.email).toBe(email);
+});
+
+test('the account is made also while the resolver is down', async () => {
+  backend.faults.next({ at: 'resolver' }, { status: 503 }, { times: 2 });
+  expect(await signUp(newOwner('rob@test.example', 'GB'))).toBe('signed_in');
+  expect(getRegion()).toBe('UK');
+});
+
+test('without a network no account is refused, as nobody was asked', async () => {
+  backend.faults.next({ path: '/auth/v1/signup' }, 'cut');
+  await expect(signUp(newOwner('sue@test.example', 'AU'))).rejects.toThrow();
+});
