@@ -82,7 +82,7 @@ export const auth: Translation<typeof english> = {
   team: 'Equipo',
   teamLogIn: 'ENTRAR COMO EQUIPO',
   teamLoginIntro: 'Escribe los datos de tu negocio para iniciar sesión',
-  teamMemberLogin: '¿Entras como miembro del equipo?',
+  teamMemberLogin: '¿Eres miembro del equipo?',
   termsAnd: ' y la ',
   termsLink: 'Términos',
   termsPrefix: 'Al unirte, aceptas nuestros ',
