@@ -3,7 +3,7 @@ import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
 import type { Region } from '../local/region.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
-import { signedOut, signIn } from './support/signIn.ts';
+import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 
