@@ -153,7 +153,9 @@ test.each([
     await show();
     expect(listed()).toBe(expected);
     expect(seen.current.total).toBe(total);
-    const asked = backend.faults.requests().map(({ path }) => path.replace('/rest/v1/', ''));
+    const asked = backend.faults
+      .requests({ path: /^.rest/ })
+      .map(({ path }) => path.replace('/rest/v1/', ''));
     expect(asked.sort()).toEqual([...reads, 'jobs'].sort());
   },
 );
@@ -182,13 +184,14 @@ test('however often it is asked for during a load, one more follows', async () =
   await signIn('crew');
   await show();
   backend.faults.reset();
-  const held = backend.faults.next({ path: '/rest/v1/jobs' }, 'stall');
+  const counts = { path: '/rest/v1/jobs' };
+  const held = backend.faults.next(counts, 'stall');
   const first = seen.current.refresh();
-  await vi.waitFor(() => expect(backend.faults.requests()).toHaveLength(1));
+  await vi.waitFor(() => expect(backend.faults.requests(counts)).toHaveLength(1));
   const others = [1, 2, 3, 4, 5].map(() => seen.current.refresh());
   held.release();
   await act(() => Promise.all([first, ...others]));
-  expect(backend.faults.requests()).toHaveLength(2);
+  expect(backend.faults.requests(counts)).toHaveLength(2);
 });
 
 test('what was counted for one member is not shown to the next', async () => {
