@@ -23,7 +23,7 @@ export const alerts: Translation<typeof english> = {
   photoPermissionNeeded:
     'En los ajustes del teléfono, permite que Tavrel agregue fotos y vuelve a intentarlo.',
   photoSaveFailed: 'No se guardó — revisa tu señal y vuelve a intentarlo.',
-  reconnectingSavedData: 'Reconectando — se muestran los datos guardados',
+  reconnectingSavedData: 'Reconectando — datos guardados',
   restartApp: 'Reiniciar app',
   restartFailed: 'No se pudo reiniciar',
   restartFailedBody: 'Cierra la app por completo y ábrela de nuevo.',

@@ -71,7 +71,7 @@ export const common: Translation<typeof english> = {
   saving: 'Guardando…',
   search: 'Buscar',
   send: 'Enviar',
-  sessionExpired: 'Sesión vencida',
+  sessionExpired: 'Tu sesión venció.',
   signInAgain: 'Vuelve a iniciar sesión.',
   somethingWrongRetry: 'Algo salió mal. Vuelve a intentarlo.',
   today: 'Hoy',
