@@ -16,8 +16,8 @@ export const roadService: Service = async (request) => {
   const [[lat, lng], [toLat, toLng]] = ends as [[number, number], [number, number]];
   const [north, east] = [toLat - lat, toLng - lng];
   const line = Array.from({ length: 2 * CORNERS + 1 }, (_, corner) => [
-    lng + (east * Math.ceil(corner / 2)) / CORNERS,
-    lat + (north * Math.floor(corner / 2)) / CORNERS,
+    rounded(lng + (east * Math.ceil(corner / 2)) / CORNERS),
+    rounded(lat + (north * Math.floor(corner / 2)) / CORNERS),
   ]);
   const narrowing = Math.cos((lat * Math.PI) / 180);
   const distance = Math.round(METRES_A_DEGREE * (Math.abs(north) + Math.abs(east) * narrowing));
@@ -32,6 +32,8 @@ export const roadService: Service = async (request) => {
     ],
   });
 };
+
+const rounded = (degrees: number) => Number(degrees.toFixed(6));
 
 const refuse = (statusCode: number, message: string) =>
   Response.json({ statusCode, message }, { status: statusCode });

@@ -1,0 +1,5 @@
+import { CryptoDigestAlgorithm, digestStringAsync } from 'expo-crypto';
+
+/** In hexadecimal, with small letters */
+export const sha256 = (text: string): Promise<string> =>
+  digestStringAsync(CryptoDigestAlgorithm.SHA256, text);
