@@ -1,6 +1,7 @@
+// @ts-expect-error It has no types.
 import { Point, solve } from 'salesman.js';
 import { test } from 'vitest';
-import { haversineKm, orderRoundTrip, type Stop } from '@/scheduling/route';
+import { haversineKm, orderRoundTrip, type Stop } from './route';
 
 const home = { id: 'home', lat: -27.47, lng: 153.03 };
 
