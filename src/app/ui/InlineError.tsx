@@ -42,5 +42,5 @@ const styles = StyleSheet.create({
     paddingVertical: 10,
     backgroundColor: Colors.warningBg,
   },
-  bannerText: { flex: 1, ...boldText(13), color: Colors.warningDark },
+  bannerText: { flex: 1, ...boldText(13), color: Colors.warningText },
 });
