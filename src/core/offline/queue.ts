@@ -45,6 +45,8 @@ export interface QueuedAction {
   businessId?: string;
   /** The version of the row that the change was made on. */
   baseUpdatedAt?: string | null;
+  /** What the member saw in the fields that the change sets, where that was something else. */
+  seen?: Record<string, unknown>;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;
   timerGuard?: TimerGuard;
@@ -181,6 +183,7 @@ function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
   return {
     ...earlier,
     payload: { ...earlier.payload, ...update.payload },
+    seen: { ...update.seen, ...earlier.seen },
     moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
     // The series still stands where it was before the first move.
     reanchor: update.reanchor

@@ -1,42 +1,219 @@
-import 'fake-indexeddb/auto';
-import { beforeAll, expect, test } from 'vitest';
-import { connectReplay } from '@/app/replaySteps';
-import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
-import { signInApp } from '../../../tests/support/app';
+import { expect, test, vi } from 'vitest';
+import { getClient } from '@/core/backend/state';
 import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
-import { aClient, aJob } from '../../../tests/support/records';
-import { getCachedJobs, mergeServerJobs } from './caches';
-import { getQueue } from './queue';
+import { aClient } from '../../../tests/support/records';
+import { getCachedJobs } from './caches';
+import { getQueue, inOrder, type QueuedAction, saveQueue } from './queue';
 import { syncOfflineActions } from './replay';
-import { updateJobOffline } from './writers';
+import { registerReplaySteps, replaySteps } from './steps';
+import { createClientOffline, createJobOffline, updateClientOffline, updateJobOffline } from './writers';
 
 const backend = freshBackend();
+const phone = offlinePhone(backend);
 
-beforeAll(async () => {
-  connectReplay();
-  await signInApp(backend, 'owner');
-  setCachedUserId(people.owner.id);
-  setCachedBusinessId(people.owner.id);
-});
+const WRITES = { method: 'PATCH' };
+const sentChanges = () => backend.faults.requests(WRITES).length;
 
-test('F9', async () => {
+async function savedClient() {
   const client = aClient();
   await backend.insert('clients', [client]);
-  const job = aJob({ client_id: client.id });
-  await backend.insert('jobs', [job]);
-  const office = await backend.clientFor('office');
-  const read = async () => (await office.from('jobs').select('*').eq('id', job.id).single()).data!;
-  await mergeServerJobs([await read()]);
+  return client.id;
+}
+async function phoneOfClient(id: string) {
+  const { rows } = await backend.regions.AU.db.query('select phone from clients where id = $1', [id]);
+  return rows[0].phone;
+}
+
+test('an edit whose answer was lost and the next one both stand', async () => {
+  const job = await phone.job();
   await updateJobOffline(job.id, { notes: 'gate code 12' });
-  expect((await getCachedJobs())[0]).toMatchObject({ notes: 'gate code 12', _dirty: true });
-  backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+  backend.faults.next(WRITES, 'lost-answer');
   expect(await syncOfflineActions()).toBe(0);
   await updateJobOffline(job.id, { notes: 'gate code 13', price: 70 }, job.updated_at);
-  expect(await getQueue()).toHaveLength(2);
   expect(await syncOfflineActions()).toBe(2);
-  expect(await read()).toMatchObject({ notes: 'gate code 13', price: 70 });
-  console.log(
-    backend.faults.requests().map((r) => `${r.method} ${r.path}${r.query.slice(0, 80)} ${r.status}`),
-  );
+  expect(await phone.read(job.id)).toMatchObject({ notes: 'gate code 13', price: 70 });
+  expect(phone.toasts).toEqual([]);
+
+  // A screen may still hold the job as it was before all this.
+  await updateJobOffline(job.id, { notes: 'gate code 14' }, job.updated_at);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await getQueue()).toEqual([]);
+});
+
+test('an edit made while the one before is on its way is sent too', async () => {
+  const job = await phone.job();
+  await updateJobOffline(job.id, { notes: 'gate code 12' });
+  const answer = backend.faults.next(WRITES, 'late-answer');
+  const sync = syncOfflineActions();
+  await vi.waitFor(() => expect(sentChanges()).toBe(1));
+  await updateJobOffline(job.id, { notes: 'gate code 13' });
+  answer.release();
+  expect(await sync).toBe(1);
+  expect(await getCachedJobs()).toMatchObject([{ notes: 'gate code 13' }]);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ notes: 'gate code 13' });
+});
+
+test('a job that was changed elsewhere keeps that change, and its member is told once', async () => {
+  const job = await phone.job();
+  await updateJobOffline(job.id, { notes: 'from the phone' });
+  await phone.elsewhere(job.id, { notes: 'from the office' });
+  expect(await syncOfflineActions()).toBe(0);
+  expect(await syncOfflineActions()).toBe(0);
+  expect(phone.toasts).toEqual([expect.stringMatching(/^1 change made offline couldn't be applied because/)]);
+  const [shown] = await getCachedJobs();
+  expect(shown).toEqual(await phone.read(job.id));
+  expect(shown).toMatchObject({ notes: 'from the office' });
+});
+
+test('each run sends the changes of its own member, for their business', async () => {
+  const [price, notes] = [await phone.job(), await phone.job()];
+  await updateJobOffline(price.id, { price: 70 }, price.updated_at);
+  await updateJobOffline(notes.id, { notes: 'by Olive' }, notes.updated_at);
+  await phone.signIn('office');
+  await updateJobOffline(notes.id, { notes: 'by Omar' }, notes.updated_at);
+  expect(await getQueue()).toHaveLength(3);
+
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(notes.id)).toMatchObject({ notes: 'by Omar' });
+  expect(await phone.read(price.id)).toMatchObject({ price: 60 });
+
+  await inOrder(async () => {
+    const [first, ...others] = (await getQueue()) as [QueuedAction, ...QueuedAction[]];
+    await saveQueue([{ ...first, actionId: 'held', businessId: people.stranger.id }, first, ...others]);
+  });
+  await phone.signIn('owner');
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(price.id)).toMatchObject({ price: 70 });
+  expect(await phone.read(notes.id)).toMatchObject({ notes: 'by Omar' });
+  expect(phone.toasts).toHaveLength(1);
+  expect(await getQueue()).toMatchObject([{ actionId: 'held' }]);
+});
+
+test('what was sent before the session could not be read is not sent again', async () => {
+  const ids = [await savedClient(), await savedClient(), await savedClient()];
+  for (const id of ids) await updateClientOffline(id, { phone: 'from the phone' });
+  const { auth } = getClient();
+  const getSession = auth.getSession.bind(auth);
+  const reading = vi
+    .spyOn(auth, 'getSession')
+    .mockImplementation(() =>
+      sentChanges() < 2 ? getSession() : Promise.reject(new Error('Request timed out')),
+    );
+  await syncOfflineActions();
+  reading.mockRestore();
+  await backend.regions.AU.db.query(`update clients set phone = 'from the office' where id = $1`, [ids[0]]);
+
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await Promise.all(ids.map(phoneOfClient))).toEqual([
+    'from the office',
+    'from the phone',
+    'from the phone',
+  ]);
+});
+
+test('a service that is down for long costs no change', async () => {
+  const id = await savedClient();
+  await updateClientOffline(id, { phone: '0400' });
+  for (const status of [503, 429, 500, 502]) {
+    backend.faults.next(WRITES, { status });
+    expect(await syncOfflineActions()).toBe(0);
+  }
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phoneOfClient(id)).toBe('0400');
+});
+
+test('a change that the database refuses is set aside at the third time, and those behind it go on', async () => {
+  const [refused, next] = [await savedClient(), await savedClient()];
+  await updateClientOffline(refused, { phone: '0400' });
+  await updateClientOffline(next, { phone: '0500' });
+  const broken = { status: 500, body: { code: 'XX000', message: 'cache lookup failed' } };
+  backend.faults.next(WRITES, broken, { times: 3 });
+  const applied = [await syncOfflineActions(), await syncOfflineActions(), await syncOfflineActions()];
+  expect(applied).toEqual([0, 0, 1]);
+  expect(await phoneOfClient(next)).toBe('0500');
+  expect(await getQueue()).toMatchObject([{ entityId: refused, status: 'error', attempts: 3 }]);
+});
+
+test('a job of a refused new client waits until the client is mended', async () => {
+  const client = await createClientOffline({ name: 'Ada', usual_payment_method: 'shells' });
+  const job = await createJobOffline({ client_id: client.id, service_type: 'Mowing', price: 60 });
+  for (let run = 1; run <= 4; run += 1) expect(await syncOfflineActions()).toBe(0);
+  await updateClientOffline(client.id, { usual_payment_method: 'cash' });
+  expect(await syncOfflineActions()).toBe(2);
+  expect(await phone.read(job.id)).toMatchObject({ client_id: client.id });
+});
+
+test('a series that the database refuses to continue does not hold up what is behind it', async () => {
+  const [{ client_id }, other] = [await phone.job(), await savedClient()];
+  const job = await createJobOffline({
+    client_id,
+    price: 60,
+    frequency: 'Weekly',
+    scheduled_date: '2030-03-01',
+  });
+  await updateClientOffline(other, { phone: '0400' });
+  const refusal = { status: 400, body: { code: 'P0001', message: 'Access denied' } };
+  backend.faults.next({ path: /ensure_job_recurrence_horizon/ }, refusal, { times: Infinity });
+  for (let run = 1; run <= 3; run += 1) await syncOfflineActions();
+  expect(await phoneOfClient(other)).toBe('0400');
+  expect(await phone.read(job.id)).toMatchObject({ frequency: 'Weekly' });
+});
+
+test('a step on the phone that fails is tried until it is done', async () => {
+  const job = await phone.job();
+  const deleteNote = vi.fn().mockRejectedValue(new Error('The store is full'));
+  registerReplaySteps({ ...replaySteps(), deleteNote });
+  const booked = await createJobOffline({ client_id: job.client_id, price: 60 }, 'the note');
+  for (let run = 1; run <= 4; run += 1) expect(await syncOfflineActions()).toBe(0);
+  deleteNote.mockResolvedValue([]);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(deleteNote).toHaveBeenLastCalledWith('the note');
+  expect(await phone.read(booked.id)).toMatchObject({ status: 'pending' });
+});
+
+test.each([
+  ['2026-05-31T23:59:59.999Z', '0400'],
+  ['2026-06-01T00:00:00.000Z', null],
+])('a change of an unknown member from %s', async (createdAt, expected) => {
+  const id = await savedClient();
+  const action = {
+    actionId: 'old',
+    entityType: 'CLIENT',
+    entityId: id,
+    op: 'UPDATE',
+    payload: { phone: '0400' },
+  };
+  await inOrder(() => saveQueue([{ ...action, createdAt, status: 'queued', attempts: 0 } as QueuedAction]));
+  await syncOfflineActions();
+  expect(await phoneOfClient(id)).toBe(expected);
+  if (!expected)
+    expect(await getQueue()).toMatchObject([{ status: 'error', lastError: 'identity_unverified' }]);
+});
+
+test('two tabs send a change once', async () => {
+  const id = await savedClient();
+  await updateClientOffline(id, { phone: '0400' });
+  vi.resetModules();
+  const otherTab = {
+    ...(await import('@/app/replaySteps')),
+    ...(await import('@/core/backend/client')),
+    ...(await import('@/core/identity')),
+    ...(await import('./replay')),
+  };
+  otherTab.connectReplay();
+  await otherTab.initRegionalClient();
+  otherTab.setCachedUserId(people.owner.id);
+  otherTab.setCachedBusinessId(people.owner.id);
+
+  const applied = await Promise.all([
+    syncOfflineActions(),
+    syncOfflineActions(),
+    otherTab.syncOfflineActions(),
+    otherTab.syncOfflineActions(),
+  ]);
+  expect(applied.filter((count) => count)).toEqual([1]);
+  expect(sentChanges()).toBe(1);
 });

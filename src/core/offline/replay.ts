@@ -4,7 +4,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { redactObject } from '@/core/logging/redact';
 import { StatusTracker } from '@/core/logging/status';
-import { type DataError, isNetReachable, withTimeout } from '@/core/net';
+import { type DataError, isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
 import { tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
@@ -218,14 +218,18 @@ const senders: Record<QueuedAction['entityType'], (action: QueuedAction, sender:
 /** What the phone has to do once a job is saved. */
 async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: QueuedAction, sent: Saved) {
   if (entityType !== 'JOB') return;
-  const { row, isSeriesMoved } = sent;
+  const { row, isSeriesMoved, movedFrom } = sent;
   const steps = replaySteps();
   try {
     if (op === 'CREATE' && row?.id && row.id !== entityId) {
       await steps.remapQueuedPhotoJobId(entityId, row.id);
     }
     if (reanchor && !isSeriesMoved && !row?.seasonal_plan_id) {
-      await steps.queueReanchor({ ...reanchor, jobId: row?.id ?? reanchor.jobId });
+      await steps.queueReanchor({
+        ...reanchor,
+        jobId: row?.id ?? reanchor.jobId,
+        originalDate: movedFrom ?? reanchor.originalDate,
+      });
     }
     if (op === 'CREATE' && bushNoteId) await steps.deleteNote(bushNoteId);
   } catch (failure) {
@@ -276,14 +280,14 @@ function toFailed(action: QueuedAction, raised: unknown): Outcome {
   };
 }
 
-const UNREACHED =
-  /timed out|timeout|network|fetch failed|failed to fetch|aborted|socket|ECONN|ETIMEDOUT|jwt|not authenticated|invalid token|token is expired|PGRST301/i;
+const PASSING = /timeout|network|socket|jwt|not authenticated|invalid token|token is expired|PGRST301/i;
 
 /** Whether the same call may succeed later. */
 export function isTransientSyncError(failure: unknown): boolean {
   if (!failure) return false;
   const { message, code, status, statusCode } = failure as Partial<DataError> & { statusCode?: number };
-  if (UNREACHED.test(message || JSON.stringify(failure)) || code === 'PGRST301') return true;
+  const text = message || JSON.stringify(failure);
+  if (isOfflineFailure(text) || PASSING.test(text) || code === 'PGRST301') return true;
   const answered = Number(status ?? statusCode);
   // What the database itself refuses with a 500 would fail for ever, and hold up all behind it.
   if (answered === 500) return !code;

@@ -3,7 +3,8 @@ import type { Database } from '@/core/database';
 import { logger } from '@/core/logging/logger';
 import { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
-import type { QueuedAction } from './queue';
+import { holds } from './compare';
+import type { MoveGuard, QueuedAction } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
@@ -18,6 +19,10 @@ export interface Saved {
   row?: Partial<JobRow>;
   /** The change stands in the row, so later changes of the job build on it. */
   stands?: boolean;
+  /** Until then the row was as the member knew it: the change is all that is new. */
+  wasAsKnown?: boolean;
+  /** The day that the visit was on until now. */
+  movedFrom?: string | null;
   /** The backend has moved the series too. */
   isSeriesMoved?: boolean;
 }
@@ -89,7 +94,7 @@ async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender
 
 async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const job = toServerJobInsert(action.payload, action.businessId ?? sender.businessId);
-  const row = await insertJob(job, action, sender);
+  const { row, wasAsKnown } = await insertJob(job, action, sender);
   if (job.frequency) {
     await sender
       .ask(
@@ -102,14 +107,14 @@ async function createJob(action: QueuedAction, sender: Sender): Promise<Sent> {
         throw new FollowUpFailed(failure, row);
       });
   }
-  return { row, stands: true };
+  return { row, stands: true, wasAsKnown };
 }
 
 async function insertJob(
   job: ReturnType<typeof toServerJobInsert>,
   { actionId, entityId }: QueuedAction,
   sender: Sender,
-): Promise<JobRow> {
+): Promise<{ row: JobRow; wasAsKnown: boolean }> {
   const insert = () => sender.ask(sender.client.from('jobs').insert(job).select().single());
   const isMissingColumn = ({ code, message }: DataError, column: string) =>
     (code === 'PGRST204' || code === '42703') && message.includes(column);
@@ -123,6 +128,7 @@ async function insertJob(
     };
 
   let isBookedElsewhere = false;
+  let wasAsKnown = true;
   const row = await insert()
     .catch(without('origin_quote_id', (failure) => isMissingColumn(failure, 'origin_quote_id')))
     .catch(
@@ -148,13 +154,14 @@ async function insertJob(
         (await readJob(sender, 'id', entityId)) ??
         (recurrence_source_id && (await readJob(sender, 'recurrence_source_id', recurrence_source_id)));
       if (!existing) throw failure;
+      wasAsKnown = false;
       return existing;
     });
   if (isBookedElsewhere) {
     logger.logEvent('quote_booking_offline_conflict', { actionId });
     toast(t('quickAdd.quoteBookedOfflineConflict'));
   }
-  return row;
+  return { row, wasAsKnown };
 }
 
 const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
@@ -163,14 +170,18 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
   const read = () => readJob(sender, 'id', entityId);
+  let movedFrom: string | null | undefined;
 
   if (moveGuard || (reanchor && patch.scheduled_date)) {
     const row = await read();
     if (!row) return 'conflict';
     // The answer to an earlier attempt got lost.
     if (holds(row, patch)) return { row, stands: true };
-    if (moveGuard && !isAsGuarded(row, action)) return 'conflict';
-    if (row.seasonal_plan_id && reanchor) return moveSeasonVisit(action, patch, row, sender);
+    // The day that the guard names may come from a move that was dropped since: the version tells more.
+    if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) return 'conflict';
+    if (moveGuard && hasNewMoney(row, moveGuard, !!reanchor)) return 'conflict';
+    if (reanchor && row.seasonal_plan_id) return moveSeasonVisit(action, patch, row, sender);
+    movedFrom = row.scheduled_date;
   }
   if (!Object.keys(patch).length) return { row: (await read()) ?? undefined };
 
@@ -190,15 +201,6 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
       return 'conflict';
     }
     require('updated_at', baseUpdatedAt);
-    if (moveGuard) {
-      require('scheduled_date', moveGuard.originalDate);
-      require('payment_status', moveGuard.paymentStatus);
-      require('invoice_id', moveGuard.invoiceId);
-    }
-    if (moveGuard && reanchor) {
-      require('paid_at', null);
-      require('stripe_payment_intent_id', null);
-    }
     const reopens =
       ['pending', 'skipped'].includes(patch.status ?? '') ||
       REOPENING.includes(patch.payment_status ?? '') ||
@@ -207,7 +209,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   }
 
   const [changed] = await sender.ask(update.select());
-  if (changed) return { row: changed, stands: true };
+  if (changed) return { row: changed, stands: true, wasAsKnown: !timerGuard, movedFrom };
   const row = await read();
   if (row && holds(row, patch)) return { row, stands: true };
   if (!row || !timerGuard) return 'conflict';
@@ -215,15 +217,11 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   return { row };
 }
 
-/** Whether the visit may still move: nobody moved it, and no money hangs on it that wasn't there. */
-function isAsGuarded(row: JobRow, { moveGuard, reanchor }: QueuedAction): boolean {
-  return (
-    row.scheduled_date === moveGuard!.originalDate &&
-    row.payment_status === moveGuard!.paymentStatus &&
-    row.invoice_id === moveGuard!.invoiceId &&
-    !(reanchor && (row.paid_at || row.stripe_payment_intent_id))
-  );
-}
+/** Whether money hangs on the visit that wasn't there when it was moved. */
+const hasNewMoney = (row: JobRow, { paymentStatus, invoiceId }: MoveGuard, movesSeries: boolean): boolean =>
+  row.payment_status !== paymentStatus ||
+  row.invoice_id !== invoiceId ||
+  (movesSeries && !!(row.paid_at || row.stripe_payment_intent_id));
 
 const SET_BY_SEASON = [
   'scheduled_date',
@@ -236,20 +234,18 @@ const SET_BY_SEASON = [
 
 /** The backend moves a season's later visits along, and sets what else has changed. */
 async function moveSeasonVisit(
-  { entityId, reanchor, baseUpdatedAt }: QueuedAction,
+  { entityId, reanchor }: QueuedAction,
   patch: JobPatch,
   row: JobRow,
   sender: Sender,
 ): Promise<Sent> {
-  const isStale = row.updated_at !== baseUpdatedAt || row.scheduled_date !== reanchor!.originalDate;
-  if (!baseUpdatedAt || isStale) return 'conflict';
   const updates = Object.entries(patch).filter(([column]) => !SET_BY_SEASON.includes(column));
   const answer = await sender.ask(
     sender.client.rpc('move_billing_season_visit', {
       p_job_id: entityId,
-      p_from_date: reanchor!.originalDate,
+      p_from_date: row.scheduled_date,
       p_new_date: reanchor!.newDate,
-      p_expected_updated_at: baseUpdatedAt,
+      p_expected_updated_at: row.updated_at,
       p_updates: Object.fromEntries(updates),
     }),
   );
@@ -290,23 +286,4 @@ async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): P
   if (blocked_by_payment === true) return 'conflict';
   if (not_found === true) return {};
   throw new Error('Delete returned an invalid result');
-}
-
-const STAMPS = ['started_at', 'completed_at', 'edited_at', 'paid_at'];
-
-/** Whether the row has all that the patch sets. */
-const holds = (row: JobRow, patch: JobPatch): boolean =>
-  Object.entries(patch).every(([column, value]) => isSame(column, row[column as keyof JobPatch], value));
-
-function isSame(column: string, stored: unknown, sent: unknown): boolean {
-  if (JSON.stringify(stored) === JSON.stringify(sent)) return true;
-  if (!stored || !sent) return false;
-  // The database writes these in its own way.
-  if (STAMPS.includes(column)) return Date.parse(stored as string) === Date.parse(sent as string);
-  if (column === 'price') return Math.abs((stored as number) - (sent as number)) < 0.005;
-  if (column === 'fixed_start_time') {
-    const minute = replaySteps().parseFixedTime(stored);
-    return minute !== null && minute === replaySteps().parseFixedTime(sent);
-  }
-  return false;
 }

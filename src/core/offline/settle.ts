@@ -1,4 +1,5 @@
 import { type CachedJob, type CachedRow, readRows, replacing, writeRows } from './caches';
+import { isSame } from './compare';
 import { inOrder, type QueuedAction, readQueue, saveQueue } from './queue';
 
 /** What became of a change that was sent. */
@@ -7,22 +8,42 @@ export interface Outcome {
   result: 'applied' | 'conflict' | 'failed';
   /** The backend's row, or what is known of it; null when it has none. */
   row?: Partial<CachedRow> | null;
-  /** The change stands in the row. */
+  /** The change stands in the row... */
   stands?: boolean;
+  /** ...and is all that is new to its member there. */
+  wasAsKnown?: boolean;
   /** What a failed change keeps of the attempt. */
   kept?: Partial<QueuedAction>;
 }
 
-/** Later changes of the job build on the row that this one made, under the id that the backend gave it. */
-export function passOn(later: QueuedAction[], { action, row, stands }: Outcome): void {
-  const { entityType, entityId, userId, op, payload } = action;
+/**
+ * Later changes of the job build on the row that this one made, under the id that the backend gave it. But not
+ * when others have changed what they change too: that is a conflict.
+ */
+export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnown }: Outcome): void {
+  const { actionId, entityType, entityId, userId, op, payload } = action;
   if (entityType !== 'JOB' || !row?.id) return;
-  const known = op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt;
-  for (const next of later) {
-    if (next.actionId === action.actionId) continue;
-    if (row.id !== entityId) rename(next, entityId, row.id);
-    if (!stands || next.entityId !== row.id || next.userId !== userId || next.status !== 'queued') continue;
-    if (!next.baseUpdatedAt || next.baseUpdatedAt === known) next.baseUpdatedAt = row.updated_at;
+  for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
+
+  const version = (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt) as string | null | undefined;
+  const place = actions.findIndex((other) => other.actionId === actionId);
+  /** Set by changes in between, which are still to be sent. */
+  const awaited = new Set<string>();
+  for (const later of actions.slice(place + 1)) {
+    if (later.entityId !== row.id || later.userId !== userId || later.status !== 'queued') continue;
+    const seen = Object.entries(later.seen ?? {}).map(([column, value]) => {
+      const stored = row[column as keyof typeof row];
+      // The member saw this change there. It may have been dropped.
+      return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
+    });
+    later.seen = Object.fromEntries(seen.map(({ column, value }) => [column, value]));
+    // A change on an older version was made on a screen that had missed what others did.
+    const isStale = Date.parse(later.baseUpdatedAt ?? '') < Date.parse(version ?? '');
+    const isNews = seen.some(
+      ({ column, stored, value }) => !awaited.has(column) && !isSame(column, stored, value),
+    );
+    if (stands && !isStale && (wasAsKnown || !isNews)) later.baseUpdatedAt = row.updated_at;
+    for (const column of Object.keys(later.payload)) awaited.add(column);
   }
 }
 
@@ -72,13 +93,13 @@ async function settleRows(kind: 'JOB' | 'CLIENT', outcomes: Outcome[]): Promise<
   );
   if (!changed.length) return;
   const rows = new Map((await readRows<CachedJob>(kind)).map((row) => [row.id, row]));
-  for (const { action, row, stands } of changed) {
+  for (const { action, result, row, stands } of changed) {
     const { entityId, op, payload } = action;
     const id = row?.id ?? entityId;
     const old =
       rows.get(id) ?? rows.get(entityId) ?? (op === 'CREATE' ? (payload as unknown as CachedJob) : undefined);
     if (id !== entityId) rows.delete(entityId);
-    if (row === null || op === 'DELETE') {
+    if (row === null || (op === 'DELETE' && result === 'applied')) {
       rows.delete(id);
       continue;
     }

@@ -1,13 +1,15 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
+import { type CachedClient, type CachedJob, getCachedJobs, readRows, versionFor, writeRows } from './caches';
+import { isSame } from './compare';
 import { addAction, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
 import type { ReanchorIntent } from './steps';
 
 // For changes that the backend can't be told now. Each is done once it is stored on the phone: from then on
 // the cached lists show it, and it is sent when there is a network. Each fails when it can't be stored.
 
+type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
 
 const toAction = (change: Change): QueuedAction => ({
@@ -36,6 +38,12 @@ export async function createJobOffline(job: Partial<CachedJob>, noteId?: string)
   return local;
 }
 
+/** What the job had in the fields that the change sets. */
+const seenIn = (job: object, patch: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(job).filter(([column, value]) => column in patch && !isSame(column, value, patch[column])),
+  );
+
 /** `known` is the `updated_at` of the job on which the member made the change. */
 export const updateJobOffline = (
   id: string,
@@ -47,11 +55,16 @@ export const updateJobOffline = (
 ): Promise<void> =>
   inOrder(async () => {
     const jobs = await readRows<CachedJob>('JOB');
-    const baseUpdatedAt = versionFor(
-      jobs.find((job) => job.id === id),
-      known,
-    );
-    const change = { baseUpdatedAt, reanchor, moveGuard, timerGuard };
+    const job = jobs.find((other) => other.id === id);
+    const shown = (await getCachedJobs()).find((other) => other.id === id);
+    const change = {
+      baseUpdatedAt: versionFor(job, known),
+      // A job that a screen has changed in the cache no longer tells what the backend had.
+      seen: shown && !job?._dirty ? seenIn(shown, patch) : undefined,
+      reanchor,
+      moveGuard,
+      timerGuard,
+    };
     try {
       await add({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload: patch, ...change });
     } catch (failure) {

@@ -1,0 +1,23 @@
+import { replaySteps } from './steps';
+
+type Fields = Record<string, unknown>;
+
+const STAMPS = ['started_at', 'completed_at', 'edited_at', 'paid_at'];
+
+/** Whether the row has all that the patch sets. */
+export const holds = (row: object, patch: object): boolean =>
+  Object.entries(patch).every(([column, value]) => isSame(column, (row as Fields)[column], value));
+
+/** Whether a column of a job's row is what the phone has for it. The database writes some in its own way. */
+export function isSame(column: string, stored: unknown, local: unknown): boolean {
+  if (JSON.stringify(stored) === JSON.stringify(local)) return true;
+  if (!stored || !local) return isEmpty(stored) && isEmpty(local);
+  if (STAMPS.includes(column)) return Date.parse(stored as string) === Date.parse(local as string);
+  if (column === 'price') return Math.abs((stored as number) - (local as number)) < 0.005;
+  if (column === 'status') return stored === 'pending' && local === 'pending_sync';
+  if (column !== 'fixed_start_time') return false;
+  const minute = replaySteps().parseFixedTime(stored);
+  return minute !== null && minute === replaySteps().parseFixedTime(local);
+}
+
+const isEmpty = (value: unknown): boolean => value === undefined || value === null || value === '';

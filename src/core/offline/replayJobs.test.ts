@@ -1,0 +1,203 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
+import { getCachedJobs, mergeServerJobs } from './caches';
+import { getQueue } from './queue';
+import { syncOfflineActions } from './replay';
+import { type ReanchorIntent, registerReplaySteps, replaySteps } from './steps';
+import { createJobOffline, deleteJobOffline, queueSeasonalCompletion, updateJobOffline } from './writers';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const CONFLICT = expect.stringMatching(/^1 change made offline couldn't be applied/);
+
+/** What the series was asked to follow. */
+const followed: ReanchorIntent[] = [];
+beforeEach(() => {
+  followed.length = 0;
+  registerReplaySteps({ ...replaySteps(), queueReanchor: async (intent) => followed.push(intent) });
+});
+
+/** Moves the visit as the phone shows it, with all that follow. */
+async function moveAll(id: string, newDate: string) {
+  const job = (await getCachedJobs()).find((shown) => shown.id === id)!;
+  const guard = { originalDate: job.scheduled_date!, paymentStatus: 'unpaid', invoiceId: null };
+  const reanchor = { jobId: id, originalDate: job.scheduled_date!, newDate } as ReanchorIntent;
+  await updateJobOffline(id, { scheduled_date: newDate }, job.updated_at, reanchor, guard);
+}
+
+test('a job that was started by its timer and finished keeps both times', async () => {
+  const job = await phone.job({ assigned_to: null });
+  const started_at = '2030-03-01T08:00:00+00:00';
+  const completed_at = '2030-03-01T09:00:00+00:00';
+  const guard = { startedAt: null, running: false, scheduledDate: job.scheduled_date, lead: null };
+  await updateJobOffline(job.id, { notes: 'gate' });
+  await updateJobOffline(job.id, { started_at }, undefined, undefined, undefined, guard);
+  await updateJobOffline(job.id, { status: 'completed', completed_at }, new Date().toISOString());
+  expect(await syncOfflineActions()).toBe(3);
+  expect(await phone.read(job.id)).toMatchObject({
+    status: 'completed',
+    started_at,
+    completed_at,
+    notes: 'gate',
+  });
+  expect(phone.toasts).toEqual([]);
+});
+
+test('a step of the timer gives way to one that was made elsewhere, without a word', async () => {
+  const job = await phone.job();
+  const elsewhere = { started_at: '2030-03-01T07:00:00+00:00' };
+  await phone.elsewhere(job.id, elsewhere);
+  const guard = { startedAt: null, running: false };
+  const own = { started_at: '2030-03-01T08:00:00+00:00' };
+  await updateJobOffline(job.id, own, undefined, undefined, undefined, guard);
+  await updateJobOffline(job.id, { notes: 'on an old version' });
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ ...elsewhere, notes: null });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
+test('a job that was booked and finished offline arrives with its times', async () => {
+  const { client_id } = await phone.job();
+  const job = await createJobOffline({ client_id, price: 60, service_type: 'Mowing' });
+  const done = {
+    status: 'completed',
+    started_at: '2030-03-01T08:00:00+00:00',
+    completed_at: '2030-03-01T09:00:00+00:00',
+    payment_status: 'no_invoice',
+  };
+  await updateJobOffline(job.id, done, job.updated_at);
+  await updateJobOffline(job.id, { paid_at: '2030-03-01T09:00:00+00:00' });
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ ...done, paid_at: null });
+  expect(await getCachedJobs()).toContainEqual(expect.objectContaining(await phone.read(job.id)));
+});
+
+test.each([true, false])(
+  'a series follows its visit from where the backend has it, first answer lost: %s',
+  async (isLost) => {
+    const job = await phone.job({ scheduled_date: '2030-03-01', frequency: 'Weekly' });
+    await moveAll(job.id, '2030-03-10');
+    if (isLost) {
+      backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+      await syncOfflineActions();
+    }
+    await moveAll(job.id, '2030-03-12');
+    await syncOfflineActions();
+    const days = followed.map(
+      ({ originalDate, newDate }) => `${originalDate.slice(8)} to ${newDate.slice(8)}`,
+    );
+    expect(days).toEqual(isLost ? ['01 to 10', '10 to 12'] : ['01 to 12']);
+    expect(await phone.read(job.id)).toMatchObject({ scheduled_date: '2030-03-12' });
+  },
+);
+
+test('what somebody did behind a lost answer is not undone by the next change', async () => {
+  const job = await phone.job({ scheduled_date: '2030-03-01' });
+  await updateJobOffline(job.id, { notes: 'gate' });
+  backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+  await syncOfflineActions();
+  await moveAll(job.id, '2030-03-10');
+  await updateJobOffline(job.id, { price: 70 });
+  await phone.elsewhere(job.id, { payment_status: 'invoiced', price: 80 });
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ notes: 'gate', price: 80, scheduled_date: '2030-03-01' });
+  expect(phone.toasts).toEqual([expect.stringMatching(/^\d changes? made offline couldn't be applied/)]);
+});
+
+test.each<[string, Partial<Row<'jobs'>>, Partial<Row<'jobs'>>]>([
+  ['reopens a paid job', { payment_status: 'paid' }, { status: 'pending' }],
+  ['sets what only the server may', {}, { paid_at: null, payment_status: 'refunded' }],
+])('a change that %s', async (_case, stored, patch) => {
+  const job = await phone.job({ status: 'completed', ...stored });
+  await updateJobOffline(job.id, patch);
+  await syncOfflineActions();
+  const { status, payment_status } = await phone.read(job.id);
+  expect({ status, payment_status }).toEqual({ status: 'completed', payment_status: job.payment_status });
+  expect(await getQueue()).toEqual([]);
+});
+
+test('a visit that the server has booked too is there once, with what was changed on the phone', async () => {
+  const first = await phone.job({ frequency: 'Weekly', end_after_visits: 3, scheduled_date: '2030-03-01' });
+  const { client_id } = first;
+  const visit = { client_id, price: 60, frequency: 'Weekly', end_after_visits: 3 };
+  const second = await createJobOffline({
+    ...visit,
+    recurrence_source_id: first.id,
+    scheduled_date: '2030-03-08',
+  });
+  await createJobOffline({ ...visit, recurrence_source_id: second.id, scheduled_date: '2030-03-15' });
+  await updateJobOffline(second.id, { notes: 'gate' }, second.updated_at);
+  expect(await syncOfflineActions()).toBe(3);
+
+  const { rows } = await backend.regions.AU.db.query(
+    'select id, notes from jobs where client_id = $1 order by scheduled_date',
+    [client_id],
+  );
+  expect(rows.map(({ notes }) => notes)).toEqual([null, 'gate', null]);
+  const shown = await getCachedJobs();
+  expect(shown).toHaveLength(3);
+  expect(shown).toEqual(expect.arrayContaining(rows.map((row) => expect.objectContaining(row))));
+});
+
+test('a booking from a quote that was booked elsewhere is saved on its own', async () => {
+  const other = await phone.job();
+  const quote = anInvoice({ type: 'quote', client_id: other.client_id, accepted_at: other.created_at });
+  await backend.insert('invoices', [quote]);
+  await phone.elsewhere(other.id, { origin_quote_id: quote.id });
+  const job = await createJobOffline({ client_id: other.client_id, price: 60, origin_quote_id: quote.id });
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ origin_quote_id: null });
+  expect(phone.toasts).toEqual([expect.stringContaining('that quote had already been booked')]);
+});
+
+test('a deleted job goes with its invoice; one that was paid meanwhile comes back', async () => {
+  const [billed, paid] = [await phone.job(), await phone.job()];
+  const invoice = anInvoice({ client_id: billed.client_id });
+  await backend.insert('invoices', [invoice]);
+  await phone.elsewhere(billed.id, { invoice_id: invoice.id });
+  await mergeServerJobs([billed, paid]);
+  await deleteJobOffline(billed.id);
+  await deleteJobOffline(paid.id);
+  const { db } = backend.regions.AU;
+  await db.query(`update jobs set payment_status = 'paid', paid_at = now() where id = $1`, [paid.id]);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(billed.id)).toMatchObject({ archived: true });
+  expect((await db.query('select status from invoices where id = $1', [invoice.id])).rows).toEqual([
+    { status: 'void' },
+  ]);
+  expect(await getCachedJobs()).toMatchObject([{ id: paid.id, payment_status: 'paid' }]);
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
+test('the visits of a season move together, also when the answer is lost, and count once', async () => {
+  const other = await phone.job();
+  const client_id = other.client_id!;
+  const plan = aSeasonalPlan({ client_id, start_date: '2030-03-01' });
+  const visit = { client_id, seasonal_plan_id: plan.id, frequency: 'Weekly', end_on_date: '2030-06-01' };
+  const first = aJob({ ...visit, scheduled_date: '2030-03-01' });
+  const second = aJob({ ...visit, scheduled_date: '2030-03-08', recurrence_source_id: first.id });
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', [first]);
+  await backend.insert('jobs', [second]);
+  await mergeServerJobs([await phone.read(first.id), await phone.read(second.id)]);
+
+  await moveAll(first.id, '2030-03-02');
+  await moveAll(first.id, '2030-03-03');
+  backend.faults.next({ path: /move_billing_season_visit/ }, 'lost-answer');
+  await syncOfflineActions();
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(second.id)).toMatchObject({ scheduled_date: '2030-03-10' });
+  expect(followed).toEqual([]);
+
+  await queueSeasonalCompletion(first.id, '2030-03-03T09:00:00Z');
+  await queueSeasonalCompletion(other.id);
+  expect(await syncOfflineActions()).toBe(1);
+  expect((await getCachedJobs()).find(({ id }) => id === first.id)).toMatchObject({
+    status: 'completed',
+    payment_status: 'prepaid',
+  });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
