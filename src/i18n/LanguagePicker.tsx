@@ -70,5 +70,5 @@ const makeStyles = (colors: ThemePalette) =>
     },
     chosen: { backgroundColor: colors.textPrimary },
     label: { ...boldText(16), color: colors.textSecondary },
-    chosenLabel: { color: colors.white },
+    chosenLabel: { color: colors.bgCard },
   });
