@@ -7,7 +7,7 @@ import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 
-const home = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
+const home = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel', exact: true });
 const button = (phone: Phone, name: string) => phone.getByRole('button', { name, exact: true });
 
 /** The link in the newest mail of a region. */
@@ -31,11 +31,31 @@ test('a new owner confirms the address and sets up the business', async () => {
   await phone.getByText('Confirmation email re-sent to nia@gmail.com.').waitFor();
 
   await openMailedLink(phone, 'UK');
-  await phone.getByText('Welcome to Tavrel').waitFor();
+  // The day's work comes between, and then the network drops.
+  const name = phone.getByLabel('Business name');
+  await name.fill('Nia’s Hedges');
+  await button(phone, 'Business Country: United Kingdom').tap();
+  await phone.reload();
+  expect(await name.inputValue()).toBe('Nia’s Hedges');
+  demo.backend.faults.next({ path: '/rest/v1/rpc/complete_quick_onboarding' }, 'cut');
+  await button(phone, 'Show me around').tap();
+  await phone.getByText('We couldn’t finish that.').waitFor();
+  await button(phone, 'Show me around').tap();
+  await home(phone).waitFor();
   const { rows } = await demo.backend.regions.UK.db.query(
-    `select raw_user_meta_data as data from auth.users where email = 'nia@gmail.com'`,
+    `select business_name, country, tzid, role from profiles
+      join business_members on business_id = profiles.id and user_id = profiles.id
+      where profiles.email = 'nia@gmail.com'`,
   );
-  expect(rows).toEqual([{ data: { region: 'UK', business_country: 'GB' } }]);
+  const tzid = 'America/Denver'; // where the phone is
+  expect(rows).toEqual([{ business_name: 'Nia’s Hedges', country: 'GB', tzid, role: 'admin' }]);
+
+  await phone.reload();
+  await home(phone).waitFor();
+  await button(phone, 'Alerts').tap();
+  await button(phone, 'Payment setup needs you').tap();
+  await button(phone, 'Add Client').tap();
+  await home(phone).waitFor();
 });
 
 test('who forgot the password sets a new one, wherever the account lives', async () => {

@@ -1,4 +1,194 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { StyleSheet, Text, type TextInputInstance, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { Button } from '@/app/ui/Button';
+import { Field } from '@/app/ui/Field';
+import { InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Loading } from '@/app/ui/Loading';
+import { Logo } from '@/app/ui/Logo';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { signOutByHand } from '@/auth/signOut';
+import { getRegion } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { useLanguage } from '@/i18n/language';
+import { LanguagePicker } from '@/i18n/LanguagePicker';
+import { t } from '@/i18n/messages';
+import {
+  type Choice,
+  FLOW,
+  loadNewOwner,
+  type NewOwner,
+  saveNameDraft,
+  setUpBusiness,
+} from './businessSetup';
+import { BusinessCountryPicker, resolveOnboardingCountry } from './country';
 
-/** A new business can't be set up here yet. */
-export const OnboardingWizard = () => <TitledScreen titleKey="home.setupChecklistTitle" />;
+/** A new owner names their business here, and gets to work. */
+export function OnboardingWizard({ navigation }: ScreenProps<'Onboarding'>) {
+  const styles = useThemedStyles(makeStyles);
+  const { data: owner, failure, reload } = useLoad(loadNewOwner, []);
+  useEffect(() => logger.logEvent('onboarding_step_enter', { ...FLOW, step: 0 }), []);
+
+  const goHome = useCallback(
+    (startFirstJobGuide: boolean) =>
+      navigation.reset({ index: 0, routes: [{ name: 'Home', params: { startFirstJobGuide } }] }),
+    [navigation],
+  );
+  const isSetUpAlready = owner === null;
+  useEffect(() => {
+    if (isSetUpAlready) goHome(false);
+  }, [isSetUpAlready, goHome]);
+
+  return (
+    <View style={styles.screen}>
+      {owner || failure ? <Form owner={owner} onRetry={reload} onDone={goHome} /> : <Loading />}
+    </View>
+  );
+}
+
+interface Props {
+  /** Missing when it couldn't be found out who that is. */
+  owner?: NewOwner | null;
+  onRetry: () => void;
+  onDone: (startFirstJobGuide: boolean) => void;
+}
+
+function Form({ owner, onRetry, onDone }: Props) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const insets = useSafeAreaInsets();
+  const nameField = useRef<TextInputInstance>(null);
+  const [name, setName] = useState(owner?.businessName ?? '');
+  const [country, setCountry] = useState(owner?.country ?? resolveOnboardingCountry(null, getRegion()));
+  const [storedCountry, setStoredCountry] = useState(owner?.storedCountry ?? null);
+  const [errorKey, setErrorKey] = useState(owner ? '' : 'onboarding.countryLoadError');
+  const [choice, setChoice] = useState<Choice>();
+  const isFinishing = useRef(false);
+  const isOpen = useIsOpen();
+
+  function type(text: string): void {
+    setName(text);
+    setErrorKey('');
+    if (owner) saveNameDraft(owner.userId, text);
+  }
+
+  async function finish(next: Choice): Promise<void> {
+    if (!owner || isFinishing.current) return;
+    if (!name.trim()) {
+      setErrorKey('onboarding.businessNameRequiredBody');
+      nameField.current?.focus();
+      return;
+    }
+    isFinishing.current = true;
+    setChoice(next);
+    setErrorKey('');
+    try {
+      const outcome = await setUpBusiness({ userId: owner.userId, name, country, storedCountry }, next);
+      if (outcome.status === 'country_changed') {
+        setStoredCountry(outcome.storedCountry);
+        setCountry(resolveOnboardingCountry(outcome.storedCountry, getRegion()));
+        setErrorKey('onboarding.countryChanged');
+      } else if (isOpen.current) {
+        onDone(outcome.status === 'done' && next === 'guide');
+      }
+    } catch {
+      logger.logEvent('onboarding_finish_fail', FLOW);
+      setErrorKey('firstRun.saveError');
+    }
+    isFinishing.current = false;
+    setChoice(undefined);
+  }
+
+  const isOff = !owner || !!choice;
+  const padding = { paddingTop: insets.top + Spacing.sm, paddingBottom: insets.bottom + Spacing.md };
+  return (
+    <KeyboardSafeScrollView contentContainerStyle={[styles.page, padding]}>
+      <View style={styles.top}>
+        <LanguagePicker compact />
+        <View role="img" aria-label={t('firstRun.welcome')} accessible>
+          <Logo markOnly size={48} />
+        </View>
+      </View>
+      <View>
+        <Text role="heading" style={styles.title}>
+          {t('firstRun.welcome')}
+        </Text>
+        <Text style={styles.hint}>{t('firstRun.welcomeBody')}</Text>
+      </View>
+
+      <View>
+        <Text style={styles.label}>{t('firstRun.businessName')}</Text>
+        <Field
+          ref={nameField}
+          label={t('firstRun.businessName')}
+          placeholder={t('firstRun.businessPlaceholder')}
+          maxLength={120}
+          autoCapitalize="words"
+          returnKeyType="done"
+          editable={!isOff}
+          value={name}
+          onChangeText={type}
+        />
+        <Text style={styles.hint}>{t('firstRun.nameHint')}</Text>
+      </View>
+      <BusinessCountryPicker country={country} onChange={setCountry} disabled={isOff} />
+      <InlineError variant="banner" message={errorKey && t(errorKey)} />
+      {owner ? null : <Button label={t('common.retry')} onPress={onRetry} />}
+
+      <View style={styles.choices}>
+        <Text style={styles.text}>{t('firstRun.tourOrJump')}</Text>
+        <Button
+          label={t('firstRun.showMeAround')}
+          disabled={isOff}
+          busy={choice === 'guide'}
+          onPress={() => finish('guide')}
+        />
+        <Button
+          variant="quiet"
+          label={t('firstRun.letMeIn')}
+          disabled={isOff}
+          busy={choice === 'skip'}
+          onPress={() => finish('skip')}
+        />
+        <Text style={styles.hint}>{t('firstRun.guideOptional')}</Text>
+      </View>
+      <View style={styles.account}>
+        {owner?.email ? (
+          <Text style={styles.hint}>{t('firstRun.signedInAs', { email: owner.email })}</Text>
+        ) : null}
+        <LinkButton
+          label={t('firstRun.notYouSignOut')}
+          disabled={!!choice}
+          onPress={() => signOutByHand('onboarding')}
+        />
+      </View>
+    </KeyboardSafeScrollView>
+  );
+}
+
+function useIsOpen() {
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => void (isOpen.current = false);
+  }, []);
+  return isOpen;
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCard },
+    // All that asks for something stays in sight above the keyboard, and so does what went wrong.
+    page: { flexGrow: 1, gap: Spacing.md, paddingHorizontal: Spacing.lg },
+    top: { flexDirection: 'row-reverse', alignItems: 'center', justifyContent: 'space-between' },
+    title: { ...boldText(24), color: colors.textPrimary },
+    label: { ...boldText(16), marginBottom: Spacing.xs, color: colors.textPrimary },
+    hint: { marginTop: Spacing.xs, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
+    choices: { gap: Spacing.sm },
+    account: { marginTop: 'auto' },
+  });

@@ -1,0 +1,122 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { adoptRegionalSession } from '@/core/backend/client';
+import { getBundledRegionConfig, type Region } from '@/core/backend/state';
+import { clearAllAuthCaches, getCachedCountry, setCachedUserId } from '@/core/identity';
+import { setLanguage } from '@/i18n/language';
+import { storage } from '@/platform/storage';
+import { startSession } from '../../local/auth/sessions.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people, type PersonName } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { firstRunKey } from './firstRun';
+import { OnboardingWizard } from './OnboardingWizard';
+
+const backend = freshBackend();
+const { crew, office } = people;
+const RPC = { path: '/rest/v1/rpc/complete_quick_onboarding' };
+
+async function signIn(who: PersonName, region: Region = 'AU') {
+  const session = await startSession(backend.regions[region], people[who].id);
+  await adoptRegionalSession(getBundledRegionConfig(region)!, session);
+  setCachedUserId(people[who].id);
+}
+
+/** Answers where the screen leads. */
+async function open() {
+  const reset = vi.fn();
+  const props = { navigation: { reset } } as unknown as ScreenProps<'Onboarding'>;
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <OnboardingWizard {...props} />
+    </SafeAreaProvider>,
+  );
+  return reset;
+}
+
+const home = (startFirstJobGuide: boolean) => ({
+  index: 0,
+  routes: [{ name: 'Home', params: { startFirstJobGuide } }],
+});
+const nameField = () => screen.findByLabelText<HTMLInputElement>('Business name');
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const problem = async (text: RegExp) =>
+  waitFor(() => expect(screen.getByRole('alert').textContent).toMatch(text));
+
+beforeEach(() => backend.faults.reset());
+afterEach(clearAllAuthCaches);
+
+test('an owner’s hasty taps make one business, in the country chosen elsewhere meanwhile', async () => {
+  await signIn('crew');
+  const reset = await open();
+  const name = await nameField();
+  press('Show me around');
+  await problem(/need a name/);
+  expect(document.activeElement).toBe(name);
+  fireEvent.change(name, { target: { value: '  Cora’s Hedges ' } });
+
+  const { db } = backend.regions.AU;
+  await db.query(`update profiles set country = 'NZ' where id = $1`, [crew.id]);
+  press('Show me around');
+  await problem(/country changed/);
+  screen.getByRole('button', { name: 'Business Country: New Zealand' });
+  press('Show me around');
+  press('Let me in');
+  await waitFor(() => expect(reset).toHaveBeenCalledExactlyOnceWith(home(true)));
+  expect(backend.faults.requests(RPC)).toHaveLength(1);
+  const { rows } = await db.query(`select business_name, country from profiles where id = $1`, [crew.id]);
+  expect(rows).toEqual([{ business_name: 'Cora’s Hedges', country: 'NZ' }]);
+});
+
+test('who set up the business on another phone, or lost the answer, is let in', async () => {
+  await signIn('crew', 'UK');
+  const reset = await open();
+  fireEvent.change(await nameField(), { target: { value: 'Cora’s Hedges' } });
+  backend.faults.next(RPC, 'lost-answer');
+  press('Show me around');
+  await problem(/couldn’t finish/);
+  press('Show me around');
+  await waitFor(() => expect(reset).toHaveBeenCalledWith(home(true)));
+  expect(getCachedCountry()).toBe('GB');
+
+  const again = await open();
+  await waitFor(() => expect(again).toHaveBeenCalledWith(home(false)));
+});
+
+test('a name typed before the app was closed is still there, and nobody else’s session gets it', async () => {
+  await signIn('office');
+  await storage.set(firstRunKey(office.id, 'name'), 'Omar Mows');
+  const reset = await open();
+  expect((await nameField()).value).toBe('Omar Mows');
+  await signIn('stranger');
+  press('Let me in');
+  await problem(/couldn’t finish/);
+  expect(reset).not.toHaveBeenCalled();
+  expect(backend.faults.requests(RPC)).toHaveLength(0);
+});
+
+test.each([
+  ['US', 'on', 'on'],
+  ['AU', null, 'on'],
+  ['UK', null, null],
+] as const)('in the region %s a new owner is offered what there is', async (region, bank, mileage) => {
+  await signIn('switchedOff', region);
+  await setLanguage('es');
+  const reset = await open();
+  const name = await screen.findByLabelText('Nombre del negocio');
+  fireEvent.change(name, { target: { value: 'Sol Mows' } });
+  press('Entrar ya');
+  await waitFor(() => expect(reset).toHaveBeenCalledWith(home(false)));
+  const { id } = people.switchedOff;
+  const offers = ['bankOffer', 'mileageOffer'].map((part) => storage.get(firstRunKey(id, part)));
+  expect(await Promise.all(offers)).toEqual([bank, mileage]);
+  await waitFor(async () => {
+    const { rows } = await backend.regions[region].db.query('select language from profiles where id = $1', [
+      id,
+    ]);
+    expect(rows).toEqual([{ language: 'es' }]);
+  });
+  await act(() => setLanguage('en'));
+});

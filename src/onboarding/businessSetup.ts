@@ -1,0 +1,149 @@
+import { getClient, getRegion } from '@/core/backend/state';
+import { getCachedUserId, setCachedCountry } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { dataOf, withTimeout } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
+import { getDeviceTimezone } from '@/i18n/locale';
+import { MILEAGE_OFFER_PART } from '@/mileage/offer';
+import { storage } from '@/platform/storage';
+import { isMileageCountry } from '@/utils/mileage/country';
+import { BANK_OFFER_PART } from './cards';
+import { type BusinessCountry, countryForOnboardingSave, resolveOnboardingCountry } from './country';
+import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } from './firstRun';
+
+const PROFILE_MS = 8000;
+const FINISH_MS = 15_000;
+/** The phone's storage must not hold up an owner who wants in. */
+const DEVICE_MS = 2000;
+
+const NAME_PART = 'name';
+/** Goes with all log entries of the screen. */
+export const FLOW = { flow: 'quick_v1' };
+
+export interface NewOwner {
+  userId: string;
+  email?: string;
+  /** What is known of the business's name. */
+  businessName: string;
+  /** The one to offer. */
+  country: BusinessCountry;
+  storedCountry: string | null;
+}
+
+/** Who sets up a business, and what is known of it. Null: they have one already. */
+export async function loadNewOwner(): Promise<NewOwner | null> {
+  const { id: userId, email, user_metadata: given } = await readUser();
+  const [business, draft] = await Promise.all([
+    readBusiness(userId),
+    withTimeout(storage.get(firstRunKey(userId, NAME_PART)), DEVICE_MS).catch(() => null),
+  ]);
+  if (business?.onboarding_complete) {
+    logger.logEvent('onboarding_skipped_already_complete', FLOW);
+    remember(userId, business.country);
+    return null;
+  }
+  const givenName = typeof given.business_name === 'string' ? given.business_name : '';
+  const storedCountry = business?.country ?? null;
+  return {
+    userId,
+    email,
+    businessName: draft ?? business?.business_name ?? givenName,
+    // At the sign-up they have chosen one; the region alone would make a New Zealander an Australian.
+    country: resolveOnboardingCountry(storedCountry ?? given.business_country, getRegion()),
+    storedCountry,
+  };
+}
+
+async function readUser() {
+  const { data, error } = await getUserSafe();
+  if (error) throw error;
+  return data.user;
+}
+
+const readBusiness = (userId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('business_name, country, onboarding_complete')
+      .eq('id', userId)
+      .maybeSingle(),
+    PROFILE_MS,
+  );
+
+/** The owner's next start needs no network to know that their business is set up. */
+function remember(userId: string, country: string | null): void {
+  markOnboarded(userId);
+  if (getCachedUserId() !== userId) return;
+  setCachedCountry(country);
+  // A new profile doesn't know the owner's language yet.
+  stopLanguageSync();
+  startLanguageSync();
+}
+
+/** For an owner who is called away in the middle of it. */
+export const saveNameDraft = (userId: string, name: string): void =>
+  void saveFirstRunValue(userId, NAME_PART, name).catch(() => {});
+
+export type Choice = 'guide' | 'skip';
+
+interface NewBusiness {
+  userId: string;
+  name: string;
+  country: BusinessCountry;
+  /** As the screen found it. */
+  storedCountry: string | null;
+}
+
+type Outcome =
+  | { status: 'done' }
+  /** On another device. */
+  | { status: 'already_done' }
+  | { status: 'country_changed'; storedCountry: string | null };
+
+/** Whose business this phone has sent. It may have arrived though the answer was lost. */
+let sentFor: string | undefined;
+
+export async function setUpBusiness(business: NewBusiness, choice: Choice): Promise<Outcome> {
+  const { userId, name, storedCountry } = business;
+  const event = { ...FLOW, guide: choice === 'guide', choice };
+  logger.logEvent('onboarding_finish_attempt', event);
+
+  if ((await readUser()).id !== userId) throw new Error('Somebody else has signed in');
+  const stored = await readBusiness(userId);
+  let country = stored?.country ?? null;
+  if (!stored?.onboarding_complete) {
+    try {
+      country = countryForOnboardingSave(business.country, storedCountry, country);
+    } catch {
+      return { status: 'country_changed', storedCountry: country };
+    }
+    await onDevice(saveFirstJobProgress(userId, { stage: choice === 'guide' ? 'client' : 'off' }));
+    sentFor = userId;
+    await sendBusiness(name.trim(), country);
+  } else if (sentFor !== userId) {
+    remember(userId, country);
+    return { status: 'already_done' };
+  }
+
+  remember(userId, country);
+  const offers: string[] = [];
+  if (country === 'US' && getRegion() === 'US') offers.push(BANK_OFFER_PART);
+  if (isMileageCountry(country)) offers.push(MILEAGE_OFFER_PART);
+  await Promise.all(offers.map((part) => onDevice(saveFirstRunValue(userId, part, 'on'))));
+  logger.logEvent('onboarding_finish_success', event);
+  return { status: 'done' };
+}
+
+const sendBusiness = (name: string, country: string) =>
+  dataOf(
+    getClient().rpc('complete_quick_onboarding', {
+      p_business_name: name,
+      p_country: country,
+      p_tzid: getDeviceTimezone(),
+      p_platform: 'android',
+    }),
+    FINISH_MS,
+  );
+
+const onDevice = (write: Promise<void>): Promise<void> => withTimeout(write, DEVICE_MS).catch(() => {});
