@@ -1,4 +1,181 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { type ReactNode, useEffect, useState } from 'react';
+import { RefreshControl, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import { openScreen } from '@/app/navigation/ref';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { Button } from '@/app/ui/Button';
+import { chooseDialog, toast } from '@/app/ui/dialogs/service';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId, isOffice } from '@/core/identity';
+import { countedOf, dataOf } from '@/core/net';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import {
+  StripeEmbeddedOnboarding,
+  StripeEmbeddedPayments,
+  useStripeOnboarding,
+} from '@/payments/stripeSheets';
+import { links } from '@/platform/links';
+import { dismissSetupItem, useSetupChecklist } from './checklist';
+import { normalizeBusinessCountry } from './country';
+import type { SetupChecklistItem } from './setupItems';
+import { SetupItemCard } from './ui/SetupItemCard';
 
-/** It lists no steps yet. */
-export const SetupChecklistScreen = () => <TitledScreen titleKey="home.setupChecklistTitle" />;
+/** What the owner still has to do to be paid, with the way to each. */
+export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const { data, failure, reload } = useLoad(fetchSetup, []);
+  const profile = data?.profile ?? null;
+  const { items } = useSetupChecklist(profile, data?.clientCount ?? null);
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const [showsPayouts, setShowsPayouts] = useState(false);
+  const stripe = useStripeOnboarding(() => void reload());
+
+  useEffect(() => {
+    if (!isOffice()) return;
+    toast(`${t('settings.adminOnly')} — ${t('settings.adminOnlyBody')}`);
+    navigation.goBack();
+  }, [navigation]);
+
+  async function refresh(): Promise<void> {
+    setIsRefreshing(true);
+    await reload();
+    setIsRefreshing(false);
+  }
+
+  async function follow({ action }: SetupChecklistItem): Promise<void> {
+    if (action.type === 'url') await links.open(action.url).catch(() => {});
+    else if (action.target === 'add_client') openScreen('Home', { openAddClient: true });
+    else if (action.target === 'stripe_payments') setShowsPayouts(true);
+    else if (action.target !== 'payments' || (await choosesCard(profile?.country)))
+      stripe.startEmbeddedFlow();
+  }
+
+  async function hide({ key }: SetupChecklistItem): Promise<void> {
+    await dismissSetupItem(key, profile?.id);
+    await reload();
+  }
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader showBack title={t('home.setupChecklistTitle')} />
+      <ScrollView
+        refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
+        contentContainerStyle={styles.page}
+      >
+        {failure ? (
+          <Notice
+            icon="cloud-offline-outline"
+            title={t('home.setupChecklistRefreshFailedTitle')}
+            body={t('home.setupChecklistRefreshFailedBody')}
+          >
+            {/* Browsers have no pulling down. */}
+            <Button label={t('common.retry')} onPress={reload} />
+          </Notice>
+        ) : !data ? (
+          <Notice icon="hourglass-outline" title={t('common.loading')} />
+        ) : !items.length ? (
+          <Notice
+            icon="checkmark-circle-outline"
+            title={t('home.setupChecklistAllSetTitle')}
+            body={t('home.setupChecklistAllSetBody')}
+          />
+        ) : (
+          <>
+            <Text style={styles.text}>{t('home.setupChecklistIntro')}</Text>
+            {items.map((item) => (
+              <SetupItemCard
+                key={item.key}
+                item={item}
+                onFollow={() => void follow(item)}
+                onHide={() => void hide(item)}
+              />
+            ))}
+            {profile?.stripe_status_synced_at ? (
+              <Text style={styles.text}>
+                {t('home.setupChecklistLastRefreshed', {
+                  date: new Date(profile.stripe_status_synced_at).toLocaleString(),
+                })}
+              </Text>
+            ) : null}
+          </>
+        )}
+      </ScrollView>
+      <StripeEmbeddedOnboarding
+        visible={stripe.embeddedVisible}
+        onClose={stripe.closeEmbedded}
+        onUnavailable={stripe.embeddedUnavailable}
+        onLinkExisting={stripe.linkExistingFromEmbedded}
+      />
+      <StripeEmbeddedPayments
+        initialTab="payouts"
+        visible={showsPayouts}
+        onClose={() => {
+          setShowsPayouts(false);
+          void reload();
+        }}
+      />
+    </View>
+  );
+}
+
+async function fetchSetup() {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('not_signed_in');
+  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
+  const [profile, { count }] = await Promise.all([
+    dataOf(getClient().from('profiles').select('*').eq('id', businessId).maybeSingle()),
+    countedOf(clients.eq('user_id', businessId).eq('archived', false)),
+  ]);
+  return { profile, clientCount: count };
+}
+
+/** Asks how clients shall pay. The ways without cards are set up in the settings, which it opens. */
+async function choosesCard(country?: string | null): Promise<boolean> {
+  const isUs = normalizeBusinessCountry(country) === 'US';
+  const labels = isUs
+    ? ['howToPay.checklistOutside', 'howToPay.checklistCard']
+    : ['home.acceptCardPayments', 'home.useBankTransfer'];
+  const items = labels.map((label) => ({ label: t(label) }));
+  const chosen = await chooseDialog({ title: t('home.setUpInvoicingBody'), items });
+  if (chosen === null) return false;
+  const isCard = chosen === (isUs ? 1 : 0);
+  if (!isCard) openScreen('Settings', { section: 'payments', ...(!isUs && { focusBank: true }) });
+  return isCard;
+}
+
+interface NoticeProps {
+  icon: IconName;
+  title: string;
+  body?: string;
+  children?: ReactNode;
+}
+
+/** Fills the place of the list. */
+function Notice({ icon, title, body, children }: NoticeProps) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.notice}>
+      <Icon name={icon} size={44} color={useTheme().textSecondary} />
+      <Text role="heading" style={styles.title}>
+        {title}
+      </Text>
+      {body ? <Text style={[styles.text, styles.centred]}>{body}</Text> : null}
+      {children}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    page: { flexGrow: 1, gap: Spacing.md, padding: Spacing.md, paddingBottom: Spacing.xl },
+    text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
+    notice: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md },
+    title: { ...boldText(20), textAlign: 'center', color: colors.textPrimary },
+    centred: { textAlign: 'center' },
+  });

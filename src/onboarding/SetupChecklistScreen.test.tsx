@@ -1,0 +1,96 @@
+import { NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AlertsProvider } from '@/app/attention/alertStore';
+import { MenuProvider } from '@/app/menu/menu';
+import { navigationRef } from '@/app/navigation/ref';
+import type { Routes } from '@/app/navigation/routes';
+import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
+import { signInApp } from '../../tests/support/app.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { aClient } from '../../tests/support/records.ts';
+import { SetupChecklistScreen } from './SetupChecklistScreen';
+
+const backend = freshBackend();
+const { owner } = people;
+const Stack = createNativeStackNavigator<Routes>();
+const Empty = () => null;
+
+async function open() {
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <MenuProvider>
+        <AlertsProvider>
+          <NavigationContainer ref={navigationRef} documentTitle={{ enabled: false }}>
+            <Stack.Navigator initialRouteName="Home" screenOptions={{ headerShown: false }}>
+              <Stack.Screen name="Home" component={Empty} />
+              <Stack.Screen name="Settings" component={Empty} />
+              <Stack.Screen name="SetupChecklist" component={SetupChecklistScreen} />
+            </Stack.Navigator>
+          </NavigationContainer>
+        </AlertsProvider>
+      </MenuProvider>
+    </SafeAreaProvider>,
+  );
+  await act(async () => navigationRef.navigate('SetupChecklist'));
+}
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
+const place = () => {
+  const { name, params } = navigationRef.getCurrentRoute()!;
+  return [name, params];
+};
+
+beforeEach(async () => {
+  backend.faults.reset();
+  await signInApp(backend, 'owner');
+  setCachedUserId(owner.id);
+  setCachedBusinessId(owner.id);
+  setCachedRole('admin');
+});
+afterEach(() => {
+  cleanup();
+  clearAllAuthCaches();
+});
+
+test('an office member is told that it is the owner’s, and sent back', async () => {
+  const told = vi.fn();
+  __registerToastHost(({ message }) => told(message));
+  setCachedRole('office');
+  await open();
+  await waitFor(() => expect(place()).toEqual(['Home', undefined]));
+  expect(told).toHaveBeenCalledExactlyOnceWith(
+    'Admin Only — Business settings are only available to the account owner.',
+  );
+});
+
+const STRIPE = ['SetupChecklist', undefined];
+
+test.each([
+  ['us', 0, ['Settings', { section: 'payments' }]],
+  ['us', 1, STRIPE],
+  ['UK', 0, STRIPE],
+  ['UK', 1, ['Settings', { section: 'payments', focusBank: true }]],
+] as const)('in %s, choice %i of how to be paid leads there', async (country, choice, expected) => {
+  await backend.regions.AU.db.query('update profiles set country = $1 where id = $2', [country, owner.id]);
+  __registerDialogHost(async () => choice);
+  await open();
+  await press('Set up payments');
+  if (expected === STRIPE) await screen.findByText(/^Stripe couldn't load/);
+  await waitFor(() => expect(place()).toEqual(expected));
+});
+
+test('says when it can’t tell what is open, and what was put off is gone', async () => {
+  await backend.insert('clients', [aClient()]);
+  backend.faults.next({ path: '/rest/v1/clients' }, { status: 500, body: {} });
+  await open();
+  await screen.findByText("Couldn't refresh");
+  await press('Retry');
+  await press('Hide for 7 days');
+  await screen.findByText("You're all set up");
+});
