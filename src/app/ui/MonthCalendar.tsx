@@ -1,24 +1,186 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { CALENDAR_THEME, renderCalendarArrow } from '@/run/calendar/calendarTheme';
+import { calendarMonthDays, shiftCalendarDate } from '@/run/calendar/monthGrid';
+import { getBusinessToday } from '../businessDay';
+import { chosenState } from './chosenState';
+import { Colors, Radius, Spacing } from './theme';
+
 /** What a calendar shows of a day, beside its number. */
 export interface DayMark {
   dotColor?: string;
   /** It can't be chosen. */
   disabled?: boolean;
-  /** Behind its number, and the number itself. */
-  highlight?: { backgroundColor: string; color: string };
 }
 
 export type DayMarks = Readonly<Record<string, DayMark>>;
 
 interface Props {
-  /** The chosen day. Its month is shown at first, else today's. */
+  /** The chosen day. Its month is shown when it is chosen, here or elsewhere; without one, today's. */
   selected?: string | null;
   marks?: DayMarks;
   /** The first and the last day that can be chosen. */
   minDate?: string;
   maxDate?: string;
   onSelect: (day: string) => void;
-  /** Hears any day of the month that the user turned to. */
+  /** Hears the first day of the month that the user turned to. */
   onMonthChange?: (day: string) => void;
 }
 
-export const MonthCalendar = (_props: Props) => null;
+export function MonthCalendar(props: Props) {
+  const {
+    selected = null,
+    marks = {},
+    minDate = '',
+    maxDate = '9999-12-31',
+    onSelect,
+    onMonthChange,
+  } = props;
+  const today = getBusinessToday();
+  const [shown, setShown] = useState({ selected, month: firstOfMonth(selected || today) });
+  if (shown.selected !== selected) {
+    setShown({ selected, month: selected ? firstOfMonth(selected) : shown.month });
+  }
+  const { month } = shown;
+  const monthName = inWords({ month: 'long', year: 'numeric' });
+  const dayName = inWords({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
+  const weekdayName = inWords({ weekday: 'short' });
+  const days = calendarMonthDays(month);
+
+  function turnTo(next: string): void {
+    setShown({ selected, month: next });
+    onMonthChange?.(next);
+  }
+
+  function arrow(direction: 'left' | 'right') {
+    const next = shiftCalendarDate(month, direction === 'left' ? -1 : 1, 'month');
+    const isOff = direction === 'left' ? month <= minDate : next > maxDate;
+    return (
+      <Pressable
+        role="button"
+        aria-label={t(direction === 'left' ? 'calendar.previousMonth' : 'calendar.nextMonth')}
+        disabled={isOff}
+        onPress={() => turnTo(next)}
+        style={({ pressed }) => [styles.arrow, (pressed || isOff) && styles.dimmed]}
+      >
+        {renderCalendarArrow(direction)}
+      </Pressable>
+    );
+  }
+
+  function cell(day: string) {
+    // The neighbours' days are left out: a mark may be missing for them.
+    if (firstOfMonth(day) !== month) return <View key={day} style={styles.cell} />;
+    const { dotColor, disabled } = marks[day] ?? {};
+    const isOff = disabled || day < minDate || day > maxDate;
+    const isSelected = day === selected;
+    return (
+      <Pressable
+        key={day}
+        role="button"
+        aria-label={[dayName(day), day === today && t('common.today')].filter(Boolean).join(', ')}
+        {...chosenState(isSelected)}
+        disabled={isOff}
+        onPress={() => onSelect(day)}
+        style={({ pressed }) => [
+          styles.cell,
+          day === today && styles.today,
+          isSelected && styles.selected,
+          pressed && styles.dimmed,
+        ]}
+      >
+        <Text
+          style={[
+            styles.number,
+            day === today && styles.todayNumber,
+            isOff && styles.offNumber,
+            isSelected && styles.selectedNumber,
+          ]}
+        >
+          {Number(day.slice(-2))}
+        </Text>
+        <View style={[styles.dot, { backgroundColor: dotColor }]} />
+      </Pressable>
+    );
+  }
+
+  return (
+    <View style={styles.calendar}>
+      <View style={styles.row}>
+        {arrow('left')}
+        <Text role="heading" aria-live="polite" style={styles.month}>
+          {monthName(month)}
+        </Text>
+        {arrow('right')}
+      </View>
+      <View aria-hidden style={styles.row}>
+        {days.slice(0, 7).map((day) => (
+          <Text key={day} style={styles.weekday}>
+            {weekdayName(day)}
+          </Text>
+        ))}
+      </View>
+      {days.map((monday, index) =>
+        index % 7 ? null : (
+          <View key={monday} style={styles.row}>
+            {days.slice(index, index + 7).map(cell)}
+          </View>
+        ),
+      )}
+    </View>
+  );
+}
+
+const firstOfMonth = (day: string) => `${day.slice(0, 7)}-01`;
+
+function inWords(options: Intl.DateTimeFormatOptions) {
+  const format = new Intl.DateTimeFormat(getDateLocale(), { ...options, timeZone: 'UTC' });
+  return (day: string) => format.format(new Date(day));
+}
+
+// Its look is that of all month calendars, which is a light one in every theme.
+const styles = StyleSheet.create({
+  calendar: { padding: Spacing.sm, borderRadius: Radius.md, backgroundColor: Colors.white },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  arrow: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  dimmed: { opacity: 0.3 },
+  month: {
+    flex: 1,
+    fontFamily: CALENDAR_THEME.textMonthFontFamily,
+    fontSize: 17,
+    textAlign: 'center',
+    color: Colors.textPrimary,
+  },
+  weekday: {
+    flex: 1,
+    paddingVertical: Spacing.xs,
+    fontFamily: CALENDAR_THEME.textDayHeaderFontFamily,
+    fontSize: 13,
+    textAlign: 'center',
+    color: Colors.textSecondary,
+  },
+  cell: {
+    flex: 1,
+    height: 48,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 2,
+    borderWidth: 1,
+    borderColor: 'transparent',
+    borderRadius: Radius.sm,
+  },
+  today: { borderColor: CALENDAR_THEME.todayTextColor },
+  selected: { backgroundColor: CALENDAR_THEME.selectedDayBackgroundColor },
+  number: {
+    fontFamily: CALENDAR_THEME.textDayFontFamily,
+    fontSize: 18,
+    lineHeight: 22,
+    color: Colors.textPrimary,
+  },
+  todayNumber: { color: CALENDAR_THEME.todayTextColor },
+  offNumber: { color: Colors.textMuted },
+  selectedNumber: { color: CALENDAR_THEME.selectedDayTextColor },
+  dot: { width: 7, height: 7, borderRadius: 4 },
+});
