@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react';
-import { StyleSheet, TextInput, type TextInputInstance, type TextInputProps, View } from 'react-native';
+import { StyleSheet, Text, TextInput, type TextInputInstance, type TextInputProps, View } from 'react-native';
 import { LinkButton } from './LinkButton';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
@@ -7,23 +7,32 @@ import { t } from '@/i18n/messages';
 interface Props extends TextInputProps {
   ref?: Ref<TextInputInstance>;
   label: string;
+  /** Such as a currency or a unit, around the text. */
+  before?: string;
+  after?: string;
+  /** How many lines it shows, where it takes more than one. */
+  lines?: number;
+  isWrong?: boolean;
   /** Beside the text. */
   children?: ReactNode;
 }
 
-export function Field({ label, children, ...props }: Props) {
+export function Field({ label, before, after, lines, isWrong, children, ...props }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
-    <View style={styles.frame}>
+    <View style={[styles.frame, isWrong && styles.wrong]}>
+      {before ? <Text style={[styles.affix, styles.before]}>{before}</Text> : null}
       <TextInput
         aria-label={label}
         placeholder={label}
         placeholderTextColor={colors.textSecondary}
         autoCorrect={false}
+        multiline={!!lines}
         {...props}
-        style={styles.input}
+        style={[styles.input, lines ? { ...styles.text, minHeight: lines * 22 + 28 } : null]}
       />
+      {after ? <Text style={[styles.affix, styles.after]}>{after}</Text> : null}
       {children}
     </View>
   );
@@ -59,6 +68,10 @@ const makeStyles = (colors: ThemePalette) =>
       borderColor: colors.borderStrong,
       borderRadius: Radius.md,
     },
+    wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
+    affix: { fontSize: 16, color: colors.textSecondary },
+    before: { paddingLeft: Spacing.md, marginRight: -Spacing.sm },
+    after: { paddingRight: Spacing.md },
     input: {
       flex: 1,
       minWidth: 0, // else a browser's field is wider than the phone
@@ -67,4 +80,5 @@ const makeStyles = (colors: ThemePalette) =>
       fontSize: 16,
       color: colors.textPrimary,
     },
+    text: { paddingVertical: 14, lineHeight: 22, textAlignVertical: 'top' },
   });

@@ -1,8 +1,12 @@
 import { Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from './Icon';
 import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
   label: string;
+  /** What the label leaves unsaid, for who can't see its place. */
+  'aria-label'?: string;
+  icon?: IconName;
   disabled?: boolean;
   onPress: () => void;
   testID?: string;
@@ -11,23 +15,32 @@ interface Props {
 }
 
 /** A button that looks like a link: for what matters least on a screen. */
-export function LinkButton({ label, disabled, onPress, testID, style }: Props) {
+export function LinkButton({ label, icon, disabled, onPress, testID, style, ...props }: Props) {
   const { primary } = useTheme();
   return (
     <Pressable
+      {...props}
       role="button"
       disabled={disabled}
       onPress={onPress}
       testID={testID}
       style={({ pressed }) => [styles.link, (pressed || disabled) && styles.dimmed, style]}
     >
+      {icon ? <Icon name={icon} size={20} color={primary} /> : null}
       <Text style={[styles.label, { color: primary }]}>{label}</Text>
     </Pressable>
   );
 }
 
 const styles = StyleSheet.create({
-  link: { minWidth: 48, minHeight: 48, justifyContent: 'center', paddingVertical: Spacing.sm },
+  link: {
+    minWidth: 48,
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.xs,
+    paddingVertical: Spacing.sm,
+  },
   label: boldText(16),
   dimmed: { opacity: 0.5 },
 });

@@ -1,3 +1,13 @@
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Field } from '@/app/ui/Field';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+
 /** A service of the business's list, as offered where a line is described. */
 export interface ServicePreset {
   name: string;
@@ -14,4 +24,118 @@ interface Props {
   presets?: readonly ServicePreset[];
 }
 
-export const ServiceSelector = (_props: Props) => null;
+/** A tap on the list takes the focus from the field, and must still find the list. */
+const CLOSING_MS = 200;
+
+/** What was done, in any words or those of a preset. The list of these lies over what follows. */
+export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const [field, setField] = useState({ value, text: value });
+  if (field.value !== value) setField({ value, text: value });
+  const { text } = field;
+  const [isOpen, setIsOpen] = useState(false);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stay = () => clearTimeout(closing.current);
+  useEffect(() => stay, []);
+
+  function show(next: boolean): void {
+    stay();
+    setIsOpen(next);
+  }
+
+  function type(next: string): void {
+    setField({ value, text: next });
+    onSelect(next);
+    show(true);
+  }
+
+  function pick({ name, price, duration }: ServicePreset): void {
+    setField({ value, text: name });
+    onSelect(name, price, minutesOf(duration));
+    show(false);
+  }
+
+  const query = text.trim().toLowerCase();
+  const found = presets.filter(({ name }) => name.toLowerCase().includes(query));
+  return (
+    <View style={isOpen && styles.raised}>
+      <Text style={styles.label}>{t('quickAdd.description')}</Text>
+      <Field
+        label={t('quickAdd.description')}
+        placeholder={t('quickAdd.typeOrSelectService')}
+        value={text}
+        onChangeText={type}
+        onFocus={() => show(true)}
+        onBlur={() => (closing.current = setTimeout(() => setIsOpen(false), CLOSING_MS))}
+      >
+        <Pressable
+          role="button"
+          aria-label={t('quickAdd.selectService')}
+          aria-expanded={isOpen}
+          onPress={() => show(!isOpen)}
+          style={styles.chevron}
+        >
+          <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.label.color} />
+        </Pressable>
+      </Field>
+      {isOpen && (found.length || query) ? (
+        <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.list}>
+          {found.map((preset, index) => (
+            <Pressable
+              key={index}
+              role="button"
+              onPressIn={stay}
+              onPress={() => pick(preset)}
+              style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+            >
+              <Text style={styles.name}>{preset.name}</Text>
+              {preset.price === '' ? null : (
+                <Text style={styles.price}>{`${getCurrencySymbol(getCachedCountry())}${preset.price}`}</Text>
+              )}
+            </Pressable>
+          ))}
+          {found.length ? null : (
+            <Text style={styles.custom}>{t('quickAdd.useCustomService', { query: text })}</Text>
+          )}
+        </ScrollView>
+      ) : null}
+    </View>
+  );
+}
+
+function minutesOf(duration: ServicePreset['duration']): number | undefined {
+  const minutes = Math.round(Number(duration));
+  return minutes > 0 && minutes < Infinity ? minutes : undefined;
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    raised: { zIndex: 1 },
+    label: { ...boldText(14), marginBottom: Spacing.xs, color: colors.textSecondary },
+    chevron: { width: 48, height: 50, alignItems: 'center', justifyContent: 'center' },
+    list: {
+      position: 'absolute',
+      top: '100%',
+      left: 0,
+      right: 0,
+      maxHeight: 276,
+      borderWidth: 1,
+      borderColor: colors.borderStrong,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+      ...Shadows.raised,
+    },
+    entry: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.md,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+    },
+    pressed: { backgroundColor: colors.bgSecondary },
+    name: { flex: 1, fontSize: 16, color: colors.textPrimary },
+    price: { ...boldText(16), color: colors.textPrimary },
+    custom: { padding: Spacing.md, fontSize: 16, color: colors.textSecondary },
+  });

@@ -10,3 +10,10 @@ export function readNumber(value: unknown): number {
   const digits = typeof value === 'string' ? value.replace(/[^0-9.-]/g, '') : '';
   return Number(/^-?(\d+\.?\d*|\.\d+)/.exec(digits)?.[0] ?? 0);
 }
+
+/** A figure as typed, with a point for its decimals: some phones' keypads have only a comma. */
+export const withDecimalPoint = (typed: string): string => typed.replace(/,(?=\d{1,2}$)/, '.');
+
+/** A price or quantity as typed. It can't be below 0, and what can't be read is 0. */
+export const readTyped = (typed: string): number =>
+  Number(withDecimalPoint(typed).replace(/[^0-9.]/g, '')) || 0;
