@@ -1,8 +1,21 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { Field } from '@/app/ui/Field';
+import { InlineError } from '@/app/ui/InlineError';
+import { Section } from '@/app/ui/Section';
+import { Sheet } from '@/app/ui/Sheet';
+import { SwitchRow } from '@/app/ui/SwitchRow';
+import { Spacing } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { frequencyLabel, t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { withDecimalPoint } from '@/invoicing/lines/money';
+import { type Frequency, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { NewService } from './services';
 
-interface Props {
-  visible: boolean;
-  title: string;
+interface FormProps {
   /** What the name is at each opening. */
   name: string;
   /** Said to who saves without a name. */
@@ -12,5 +25,121 @@ interface Props {
   onClose: () => void;
 }
 
+interface Props extends FormProps {
+  visible: boolean;
+  title: string;
+}
+
 /** Asks for a service that the business's list lacks. */
-export const AddServiceSheet = (_props: Props) => null;
+export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
+  <Sheet visible={visible} title={title} keyboardAware ownCloseButton onClose={form.onClose}>
+    <Form {...form} />
+  </Sheet>
+);
+
+/** Lives as long as the sheet is open, so that each opening starts afresh. */
+function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
+  const [name, setName] = useState(firstName);
+  const [price, setPrice] = useState('');
+  const [minutes, setMinutes] = useState('');
+  const [frequency, setFrequency] = useState<Frequency | null>(null);
+  const [isOneOff, setIsOneOff] = useState(false);
+  const [error, setError] = useState('');
+  const [isSaving, setIsSaving] = useState(false);
+
+  async function save(): Promise<void> {
+    const service_name = name.trim();
+    setError(service_name ? '' : nameMissing);
+    if (!service_name) return;
+    setIsSaving(true);
+    const failure = await onSave({
+      service_name,
+      default_price: numberOrNull(price),
+      duration_minutes: numberOrNull(minutes),
+      default_frequency: isOneOff ? null : frequency,
+      is_one_off: isOneOff,
+    });
+    setError(failure || '');
+    setIsSaving(false);
+  }
+
+  return (
+    <View style={styles.form}>
+      <InlineError variant="banner" message={error} />
+      <Field
+        label={t('quickAdd.name')}
+        autoFocus
+        autoCapitalize="sentences"
+        value={name}
+        onChangeText={(text) => {
+          setName(text);
+          setError('');
+        }}
+      />
+      <View style={styles.row}>
+        <View style={styles.half}>
+          <Field
+            label={t('quickAdd.price')}
+            before={getCurrencySymbol(getCachedCountry())}
+            inputMode="decimal"
+            value={price}
+            onChangeText={setPrice}
+          />
+        </View>
+        <View style={styles.half}>
+          <Field
+            label={t('quickAdd.duration')}
+            after={t('quickAdd.minutes')}
+            inputMode="numeric"
+            value={minutes}
+            onChangeText={setMinutes}
+          />
+        </View>
+      </View>
+      {isOneOff ? null : (
+        <Section title={t('quickAdd.defaultFrequency')}>
+          <ChipRow label={t('quickAdd.defaultFrequency')}>
+            {PRIMARY_FREQUENCIES.map((choice) => (
+              <Chip
+                key={choice}
+                label={frequencyLabel(choice)}
+                selected={choice === frequency}
+                onPress={() => setFrequency(choice === frequency ? null : choice)}
+              />
+            ))}
+          </ChipRow>
+        </Section>
+      )}
+      <SwitchRow
+        title={t('quickAdd.oneOffService')}
+        hint={t('quickAdd.oneOffServiceHint')}
+        value={isOneOff}
+        onChange={(next) => {
+          setIsOneOff(next);
+          setFrequency(null);
+        }}
+      />
+      <View style={styles.row}>
+        <Button variant="quiet" label={t('common.cancel')} onPress={onClose} style={styles.half} />
+        <Button
+          label={isSaving ? '...' : t('common.save')}
+          disabled={isSaving}
+          onPress={save}
+          style={styles.half}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** Null for an empty text, and for what is no number. */
+function numberOrNull(text: string): number | null {
+  const number = Number(withDecimalPoint(text.trim()) || NaN);
+  return Number.isFinite(number) ? number : null;
+}
+
+const styles = StyleSheet.create({
+  form: { gap: Spacing.md },
+  row: { flexDirection: 'row', gap: Spacing.sm },
+  half: { flex: 1 },
+});

@@ -1,3 +1,11 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, TextInput, View } from 'react-native';
+import { Section } from '@/app/ui/Section';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { type Tone, toneColors } from '@/app/ui/tones';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+
 interface Props {
   visitNote: string;
   onVisitNoteChange: (note: string) => void;
@@ -8,4 +16,75 @@ interface Props {
   clientFirstName?: string;
 }
 
-export const JobNotesFields = (_props: Props) => null;
+export function JobNotesFields(props: Props) {
+  const { visitNote, onVisitNoteChange, clientNote, onClientNoteChange, clientFirstName: name } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Section title={t('jobCard.notesLabel')}>
+      <NoteBox
+        tone="warning"
+        title={t('jobCard.thisVisit')}
+        placeholder={t('jobCard.thisVisitPlaceholder')}
+        note={visitNote}
+        onChange={onVisitNoteChange}
+      />
+      {clientNote !== null && (onClientNoteChange || clientNote.trim()) ? (
+        <NoteBox
+          tone="primary"
+          title={t('jobCard.everyVisit')}
+          placeholder={t('jobCard.everyVisitPlaceholder')}
+          note={clientNote}
+          onChange={onClientNoteChange}
+        >
+          <Text style={styles.hint}>
+            {name ? t('jobCard.everyVisitHintNamed', { name }) : t('jobCard.everyVisitHint')}
+          </Text>
+        </NoteBox>
+      ) : null}
+    </Section>
+  );
+}
+
+interface BoxProps {
+  tone: Tone;
+  title: string;
+  placeholder: string;
+  note: string;
+  onChange?: (note: string) => void;
+  children?: ReactNode;
+}
+
+function NoteBox({ tone, title, placeholder, note, onChange, children }: BoxProps) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const { color, backgroundColor } = toneColors(colors, tone);
+  return (
+    <View style={[styles.box, { backgroundColor }]}>
+      <Text style={[styles.title, { color }]}>{title}</Text>
+      {onChange ? (
+        <TextInput
+          aria-label={title}
+          placeholder={placeholder}
+          placeholderTextColor={colors.textSecondary}
+          multiline
+          value={note}
+          onChangeText={onChange}
+          style={[styles.text, styles.field]}
+        />
+      ) : (
+        <Text style={styles.text}>{note}</Text>
+      )}
+      {children}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    box: { gap: Spacing.xs, padding: Spacing.md, borderRadius: Radius.md },
+    title: boldText(14),
+    text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
+    field: { minHeight: 66, textAlignVertical: 'top' },
+    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+  });

@@ -1,0 +1,46 @@
+import { useContext } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+
+interface Props {
+  error?: string;
+  /** Without it, there is no way back. */
+  onBack?: () => void;
+  /** Else it says that it leads on. */
+  nextLabel?: string;
+  /** Something is missing. It can be pressed all the same, and then says what. */
+  isIncomplete?: boolean;
+  onNext: () => void;
+}
+
+/** Ends a step at the bottom of the screen. */
+export function StepFooter({ error, onBack, nextLabel, isIncomplete, onNext }: Props) {
+  const colors = useTheme();
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  return (
+    <View style={{ borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard }}>
+      <InlineError variant="banner" message={error} />
+      <View style={[styles.buttons, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
+        {onBack ? (
+          <Button variant="quiet" label={t('common.back')} onPress={onBack} style={styles.button} />
+        ) : null}
+        <Button
+          label={nextLabel ?? t('common.next')}
+          icon={nextLabel ? undefined : 'arrow-forward'}
+          onPress={onNext}
+          style={[styles.button, isIncomplete && styles.incomplete]}
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  buttons: { flexDirection: 'row', gap: Spacing.sm, padding: Spacing.md },
+  button: { flex: 1 },
+  incomplete: { opacity: 0.5 },
+});
