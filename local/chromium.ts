@@ -1,8 +1,7 @@
 import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
-import { run, runTool } from './tools.ts';
-import { Trouble } from './trouble.ts';
+import { run, runTool, type Outcome } from './tools.ts';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 const MAC_APPS = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
@@ -28,16 +27,15 @@ function isProgram(file: string): boolean {
 }
 
 /** Installs a browser where none is found. */
-export async function ensureBrowser(): Promise<void> {
-  if (findBrowser()) return;
+export async function ensureBrowser(): Promise<Outcome> {
+  if (findBrowser()) return { ok: true, output: '' };
   console.log('No browser is installed for the journeys: fetching Chromium, which takes about a minute.');
-  const outcome = isRootOnDebian()
+  const { output } = isRootOnDebian()
     ? await installFromDebian()
     : await runTool('playwright-core', ['install', 'chromium']);
-  if (findBrowser()) return;
-  throw new Trouble(
-    `${outcome.output}\nThe journeys need a browser: install Chromium or Chrome, or name its program in CHROME_PATH.`,
-  );
+  if (findBrowser()) return { ok: true, output };
+  const wayOut = 'Install Chromium or Chrome, or name its program in CHROME_PATH.';
+  return { ok: false, output: `${output}\nThe journeys need a browser. ${wayOut}` };
 }
 
 const isRootOnDebian = () =>

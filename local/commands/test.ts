@@ -19,7 +19,7 @@ const test: Command = async (args, cleanup) => {
   const scratch = mkdtempSync(join(tmpdir(), 'tavrel-checks-'));
   cleanup.defer(() => rmSync(scratch, { recursive: true, force: true }));
 
-  const tallies = args.length ? [await runTests(scratch, args)] : await runAll(scratch);
+  const tallies = args.length ? [await runTests(scratch, ensureBrowser(), args)] : await runAll(scratch);
   const sum = (key: keyof Tally) => tallies.reduce((total, tally) => total + tally[key], 0);
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`);
   return sum('failed') ? 1 : 0;
@@ -38,16 +38,17 @@ async function runAll(scratch: string): Promise<Tally[]> {
     check('iOS bundle', exportFor('ios')),
     check('Android bundle', exportFor('android')),
   ];
-  const [web] = await Promise.all([check('Web bundle', buildWebApp(keys)), ensureBrowser()]);
+  const browser = ensureBrowser();
+  const web = await check('Web bundle', buildWebApp(keys));
   // Journeys need the web app. Without it the other tests still tell something.
-  const tests = runTests(scratch, web.failed ? ['--project=!journeys'] : []);
+  const tests = runTests(scratch, browser, web.failed ? ['--project=!journeys'] : []);
   return [web, await tests, ...(await Promise.all(checks))];
 }
 
-async function runTests(scratch: string, args: string[]): Promise<Tally> {
+async function runTests(scratch: string, browser: Promise<Outcome>, args: string[]): Promise<Tally> {
   const report = join(scratch, 'tests.json');
   const reporters = ['--reporter=minimal', '--reporter=json', `--outputFile.json=${report}`];
-  const run = runTool('vitest', ['run', ...reporters, ...args]);
+  const run = browser.then((found) => (found.ok ? runTool('vitest', ['run', ...reporters, ...args]) : found));
   return check('Tests', run, ({ ok }) => readTally(report, ok));
 }
 
