@@ -1,0 +1,296 @@
+import { Temporal } from 'temporal-polyfill';
+import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/app/businessDay';
+import { Colors } from '@/app/ui/theme';
+import { getDateLocale } from '@/i18n/locale';
+import { t, tPlural } from '@/i18n/messages';
+
+type CardState =
+  | 'pending'
+  | 'on_site'
+  | 'skipped'
+  | 'to_invoice'
+  | 'created'
+  | 'invoiced'
+  | 'owed'
+  | 'voided'
+  | 'processing'
+  | 'failed'
+  | 'paid'
+  | 'prepaid'
+  | 'no_invoice'
+  | 'refund_pending'
+  | 'refunded'
+  | 'disputed'
+  | 'quote_booked'
+  | 'quote_accepted'
+  | 'agreement_book'
+  | 'agreement_active'
+  | 'agreement_ended';
+
+/** What a card's main button does; the card's host carries it out. */
+export type CardAction =
+  | 'restore'
+  | 'charge'
+  | 'done'
+  | 'done_invoice'
+  | 'invoice'
+  | 'view_invoice'
+  | 'send'
+  | 'schedule'
+  | 'book';
+
+export type CardTone = 'amber' | 'stripe' | 'danger' | 'green' | 'blue';
+
+/** How a piece of work stands, as each of its cards shows it. */
+export interface CardStatus {
+  state: CardState;
+  label: string;
+  subLabel?: string;
+  badgeColor: string;
+  /** Behind the whole card. */
+  tint?: string;
+  strikethrough: boolean;
+  primary: CardAction | null;
+  /** Without one, the host has its own. */
+  primaryLabel?: string;
+  primaryTone?: CardTone;
+  primaryOutline?: boolean;
+  /** Uncovered on the left side, by a swipe to the right. */
+  swipeLeft: 'restore' | 'paid' | null;
+  /** Uncovered on the right side. */
+  swipeRight: 'delete' | null;
+}
+
+interface CardInvoice {
+  status?: string | null;
+  due_date?: string | null;
+  checkout_session_id?: string | null;
+  checkout_expires_at?: string | null;
+  stripe_payment_intent_id?: string | null;
+  replaced_payment_intent_id?: string | null;
+}
+
+/** What the status is read from. Loaders add the invoice and `has_authority` to the job. */
+export interface CardJob {
+  status?: string | null;
+  payment_status?: string | null;
+  skip_reason?: string | null;
+  started_at?: string | null;
+  completed_at?: string | null;
+  quote_visit_id?: string | null;
+  bill_to_invoice_id?: string | null;
+  price?: number | string | null;
+  stripe_payment_intent_id?: string | null;
+  /** The client has a saved way to pay. */
+  has_authority?: boolean | null;
+  invoice?: CardInvoice | readonly CardInvoice[] | null;
+}
+
+/** `tzid` is the business's zone, in which an invoice becomes overdue. */
+export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus {
+  if (job.status === 'skipped' || job.status === 'washed_out') return skipped(job);
+  if (job.status !== 'completed') return open(job);
+  if (job.quote_visit_id) {
+    return { ...settled('no_invoice', 'siteVisit.visited'), subLabel: t('siteVisit.tag') };
+  }
+  const { successSoft, accent, infoBg, danger, dangerBg, warningText, warningBg } = Colors;
+  const payment = job.payment_status ?? 'unpaid';
+  switch (payment) {
+    case 'paid':
+    case 'prepaid':
+      return settled(payment, `jobCard.status.${payment}`, successSoft);
+    case 'no_invoice': {
+      const isOnOther = job.bill_to_invoice_id && !(Number(job.price) > 0);
+      return settled('no_invoice', `jobCard.status.${isOnOther ? 'addedToInvoice' : 'noInvoice'}`);
+    }
+    case 'processing': {
+      const isPageOpen = !!payNowPageLock(job)?.until;
+      return settled('processing', `jobCard.status.${isPageOpen ? 'opened' : 'processing'}`, accent, infoBg);
+    }
+    case 'refund_pending':
+      return settled('refund_pending', 'jobCard.status.refunding', warningText, warningBg);
+    case 'refunded':
+    case 'disputed':
+      return settled(payment, `jobCard.status.${payment}`, danger, dangerBg);
+    case 'failed':
+      return {
+        ...settled('failed', 'jobCard.status.declined', danger, dangerBg),
+        ...(isChargeable(job)
+          ? button('charge', 'jobCard.retryCharge', 'danger')
+          : button('invoice', 'jobCard.reviewInvoice', 'danger')),
+        swipeLeft: 'paid',
+      };
+    case 'invoiced':
+      return { ...invoiced(job, tzid), swipeLeft: 'paid' };
+    default:
+      return toInvoice(job);
+  }
+}
+
+const skipped = ({ skip_reason }: CardJob): CardStatus => ({
+  state: 'skipped',
+  label: t('jobCard.status.skipped'),
+  subLabel: skip_reason ? skipReasonLabel(skip_reason) : undefined,
+  badgeColor: Colors.warning,
+  tint: Colors.warningBg,
+  strikethrough: true,
+  ...button('restore', 'common.undo', 'amber', true),
+  swipeLeft: 'restore',
+  swipeRight: 'delete',
+});
+
+function open(job: CardJob): CardStatus {
+  const isOnSite = !!job.started_at && !job.completed_at;
+  return {
+    state: isOnSite ? 'on_site' : 'pending',
+    label: t(`jobCard.status.${isOnSite ? 'onSite' : 'pending'}`),
+    subLabel: addsToInvoice(job),
+    badgeColor: isOnSite ? Colors.success : Colors.textSecondary,
+    strikethrough: false,
+    ...(isChargeable(job) ? button('charge', 'jobCard.charge', 'stripe') : { primary: 'done_invoice' }),
+    swipeLeft: null,
+    swipeRight: 'delete',
+  };
+}
+
+/** Done, with nothing left to do unless the caller adds it. */
+const settled = (
+  state: CardState,
+  labelKey: string,
+  badgeColor = Colors.textSecondary,
+  tint = Colors.successBg,
+): CardStatus => ({
+  state,
+  label: t(labelKey),
+  badgeColor,
+  tint,
+  strikethrough: true,
+  primary: null,
+  swipeLeft: null,
+  swipeRight: null,
+});
+
+const button = (primary: CardAction, labelKey: string, primaryTone: CardTone, primaryOutline = false) => ({
+  primary,
+  primaryLabel: t(labelKey),
+  primaryTone,
+  primaryOutline,
+});
+
+function toInvoice(job: CardJob): CardStatus {
+  const reviewKey = job.bill_to_invoice_id ? 'jobCard.status.addToInvoice' : 'jobCard.reviewInvoice';
+  return {
+    ...settled('to_invoice', 'invoices.toInvoice', Colors.warningDark),
+    subLabel: addsToInvoice(job),
+    ...(isChargeable(job)
+      ? button('charge', 'jobCard.charge', 'stripe')
+      : button('invoice', reviewKey, 'green')),
+    swipeLeft: 'paid',
+  };
+}
+
+function invoiced(job: CardJob, tzid?: string | null): CardStatus {
+  const { textMuted, infoBg, danger, dangerBg, primary } = Colors;
+  const invoice = invoiceOf(job);
+  if (invoice?.status === 'void') {
+    return {
+      ...settled('voided', 'jobCard.status.voided', textMuted),
+      ...button('invoice', 'jobCard.reviewInvoice', 'green'),
+    };
+  }
+  if (invoice?.status === 'draft') {
+    return {
+      ...settled('created', 'jobCard.status.draft', textMuted, infoBg),
+      ...button('view_invoice', 'jobCard.finishInvoice', 'blue', true),
+    };
+  }
+  const days = daysOverdue(invoice?.due_date, tzid);
+  return days > 0
+    ? {
+        ...settled('owed', 'jobCard.status.overdue', danger, dangerBg),
+        subLabel: tPlural('jobCard.overdue', days, { days }),
+        ...button('view_invoice', 'jobCard.viewInvoice', 'blue', true),
+      }
+    : {
+        ...settled('invoiced', 'jobCard.status.invoiced', primary, infoBg),
+        ...button('view_invoice', 'jobCard.invoicedView', 'blue', true),
+      };
+}
+
+/** A visit to write a quote is never charged. */
+const isChargeable = ({ has_authority, quote_visit_id }: CardJob) => !!has_authority && !quote_visit_id;
+
+const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
+  bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
+
+const invoiceOf = ({ invoice }: CardJob): CardInvoice | null | undefined =>
+  Array.isArray(invoice) ? invoice[0] : (invoice as CardInvoice | null | undefined);
+
+function daysOverdue(due: string | null | undefined, tzid?: string | null): number {
+  if (!due || Number.isNaN(Date.parse(due))) return 0;
+  const zone = resolveBusinessTz(tzid);
+  const [dueDay, today] = [isIsoDay(due) ? due : getIsoDateInTz(zone, due), getIsoDateInTz(zone, new Date())];
+  return Temporal.PlainDate.from(dueDay).until(today).days;
+}
+
+/**
+ * The client was sent to the processor's page to pay this job's invoice. `until` is when the page closes, in
+ * milliseconds; null when it has closed.
+ */
+export function payNowPageLock(job: CardJob): { until: number | null } | null {
+  const invoice = invoiceOf(job);
+  if (invoice?.status !== 'processing' || !invoice.checkout_session_id) return null;
+  if (invoice.stripe_payment_intent_id) return null; // the client has paid there
+  const payment = job.stripe_payment_intent_id;
+  if (payment && payment !== invoice.replaced_payment_intent_id) return null;
+  const until = Date.parse(invoice.checkout_expires_at ?? '');
+  return { until: until > Date.now() ? until : null };
+}
+
+const SKIP_REASON_KEYS = new Map([
+  ['Not Available', 'jobCard.skipReasons.notAvailable'],
+  ['Not Needed', 'jobCard.skipReasons.notNeeded'],
+  ['No Access', 'jobCard.skipReasons.noAccess'],
+  ['Weather', 'jobCard.skipReasons.weather'],
+  ['Client Request', 'jobCard.skipReasons.clientRequest'],
+]);
+
+/** As a job's `skip_reason` stores them, in the order to offer them. */
+export const SKIP_REASONS: readonly string[] = [...SKIP_REASON_KEYS.keys()];
+
+/** Other reasons are shown as they were stored. */
+export function skipReasonLabel(stored: string): string {
+  const key = SKIP_REASON_KEYS.get(stored);
+  return key ? t(key) : stored;
+}
+
+/** "6:00 AM" for "06:00" or "06:00:00", with the country's sign for the half of the day. */
+export function formatAppointmentTime(time: string): string {
+  const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
+  if (!hours) return time;
+  const half = new Intl.DateTimeFormat(getDateLocale(), { hour: 'numeric', hour12: true, timeZone: 'UTC' })
+    .formatToParts(Date.UTC(2025, 0, 1, Number(hours)))
+    .find(({ type }) => type === 'dayPeriod')?.value;
+  return `${Number(hours) % 12 || 12}:${minutes} ${half}`;
+}
+
+const WARNING_KEYS = new Map<string, string>([
+  ['before_workday', 'manualTime.beforeWorkday'],
+  ['cannot_reach_pin', 'manualTime.cannotReachPin'],
+  ['after_closing', 'manualTime.afterClosing'],
+  ['past_time', 'manualTime.pastTime'],
+  ['travel_unknown', 'manualTime.travelUnknown'],
+]);
+
+interface Warning {
+  /** As in `RunDiagnostic`. */
+  code: string;
+  minutes?: number;
+}
+
+export const scheduleWarning = ({ code, minutes = 0 }: Warning): string =>
+  t(WARNING_KEYS.get(code) ?? 'manualTime.checkSchedule', { mins: Math.ceil(Math.abs(minutes)) });
+
+/** Whether more is wrong than an unknown drive. */
+export const hasScheduleConflict = (found?: readonly Warning[] | null): boolean =>
+  !!found?.some(({ code }) => code !== 'travel_unknown');
