@@ -166,7 +166,6 @@ const styles = StyleSheet.create({
     height: 48,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 2,
     borderWidth: 1,
     borderColor: 'transparent',
     borderRadius: Radius.sm,
@@ -182,5 +181,5 @@ const styles = StyleSheet.create({
   todayNumber: { color: CALENDAR_THEME.todayTextColor },
   offNumber: { color: Colors.textMuted },
   selectedNumber: { color: CALENDAR_THEME.selectedDayTextColor },
-  dot: { width: 7, height: 7, borderRadius: 4 },
+  dot: { position: 'absolute', bottom: 4, width: 7, height: 7, borderRadius: 4 },
 });

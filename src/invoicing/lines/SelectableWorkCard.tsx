@@ -42,7 +42,7 @@ export function SelectableWorkCard(props: Props) {
       <View style={styles.end}>
         <Text style={[styles.title, text]}>{amount}</Text>
         {selected && !showActionWhenSelected ? (
-          <Icon name="checkmark-circle" size={20} color={styles.selectedText.color} />
+          <Icon name="checkmark-circle" size={17} color={styles.selectedText.color} />
         ) : (
           <Text style={[styles.action, faint]}>{`${selected ? '✓ ' : ''}${actionLabel}`}</Text>
         )}

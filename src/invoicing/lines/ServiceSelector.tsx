@@ -80,12 +80,15 @@ export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
         </Pressable>
       </Field>
       {isOpen && (found.length || query) ? (
-        <ScrollView nestedScrollEnabled keyboardShouldPersistTaps="handled" style={styles.list}>
+        <ScrollView
+          nestedScrollEnabled
+          keyboardShouldPersistTaps="handled"
+          style={[styles.list, !found.length && styles.passive]}
+        >
           {found.map((preset, index) => (
             <Pressable
               key={index}
               role="button"
-              onPressIn={stay}
               onPress={() => pick(preset)}
               style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
             >
@@ -126,6 +129,8 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
       ...Shadows.raised,
     },
+    // With nothing to choose, a tap means the field below it.
+    passive: { pointerEvents: 'none' },
     entry: {
       minHeight: 48,
       flexDirection: 'row',
