@@ -11,3 +11,6 @@ export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
   (a.id ?? '').localeCompare(b.id ?? '');
 
 const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
+
+/** The `sort_order` that puts a job last on a day whose jobs couldn't be read. */
+export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;

@@ -1,0 +1,184 @@
+import { isIsoDay } from '@/app/businessDay';
+import { type EndCondition, endConditionFromJob } from '@/booking/rules/endCondition';
+import type { ClientProperty } from '@/clients/properties/properties';
+import type { Database } from '@/core/database';
+import type { TeamMember } from '@/crew/teamDirectory';
+import { jobToLineItems } from '@/invoicing/lines/jobLines';
+import { type LineItem, makeLineId } from '@/invoicing/lines/lineItems';
+import { activeExtraMinutes, parseTemplate, templateToLines } from '@/invoicing/lines/recurringTemplate';
+import { storedManualJobTime } from '@/scheduling/locks/manualTime';
+import { normalizeFrequency } from '../frequencies';
+import { formatJobFromDB, type Job, type JobRow } from '../job';
+
+type Row = Database['public']['Tables']['jobs']['Row'];
+
+type Column =
+  | 'client_id'
+  | 'client_instructions'
+  | 'service_type'
+  | 'price'
+  | 'duration_minutes'
+  | 'frequency'
+  | 'notes'
+  | 'scheduled_date'
+  | 'fixed_start_time'
+  | 'status'
+  | 'payment_status'
+  | 'invoice_id'
+  | 'quote_visit_id'
+  | 'seasonal_plan_id'
+  | 'recurring_items'
+  | 'visit_number'
+  | 'end_after_visits'
+  | 'end_on_date'
+  | 'assigned_to'
+  | 'helper_id'
+  | 'property_id'
+  | 'unit_line_items'
+  | 'extra_items'
+  | 'updated_at';
+
+interface JobClient {
+  name?: string | null;
+  notes?: string | null;
+}
+
+/** A `Job`, or a row with its client. Screens hold either, and not always every column: undefined is unknown. */
+export type EditedJob = { [Name in Column]?: Row[Name] | null } & {
+  id: string;
+  clientId?: string | null;
+  clientName?: string | null;
+  client?: JobClient | null;
+  clients?: JobClient | JobClient[] | null;
+};
+
+/** What the form holds, as the user has left it. */
+export interface JobEdit {
+  serviceName: string;
+  /** In minutes, as typed. */
+  length: string;
+  /** Null for a job that comes once. */
+  frequency: string | null;
+  lines: LineItem[];
+  visitNote: string;
+  /** Null without a client who could have one. */
+  clientNote: string | null;
+  /** Empty for a job without a day. */
+  date: string;
+  isTimeFixed: boolean;
+  fixedTime: string;
+  hasEnd: boolean;
+  endType: EndCondition['type'];
+  endVisits: string;
+  endDate: string;
+  /** Null for the client's main address. */
+  propertyId: string | null;
+  assignedTo: string | null;
+  helperId: string | null;
+  /** Else the stored one has to stay. */
+  isHelperKnown: boolean;
+  /** Why a crew member changes the job. */
+  reason: string;
+}
+
+/** Where the client has work done. */
+export interface Places {
+  main: { address_text: string | null; lat: number | null; lng: number | null } | null;
+  further: ClientProperty[];
+}
+
+/** All that a save needs to know. */
+export interface Editing {
+  job: EditedJob;
+  edit: JobEdit;
+  /** The owner or the office; crew may change less. */
+  isBusinessSide: boolean;
+  /** Empty where there is nobody to choose from. */
+  team: readonly TeamMember[];
+  /** Missing until they are known: then the job stays where it is. */
+  places?: Places;
+  /** The client's note as stored; null until it is known. */
+  savedClientNote: string | null;
+}
+
+export const clientIdOf = ({ clientId, client_id }: EditedJob): string | null =>
+  clientId || client_id || null;
+
+const clientOf = ({ clients }: EditedJob): JobClient | null | undefined => [clients].flat()[0];
+
+export const clientNameOf = (job: EditedJob): string | null =>
+  job.clientName || clientOf(job)?.name || job.client?.name || null;
+
+/** As the writes of visits take it. */
+export const toJob = (job: EditedJob): Job =>
+  'preferWhatsApp' in job
+    ? (job as Job)
+    : formatJobFromDB({ ...job, client_id: clientIdOf(job), client_name: clientNameOf(job) } as JobRow);
+
+export const visitNumberOf = ({ visit_number }: EditedJob): number => visit_number || 1;
+
+export const frequencyOf = ({ frequency }: EditedJob): string | null =>
+  normalizeFrequency(frequency) ?? (frequency || null);
+
+/** The rhythm in which extras can come on every Nth visit alone. */
+export const cadenceFrequencyOf = ({ job, edit }: Editing): string | null =>
+  job.recurring_items !== undefined && !job.seasonal_plan_id ? edit.frequency : null;
+
+export function locksOf({ status, payment_status, quote_visit_id }: EditedJob) {
+  const isPaid = payment_status === 'paid';
+  const isLocked = isPaid || status === 'completed' || status === 'skipped';
+  return { isPaid, isLocked, isPricingLocked: isLocked || !!quote_visit_id };
+}
+
+export function editOf(job: EditedJob, isBusinessSide: boolean): JobEdit {
+  const end = endConditionFromJob(job);
+  return {
+    serviceName: job.service_type || '',
+    length: job.duration_minutes && job.duration_minutes > 0 ? String(job.duration_minutes) : '',
+    frequency: frequencyOf(job),
+    lines: linesOf(job, isBusinessSide),
+    visitNote: job.notes || '',
+    clientNote: clientIdOf(job) ? job.client_instructions || clientOf(job)?.notes || '' : null,
+    date: job.scheduled_date || '',
+    isTimeFixed: !!job.fixed_start_time,
+    fixedTime: storedManualJobTime(job.fixed_start_time) ?? '',
+    hasEnd: !!end,
+    endType: end?.type ?? 'after_visits',
+    endVisits: end?.type === 'after_visits' ? String(end.value) : '',
+    endDate: end?.type === 'until_date' ? end.value : '',
+    propertyId: job.property_id || null,
+    assignedTo: job.assigned_to || null,
+    helperId: job.helper_id || null,
+    isHelperKnown: job.helper_id !== undefined,
+    reason: '',
+  };
+}
+
+export function linesOf(job: EditedJob, isBusinessSide: boolean): LineItem[] {
+  const template = isBusinessSide && !locksOf(job).isLocked ? parseTemplate(job.recurring_items) : null;
+  return template ? templateToLines(template, job.service_type || null, makeLineId) : jobToLineItems(job);
+}
+
+/** The first line names the service. */
+export const withLines = (lines: LineItem[]): Pick<JobEdit, 'lines' | 'serviceName'> => ({
+  lines,
+  serviceName: lines[0]?.description.trim() ?? '',
+});
+
+/** A chosen service sets the visit's length; extras that come on this visit add theirs. */
+export const withServiceLength = (
+  { lines, frequency }: JobEdit,
+  minutes: number,
+  visitNumber: number,
+): Pick<JobEdit, 'length'> => ({
+  length: String(minutes + (frequency ? activeExtraMinutes(lines, visitNumber) : 0)),
+});
+
+export function endConditionOf(edit: JobEdit): EndCondition | null {
+  if (!edit.frequency || !edit.hasEnd) return null;
+  if (edit.endType === 'until_date') {
+    return isIsoDay(edit.endDate) ? { type: 'until_date', value: edit.endDate } : null;
+  }
+  const visits = parseInt(edit.endVisits, 10);
+  return visits >= 1 ? { type: 'after_visits', value: visits } : null;
+}

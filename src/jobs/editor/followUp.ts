@@ -1,0 +1,50 @@
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import type { Json } from '@/core/database';
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { notifyCrewI18n } from '@/messaging/notices';
+import { reanchorSeries, renewFutureVisits } from '../series/reanchor';
+import { clientIdOf, clientNameOf } from './edit';
+import { isOpenToOffice, isWorkChanged, templateOf } from './visitUpdate';
+import { type Save, seriesIntent, writeColumns } from './writeVisit';
+
+/** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
+export async function renewSeries(save: Save): Promise<void> {
+  const { editing, changes, update, isForAll } = save;
+  const { job, edit } = editing;
+  if (!isOpenToOffice(editing) || !clientIdOf(job)) return;
+  if (changes.frequency || isForAll) {
+    if (!changes.date) await reanchorSeries(seriesIntent(save));
+    return;
+  }
+  const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
+  if (isSeriesUntouched || !isWorkChanged(job, update, changes) || !(await askForFutureVisits())) return;
+  if (changes.template) await writeColumns(save, { recurring_items: templateOf(editing) as Json });
+  await withAuthRetry(() => renewFutureVisits(seriesIntent(save)));
+}
+
+const askForFutureVisits = (): Promise<boolean> =>
+  confirmDialog({
+    title: t('jobCard.applyFutureTitle'),
+    message: t('jobCard.applyFutureBody'),
+    confirmText: t('jobCard.allFutureVisits'),
+    cancelText: t('jobCard.justThisVisit'),
+  });
+
+/** Tells who leads the job from now on, and who did until now. */
+export function tellCrew({ editing: { job, edit }, changes }: Save): void {
+  if (!changes.assignee) return;
+  const tell = (memberId: string | null | undefined, titleKey: string, date?: string | null) => {
+    if (!memberId) return;
+    const params = {
+      client: clientNameOf(job) || t('dayClosure.unknown'),
+      service: edit.serviceName || t('dayClosure.service'),
+      date: date || '',
+    };
+    const notice = { titleKey, bodyKey: 'push.jobLine', params };
+    const fallbacks = { fallbackTitle: t(titleKey), fallbackBody: t('push.jobLine', params) };
+    notifyCrewI18n(memberId, { ...notice, ...fallbacks }, { screen: 'OperatorHome' });
+  };
+  tell(edit.assignedTo, 'push.newJobTitle', edit.date);
+  tell(job.assigned_to, 'push.jobRemovedTitle', job.scheduled_date);
+}

@@ -1,0 +1,352 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { fetchClientProperties } from '@/clients/properties/properties';
+import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
+import { syncOfflineActions } from '@/core/offline/replay';
+import type { TeamMember } from '@/crew/teamDirectory';
+import type { notifyCrewI18n } from '@/messaging/notices';
+import { network } from '@/platform/network';
+import { storage } from '@/platform/storage';
+import type { Row } from '../../../local/rows';
+import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { aClient, aJob, aMember, anInvoice } from '../../../tests/support/records';
+import { formatJobFromDB } from '../job';
+import { type EditedJob, type Editing, editOf, type JobEdit, withLines } from './edit';
+import { saveEdit } from './saveEdit';
+
+const notify = vi.hoisted(() => vi.fn<typeof notifyCrewI18n>());
+vi.mock('@/messaging/notices', () => ({ notifyCrewI18n: notify }));
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const { owner, crew, office } = people;
+const changedElsewhere = 'This visit changed on another device. Refresh and try again.';
+
+/** What the user is asked, and what to answer: buttons of a question by their place, else yes or no. */
+const asked: (string | undefined)[] = [];
+let answers: unknown[] = [];
+beforeEach(() => {
+  asked.length = 0;
+  answers = [];
+  __registerDialogHost(async ({ title }) => {
+    asked.push(title);
+    return answers.shift();
+  });
+});
+const thisOne = 0;
+const allFollowing = 1;
+const forWhich = 'This is a recurring job. Update future visits too?';
+const forFuture = 'Apply to Future Visits?';
+
+/** A job of today, as a screen holds its row. */
+const book = (fields: Partial<Row<'jobs'>> = {}) => phone.job({ scheduled_date: day(0), ...fields });
+const weekly = { frequency: 'Weekly' };
+
+type Context = Partial<Omit<Editing, 'job' | 'edit'>>;
+const onClientNoteSaved = vi.fn();
+
+function save(job: EditedJob, changes: Partial<JobEdit>, context: Context = {}) {
+  const { isBusinessSide = true } = context;
+  const edit = { ...editOf(job, isBusinessSide), ...changes };
+  const editing = { job, edit, isBusinessSide, team: [], savedClientNote: null, ...context };
+  return saveEdit(editing, { onWriting: () => {}, onClientNoteSaved });
+}
+
+const team: TeamMember[] = [owner, crew, office].map(({ id }) => aMember({ user_id: id }));
+const priced = (price: number) =>
+  withLines([{ id: 'primary', description: 'Lawn mowing', rate: price, amount: price }]);
+const goOffline = () => backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+
+async function series({ client_id }: Row<'jobs'>) {
+  const visits = await visitsOf(backend.regions.AU.db, client_id);
+  return visits.map((visit) => [offsetOf(visit.scheduled_date!), visit.price]);
+}
+const at = (price: number, ...days: number[]) => days.map((offset) => [offset, price]);
+
+test.each<[string, Partial<JobEdit>, Context, object]>([
+  ['a length that is none', { length: '0' }, {}, { banner: 'Enter how many minutes this job takes.' }],
+  [
+    'a change by crew without its reason',
+    { reason: ' ' },
+    { isBusinessSide: false },
+    { reason: 'Add a brief note explaining this change.' },
+  ],
+  [
+    'half a time',
+    { isTimeFixed: true, fixedTime: '6:5' },
+    {},
+    { fixedTime: 'Enter the fixed time as HH:MM (e.g. 06:00), or turn it off.' },
+  ],
+  [
+    'a time that the clocks skip on the new day',
+    { isTimeFixed: true, fixedTime: '02:30', date: '2027-03-14' },
+    {},
+    { fixedTime: expect.stringMatching('does not exist on that date') },
+  ],
+])('%s is not saved', async (_case, changes, context, problems) => {
+  setCachedTzid('America/Denver');
+  const job = await book();
+  expect(await save(job, changes, context)).toEqual(problems);
+  setCachedTzid(null);
+  expect(await phone.read(job.id)).toEqual(job);
+  expect(asked).toEqual([]);
+});
+
+test('each member writes what they may, and a visit gets no more than its state allows', async () => {
+  const changes = { ...priced(99), length: '50', visitNote: 'Side gate', date: day(3), frequency: 'Weekly' };
+  const written = async (
+    fields: Partial<Row<'jobs'>>,
+    more: Partial<JobEdit> = {},
+    context: Context = {},
+  ) => {
+    const job = await book(fields);
+    expect(await save(job, { ...changes, ...more }, context)).toBe('saved');
+    const row = await phone.read(job.id);
+    return Object.fromEntries(
+      Object.entries(row).filter(([name, value]) => name !== 'updated_at' && value !== job[name as 'id']),
+    );
+  };
+  expect(await written({ status: 'completed' })).toEqual({ notes: 'Side gate' });
+  expect(await written({ payment_status: 'paid' })).toEqual({ notes: 'Side gate' });
+
+  const quote = anInvoice({ type: 'quote' });
+  await backend.insert('invoices', [quote]);
+  expect(await written({ quote_visit_id: quote.id, price: 0 }, { frequency: null })).toEqual({
+    notes: 'Side gate',
+    duration_minutes: 50,
+    scheduled_date: day(3),
+    sort_order: expect.any(Number),
+  });
+
+  await phone.signIn('crew');
+  const reason = { reason: ' Long grass ' };
+  expect(await written({ assigned_to: crew.id }, reason, { isBusinessSide: false })).toEqual({
+    notes: 'Side gate',
+    duration_minutes: 50,
+    edit_reason: 'Long grass',
+    edited_by: crew.id,
+    edited_at: expect.any(String),
+  });
+});
+
+test('work for nothing is asked about once, and then left or saved', async () => {
+  const job = await book();
+  answers = [false, true];
+  expect(await save(job, priced(0))).toBe('left');
+  expect(await phone.read(job.id)).toEqual(job);
+  expect(await save(job, priced(0))).toBe('saved');
+  expect(await phone.read(job.id)).toMatchObject({ price: 0 });
+  expect(asked).toEqual(['No price set', 'No price set']);
+});
+
+test('a new price is for this visit alone or for all to come, a note only for its visit', async () => {
+  const extra_items = [{ description: 'Edges', price: 10 }];
+  const job = await book({ ...weekly, extra_items, recurring_items: null });
+  expect(await save(job, { visitNote: 'Dogs out' })).toBe('saved');
+  expect(asked).toEqual([]);
+
+  answers = [false, true];
+  await save(job, priced(70));
+  expect((await series(job)).slice(0, 3)).toEqual([...at(70, 0), ...at(60, 7, 14)]);
+  await save(job, priced(80));
+  expect((await series(job)).slice(0, 3)).toEqual(at(80, 0, 7, 14));
+  expect(asked).toEqual([forFuture, forFuture]);
+});
+
+test('an extra of every 2nd visit costs on those alone', async () => {
+  const job = await book({ ...weekly, visit_number: 1 });
+  const hedge = {
+    id: 'hedge',
+    description: 'Hedge',
+    rate: 25,
+    amount: 25,
+    duration_min: 20,
+    every_n_visits: 2,
+  };
+  answers = [true];
+  expect(await save(job, { lines: [...priced(60).lines, hedge] })).toBe('saved');
+  expect((await series(job)).map(([, price]) => price).slice(0, 4)).toEqual([85, 60, 85, 60]);
+
+  // Its length on this visit holds the extra's: nothing has changed.
+  expect(await save(await phone.read(job.id), { visitNote: 'Dogs out' })).toBe('saved');
+  expect(asked).toEqual([forFuture]);
+});
+
+test('extras that the screen did not know of stay', async () => {
+  const extra_items = [{ description: 'Edges', price: 10 }];
+  const { id } = await book({ extra_items });
+  const job = formatJobFromDB(await phone.read(id));
+  await save(job, { visitNote: 'Dogs out' });
+  expect(await phone.read(id)).toMatchObject({ notes: 'Dogs out', price: 60, extra_items });
+});
+
+test('a new day is for one visit or for the series, which then takes the other changes over', async () => {
+  const job = await book(weekly);
+  const change = { ...priced(75), date: day(2) };
+  answers = [null, allFollowing];
+  expect(await save(job, change)).toBe('left');
+  expect(await phone.read(job.id)).toEqual(job);
+  expect(await save(job, change)).toBe('saved');
+  expect((await series(job)).slice(0, 3)).toEqual(at(75, 2, 9, 16));
+  expect(asked).toEqual([forWhich, forWhich]);
+
+  const other = await book(weekly);
+  answers = [thisOne, false];
+  expect(await save(other, change)).toBe('saved');
+  expect((await series(other)).slice(0, 3)).toEqual([...at(75, 2), ...at(60, 7, 14)]);
+  expect(asked.slice(2)).toEqual([forWhich, forFuture]);
+});
+
+test('a fixed time goes to the whole series, and is taken off again', async () => {
+  const job = await book(weekly);
+  const times = async () => {
+    const visits = await visitsOf(backend.regions.AU.db, job.client_id);
+    return new Set(visits.map((visit) => visit.fixed_start_time?.slice(0, 5)));
+  };
+  answers = [allFollowing, allFollowing];
+  await save(job, { isTimeFixed: true, fixedTime: '6:05' });
+  expect(await times()).toEqual(new Set(['06:05']));
+  await save(await phone.read(job.id), { isTimeFixed: false });
+  expect(await times()).toEqual(new Set([undefined]));
+});
+
+test('a new day and rhythm are saved together, and only with a network', async () => {
+  const job = await book(weekly);
+  const change = { date: day(1), frequency: 'Fortnightly' };
+  const state = vi.spyOn(network, 'read').mockResolvedValue({ isConnected: false, type: 'none' } as never);
+  expect(await save(job, change)).toEqual({ banner: expect.stringMatching('together needs a connection') });
+  state.mockRestore();
+  expect(await save(job, change)).toBe('saved');
+  expect((await series(job)).slice(0, 3)).toEqual(at(60, 1, 15, 29));
+  expect(backend.faults.requests({ path: /sweep_recurrence/ })).toEqual([]);
+  expect(asked).toEqual([]);
+});
+
+test('without a network a new rhythm waits, and the series follows later', async () => {
+  const job = await book(weekly);
+  const offline = goOffline();
+  expect(await save(job, { frequency: 'Fortnightly' })).toBe('saved');
+  expect(phone.toasts).toEqual(['Saved offline — later visits will move too when signal returns.']);
+  offline.release();
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
+  expect((await series(job)).slice(0, 3)).toEqual(at(60, 0, 14, 28));
+});
+
+test('a visit that was moved without a network comes last on its new day', async () => {
+  const places = [1, 2, 3, 4, 5, 6];
+  await backend.insert(
+    'jobs',
+    places.map((sort_order) => aJob({ scheduled_date: day(40), sort_order })),
+  );
+  const job = await book({ sort_order: 1 });
+  const offline = goOffline();
+  expect(await save(job, { date: day(40) })).toBe('saved');
+  offline.release();
+  await syncOfflineActions();
+  const { scheduled_date, sort_order } = await phone.read(job.id);
+  expect(scheduled_date).toBe(day(40));
+  expect(sort_order).toBeGreaterThan(6);
+});
+
+test.each([true, false])(
+  'all that was changed of a billed visit is saved with its new day',
+  async (isOnline) => {
+    const invoice = anInvoice();
+    await backend.insert('invoices', [invoice]);
+    const job = await book({ invoice_id: invoice.id, payment_status: 'invoiced' });
+    const offline = isOnline ? undefined : goOffline();
+    expect(await save(job, { date: day(5), visitNote: 'Side gate', length: '90' })).toBe('saved');
+    offline?.release();
+    await syncOfflineActions();
+    expect(await phone.read(job.id)).toMatchObject({
+      scheduled_date: day(5),
+      notes: 'Side gate',
+      duration_minutes: 90,
+    });
+  },
+);
+
+test('who gets a job hears of its new day, and who loses it of the old one', async () => {
+  const client = aClient({ name: 'Ada Fern' });
+  const job = { ...(await book({ assigned_to: crew.id, helper_id: office.id })), clients: client };
+  const offered = { team };
+  expect(await save(job, { date: day(4), assignedTo: office.id }, offered)).toBe('saved');
+  expect(await phone.read(job.id)).toMatchObject({ assigned_to: office.id, helper_id: null });
+  const told = notify.mock.calls.map(([id, { fallbackTitle, fallbackBody }]) => [
+    id,
+    fallbackTitle,
+    fallbackBody,
+  ]);
+  expect(told.slice(-2)).toEqual([
+    [office.id, 'New job added', `Ada Fern — Lawn mowing on ${day(4)}`],
+    [crew.id, 'Job removed from your run', `Ada Fern — Lawn mowing on ${day(0)}`],
+  ]);
+});
+
+test('a visit that is out of reach is not called saved', async () => {
+  const job = await book();
+  setCachedBusinessId(people.stranger.id);
+  expect(await save(job, { visitNote: 'Dogs out' })).toEqual({ banner: changedElsewhere });
+});
+
+test('after a session was renewed only what had failed is done again', async () => {
+  const job = await book(weekly);
+  answers = [true, true];
+  const expired = { status: 401, body: { code: 'PGRST301', message: 'JWT expired' } };
+  backend.faults.next({ path: /sweep_recurrence/ }, expired);
+  expect(await save(job, priced(75))).toBe('saved');
+  expect(asked).toEqual([forFuture]);
+  expect(backend.faults.requests({ path: '/rest/v1/jobs', method: 'PATCH' })).toHaveLength(1);
+  expect((await series(job)).slice(0, 2)).toEqual(at(75, 0, 7));
+});
+
+test("the client's note is saved first, and when that fails nothing is", async () => {
+  const job = await book();
+  const change = { clientNote: ' Gate 4411 ', visitNote: 'Dogs out' };
+  backend.faults.next(
+    { path: '/rest/v1/clients' },
+    { status: 400, body: { code: 'P0001', message: 'oops' } },
+  );
+  expect(await save(job, change, { savedClientNote: '' })).toEqual({
+    banner: expect.stringMatching('so nothing was saved'),
+  });
+  expect(await phone.read(job.id)).toEqual(job);
+  expect(await save(job, change, { savedClientNote: '' })).toBe('saved');
+  expect(onClientNoteSaved).toHaveBeenCalledExactlyOnceWith('Gate 4411');
+});
+
+test("a job goes to another of the client's places, and back to the main one", async () => {
+  const job = await book();
+  const place = {
+    client_id: job.client_id!,
+    user_id: owner.id,
+    address_text: '12 Shore Rd',
+    lat: -26,
+    lng: 153,
+  };
+  await backend.insert('client_properties', [place]);
+  const main = { address_text: '1 Main St', lat: -27, lng: 152 };
+  const further = await fetchClientProperties(job.client_id!);
+  const propertyId = further[0]!.id;
+  const moved = async (from: EditedJob, to: string | null) => {
+    await save(from, { propertyId: to }, { places: { main, further } });
+    const { property_id, location_address, lat, lng } = await phone.read(job.id);
+    return { property_id, location_address, lat, lng };
+  };
+  expect(await moved(job, propertyId)).toEqual({
+    property_id: propertyId,
+    location_address: '12 Shore Rd',
+    lat: -26,
+    lng: 153,
+  });
+  expect(await moved(await phone.read(job.id), null)).toEqual({
+    property_id: null,
+    location_address: '1 Main St',
+    lat: null,
+    lng: null,
+  });
+});

@@ -1,0 +1,127 @@
+import { resolveBusinessTz } from '@/app/businessDay';
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { requiredJobLength } from '@/booking/rules/lengths';
+import { saveClientNotes } from '@/clients/saving/notes';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { isNetReachable } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { sumLines } from '@/invoicing/lines/lineItems';
+import { network } from '@/platform/network';
+import {
+  type ManualTimeError,
+  storedManualJobTime,
+  validateManualJobTime,
+} from '@/scheduling/locks/manualTime';
+import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { promptRecurringDateScope } from '../series/reanchor';
+import { clientIdOf, type Editing, frequencyOf, locksOf } from './edit';
+import { renewSeries, tellCrew } from './followUp';
+import { type Changes, changesIn, isOpenToOffice, visitUpdate } from './visitUpdate';
+import { lastPlaceOn, type Problems, Refusal, type Save, writeVisit } from './writeVisit';
+
+interface Steps {
+  /** The user has been asked all that comes before the first write. */
+  onWriting: () => void;
+  onClientNoteSaved: (note: string) => void;
+}
+
+/** Saves what the user has changed of a job. "left": the user turned back at a question, and nothing is written. */
+export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' | 'left' | Problems> {
+  const changes = changesIn(editing);
+  try {
+    await check(editing, changes);
+    const scope = await ask(editing, changes);
+    if (!scope) return 'left';
+    steps.onWriting();
+    const businessId = getCachedBusinessId();
+    if (!businessId) throw new Error('No user');
+    const isForAll = scope === 'all_following';
+    const isSeasonMove = changes.date && isForAll && !!(await billingSeasonForJob(editing.job));
+    await saveClientNote(editing, steps);
+
+    const update = visitUpdate(editing, changes, isForAll);
+    const day = editing.edit.date;
+    if (day && (changes.date || changes.assignee)) update.sort_order = await lastPlaceOn(day, businessId);
+    const save: Save = { editing, changes, update, isForAll, isSeasonMove, businessId };
+    if ((await writeVisit(save)) === 'saved') {
+      await renewSeries(save);
+      tellCrew(save);
+    }
+  } catch (failure) {
+    if (failure instanceof Refusal) return failure.problems;
+    return { banner: humanizeDbError(failure, t('jobCard.couldNotSaveJob')) };
+  }
+  logger.logEvent('job_edited', { jobId: editing.job.id });
+  return 'saved';
+}
+
+const TIME_ERRORS: Record<ManualTimeError, string> = {
+  invalid: 'quickAdd.manualTimeInvalid',
+  date: 'quickAdd.manualTimeMissingDate',
+  zone: 'quickAdd.manualTimeUnknownZone',
+  gap: 'quickAdd.manualTimeDstGap',
+  ambiguous: 'quickAdd.manualTimeDstAmbiguous',
+};
+
+async function check(editing: Editing, changes: Changes): Promise<void> {
+  const { job, edit, isBusinessSide } = editing;
+  if (!locksOf(job).isLocked && requiredJobLength(edit.length) === null) {
+    throw new Refusal(t('phase4.lengthRequired'));
+  }
+  if (!isBusinessSide && !edit.reason.trim()) throw new Refusal({ reason: t('jobCard.editReasonRequired') });
+  if (isOpenToOffice(editing) && edit.isTimeFixed) {
+    if (!storedManualJobTime(edit.fixedTime.trim())) {
+      throw new Refusal({ fixedTime: t('jobCard.invalidFixedTime') });
+    }
+    // On another day the clocks may change.
+    if (changes.fixedTime || changes.date) {
+      const { error } = validateManualJobTime(edit.fixedTime, edit.date, resolveBusinessTz());
+      if (error) throw new Refusal({ fixedTime: t(TIME_ERRORS[error]) });
+    }
+  }
+  if (job.seasonal_plan_id && changes.frequency && (await billingSeasonForJob(job))) {
+    throw new Refusal(t('seasonals.editCadenceInSeason'));
+  }
+}
+
+/** Answers which visits the new day or time is for, or null when the user turned back. */
+async function ask(
+  { job, edit, isBusinessSide }: Editing,
+  changes: Changes,
+): Promise<'this_one' | 'all_following' | null> {
+  if (isBusinessSide && !locksOf(job).isPricingLocked && sumLines(edit.lines) === 0) {
+    const symbol = getCurrencySymbol(getCachedCountry());
+    const isFree = await confirmDialog({
+      title: t('quickAdd.noPrice'),
+      message: t('quickAdd.zeroPriceConfirm', { symbol }),
+      confirmText: t('quickAdd.zeroPriceYes', { symbol }),
+      cancelText: t('quickAdd.goBack'),
+    });
+    if (!isFree) return null;
+  }
+  if (changes.date && changes.frequency && !isNetReachable(await network.read())) {
+    throw new Refusal(t('phase3.changeDateAndRepeatOnline'));
+  }
+  const isSeasonal = !!job.seasonal_plan_id;
+  const movesSeries = changes.date || (changes.fixedTime && !isSeasonal);
+  if (!frequencyOf(job) || changes.frequency || !movesSeries) return 'this_one';
+  const scope = await promptRecurringDateScope({ seasonal: isSeasonal });
+  return scope === 'cancel' ? null : scope;
+}
+
+async function saveClientNote({ job, edit, isBusinessSide, savedClientNote }: Editing, steps: Steps) {
+  const clientId = clientIdOf(job);
+  const note = edit.clientNote?.trim() ?? '';
+  if (!isBusinessSide || !clientId || savedClientNote === null || note === savedClientNote.trim()) return;
+  try {
+    await saveClientNotes(clientId, note);
+  } catch (failure) {
+    const usual = t('jobCard.everyVisitSaveFailed');
+    const words = humanizeDbError(failure, usual);
+    throw new Refusal(words === (failure as Error).message ? usual : words);
+  }
+  steps.onClientNoteSaved(note);
+}

@@ -1,0 +1,180 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { updateJobOffline } from '@/core/offline/writers';
+import { isAuthError, withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
+import { normalizeFrequency } from '../frequencies';
+import { isMoneyCommitted } from '../job';
+import { moveJob } from '../series/moveJob';
+import type { ReanchorIntent } from '../types';
+import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
+import { clientIdOf, type Editing, toJob } from './edit';
+import type { Changes, JobUpdate } from './visitUpdate';
+
+// Each request has a second try of its own with a refreshed session, so that none is made again that has
+// gone through.
+
+/** What keeps an edit from being saved, by the place where the form says it. */
+export interface Problems {
+  banner?: string;
+  fixedTime?: string;
+  reason?: string;
+}
+
+/** A reason of our own, in words: these may look like those for a missing network. */
+export class Refusal extends Error {
+  readonly problems: Problems;
+
+  constructor(problems: Problems | string) {
+    super('The edit was refused');
+    this.problems = typeof problems === 'string' ? { banner: problems } : problems;
+  }
+}
+
+export interface Save {
+  editing: Editing;
+  changes: Changes;
+  update: JobUpdate;
+  /** For all visits that follow too. */
+  isForAll: boolean;
+  /** Of a season that bills: the server moves the later visits along, or none. */
+  isSeasonMove: boolean;
+  businessId: string;
+}
+
+/** "queued": kept on the phone until there is a network. */
+type Written = 'saved' | 'queued';
+
+export async function writeVisit(save: Save): Promise<Written> {
+  const { date, frequency } = save.changes;
+  if (date && frequency) return moveInNewRhythm(save);
+  if (date) return move(save);
+  return writeOrKeep(save, save.update, save.editing.job.updated_at);
+}
+
+async function moveInNewRhythm({ editing: { job, edit }, update }: Save): Promise<Written> {
+  const answer = await withAuthRetry(() =>
+    changeJobDateAndFrequency({
+      jobId: job.id,
+      expectedUpdatedAt: job.updated_at,
+      newDate: edit.date,
+      frequency: normalizeFrequency(edit.frequency),
+      updates: update,
+    }),
+  );
+  if (!answer.ok) throw new Refusal(dateAndFrequencyRefusal(answer.reason));
+  return 'saved';
+}
+
+async function move(save: Save): Promise<Written> {
+  const { editing, update, isForAll, isSeasonMove, businessId } = save;
+  const { job, edit } = editing;
+  const scope = isForAll ? 'all_following' : 'this_one';
+  let moved;
+  try {
+    moved = await withAuthRetry(() =>
+      moveJob({ job: toJob(job), toDate: edit.date, updates: update, scope, businessId }),
+    );
+  } catch (failure) {
+    if (isSeasonMove) throw failure;
+    return keep(failure, save, update, job.updated_at);
+  }
+  if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
+  if (isForAll && !moved.seriesReanchored && !moved.seriesQueued) toast(t('quickAdd.futureVisitsUnchanged'));
+
+  const isBilled = !!job.invoice_id || isMoneyCommitted(job.payment_status);
+  // A move takes nothing but the day and times of a billed visit along.
+  const { scheduled_date: _day, sort_order: _place, ...others } = update;
+  if (moved.queuedOffline) {
+    if (isBilled) await updateJobOffline(job.id, others, job.updated_at);
+    tellKept(isForAll);
+    return 'queued';
+  }
+  return isBilled ? writeOrKeep(save, others, await readVersion(job.id)) : 'saved';
+}
+
+const readVersion = async (jobId: string): Promise<string> => {
+  const read = () => dataOf(getClient().from('jobs').select('updated_at').eq('id', jobId).single());
+  return (await withAuthRetry(read)).updated_at;
+};
+
+/** `version` is that of the visit which the columns change. */
+async function writeOrKeep(save: Save, columns: JobUpdate, version?: string | null): Promise<Written> {
+  try {
+    await writeColumns(save, columns);
+    return 'saved';
+  } catch (failure) {
+    return keep(failure, save, columns, version);
+  }
+}
+
+export async function writeColumns({ editing, businessId }: Save, columns: JobUpdate): Promise<void> {
+  const written = await withAuthRetry(() =>
+    dataOf(
+      getClient()
+        .from('jobs')
+        .update(columns)
+        .eq('id', editing.job.id)
+        .eq('user_id', businessId)
+        .select('id'),
+    ),
+  );
+  if (!written.length) throw new Refusal(t('phase3.bookingChanged'));
+}
+
+/** Keeps what couldn't be sent for later, unless it failed for another reason. */
+async function keep(failure: unknown, save: Save, columns: JobUpdate, version?: string | null) {
+  const isUnsent = isOfflineFailure(failure) || isAuthError(failure);
+  if (failure instanceof Refusal || !isUnsent) throw failure;
+  const series = save.changes.frequency || save.isForAll ? seriesIntent(save) : undefined;
+  await updateJobOffline(save.editing.job.id, columns, version, series);
+  tellKept(!!series);
+  return 'queued' as const;
+}
+
+const tellKept = (hasSeries: boolean): void =>
+  toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
+
+/** How the later visits follow this one. */
+export function seriesIntent({ editing, changes, update, businessId }: Save): ReanchorIntent {
+  const { job, edit } = editing;
+  const newDate = edit.date || job.scheduled_date || '';
+  return {
+    businessId,
+    jobId: job.id,
+    clientId: clientIdOf(job) ?? '',
+    serviceType: update.service_type || edit.serviceName || job.service_type || '',
+    price: update.price ?? job.price ?? 0,
+    durationMinutes: update.duration_minutes ?? job.duration_minutes ?? 0,
+    frequency: edit.frequency,
+    newDate,
+    originalDate: job.scheduled_date || newDate,
+    inheritTemplate: !changes.template,
+    expectedFixedStartTime: update.fixed_start_time ?? null,
+  };
+}
+
+/** The `sort_order` after all others of a day. */
+export async function lastPlaceOn(day: string, businessId: string): Promise<number> {
+  const readLast = () =>
+    dataOf(
+      getClient()
+        .from('jobs')
+        .select('sort_order')
+        .eq('user_id', businessId)
+        .eq('scheduled_date', day)
+        .eq('archived', false)
+        .neq('status', 'washed_out')
+        .order('sort_order', { ascending: false, nullsFirst: false })
+        .limit(1),
+    );
+  try {
+    const [last] = await withAuthRetry(readLast);
+    return (last?.sort_order ?? 0) + 1;
+  } catch (failure) {
+    if (!(failure instanceof DataError)) throw failure;
+    return UNCHECKED_APPEND_SORT_ORDER;
+  }
+}
