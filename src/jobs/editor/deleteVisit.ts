@@ -1,0 +1,62 @@
+import { toastError } from '@/app/ui/dialogs/service';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import {
+  alertPlanAnchor,
+  anchorsActivePlan,
+  billingSeasonForJob,
+  clientFirstName,
+  resolveSeasonalVisitDelete,
+  skipSeasonalVisitOnline,
+} from '@/seasonal/billingSeason';
+import { confirmJobDelete, deleteJobSoft, leftBehind } from '../series/deleteJob';
+import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
+
+const KEEPS_VISIT = ['paid', 'prepaid', 'processing', 'invoiced'];
+
+/**
+ * Deletes a job, or what its season allows in place of that, after asking. Answers whether it is gone from the
+ * run; the user has been told all there is to tell.
+ */
+export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promise<boolean> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) {
+    toastError(t('common.notAuthenticated'));
+    return false;
+  }
+  const planId = await billingSeasonForJob(job);
+  if (planId) {
+    const outcome = await resolveSeasonalVisitDelete({
+      planId,
+      clientFirstName: clientFirstName(clientNameOf(job)),
+      canSkip:
+        job.status === 'pending' && !job.invoice_id && !KEEPS_VISIT.includes(job.payment_status || 'unpaid'),
+      skip: () => skipSeasonalVisitOnline(job.id, businessId),
+    });
+    return outcome === 'skipped' || outcome === 'ended';
+  }
+  if (await anchorsActivePlan(job.id)) {
+    alertPlanAnchor();
+    return false;
+  }
+  const isPending = job.status === 'pending';
+  const recurring = isPending && !!frequencyOf(job) && !!clientIdOf(job) && !!job.scheduled_date;
+  const scope = await confirmJobDelete({ recurring });
+  if (scope === 'cancel') return false;
+
+  onDeleting();
+  try {
+    const result = await deleteJobSoft({ jobId: job.id, sweepFuture: scope === 'all_future' });
+    if (result.blockedByPayment) {
+      toastError(t('jobCard.paidJobBlocked'));
+      return false;
+    }
+    const left = leftBehind(result);
+    if (left) toastError(left.message);
+    return true;
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('alerts.couldNotDeleteJob')));
+    return false;
+  }
+}
