@@ -1,0 +1,194 @@
+import { act, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
+import type { Row } from '../../../local/rows.ts';
+import { day } from '../../../supabase/tests/visits.ts';
+import { signInApp } from '../../../tests/support/app.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { formatJobFromDB } from '../job';
+import type { EditedJob } from './edit';
+import { EditJobModal } from './EditJobModal';
+
+// Behind most steps are several requests, one after another.
+configure({ asyncUtilTimeout: 4000 });
+const backend = freshBackend();
+const calls = { onClose: vi.fn(), onUpdate: vi.fn(), onReschedule: vi.fn(), onNavigateToDate: vi.fn() };
+
+async function signIn(who: PersonName) {
+  await signInApp(backend, who);
+  setCachedUserId(people[who].id);
+  setCachedBusinessId(people.owner.id);
+  setCachedRole(people[who].role);
+}
+
+beforeEach(async () => {
+  backend.faults.reset();
+  vi.clearAllMocks();
+  __registerDialogHost(async () => true);
+  __registerToastHost(() => {});
+  await signIn('owner');
+});
+
+async function book(fields: Partial<Row<'jobs'>> = {}) {
+  const client = aClient({ notes: 'Gate 4411' });
+  const job = aJob({ client_id: client.id, scheduled_date: day(0), ...fields });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [job]);
+  return { ...job, clients: client };
+}
+
+const read = async ({ id }: EditedJob): Promise<Row<'jobs'>> =>
+  (await backend.regions.AU.db.query('select row_to_json(j) as job from jobs j where id = $1', [id])).rows[0]
+    .job;
+
+const editor = (job: EditedJob | null, visible = true) => (
+  <EditJobModal visible={visible} job={job} {...calls} />
+);
+const open = (job: EditedJob) => act(async () => render(editor(job)));
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const press = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
+const showAll = () => press('Date, repeat, photos and more');
+const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
+const headings = () => screen.getAllByRole('heading').map(({ textContent }) => textContent);
+
+test('an open job shows its work first, at each opening anew', async () => {
+  const job = await book();
+  const { rerender } = await open(job);
+  type(screen.getByLabelText('THIS VISIT'), 'Dogs out');
+  await showAll();
+  expect(screen.getByLabelText('THIS VISIT')).toHaveProperty('value', 'Dogs out');
+  button('SAVE CHANGES');
+
+  await act(async () => rerender(editor(job, false)));
+  await act(async () => rerender(editor(job)));
+  expect(screen.queryByRole('button', { name: 'SAVE CHANGES' })).toBeNull();
+  expect(screen.getByLabelText('THIS VISIT')).toHaveProperty('value', '');
+});
+
+const quote = anInvoice({ type: 'quote' });
+const whole = 'SCHEDULED, ASSIGNED TO, Service & price, DURATION (MINS), REPEATS, NOTES, PHOTOS';
+test.each<[string, PersonName, Partial<Row<'jobs'>>, string, string[]]>([
+  ['an open job', 'owner', {}, whole, ['Reschedule', 'Delete Job']],
+  ['a done job', 'office', { status: 'completed' }, whole.replace('REPEATS, ', ''), ['Delete Job']],
+  ['a paid job', 'owner', { payment_status: 'paid' }, whole.replace('REPEATS, ', ''), []],
+  [
+    'a visit for a quote',
+    'owner',
+    { quote_visit_id: quote.id, price: 0 },
+    whole.replace('REPEATS, ', ''),
+    ['Reschedule', 'Delete Job'],
+  ],
+  [
+    'a job for crew',
+    'crew',
+    {},
+    'SCHEDULED, Service & price, DURATION (MINS), NOTES, PHOTOS, REASON FOR EDIT *',
+    [],
+  ],
+])('%s offers what can be changed of it', async (_case, who, fields, sections, actions) => {
+  if (fields.quote_visit_id) await backend.insert('invoices', [quote]);
+  const job = await book(fields);
+  await signIn(who);
+  await open(job);
+  if (screen.queryByRole('button', { name: 'SAVE CHANGES' }) === null) await showAll();
+  if (who !== 'crew') await screen.findByRole('heading', { name: 'ASSIGNED TO' });
+  expect(headings().slice(2).join(', ')).toBe(sections);
+  const shown = ['Reschedule', 'Delete Job'].filter((name) => screen.queryByRole('button', { name }));
+  expect(shown).toEqual(actions);
+});
+
+test('what the screen did not know of the job is looked up', async () => {
+  const extra_items = [{ description: 'Edges', price: 10 }];
+  const row = await book({ extra_items });
+  await open(formatJobFromDB(row));
+  await waitFor(() =>
+    expect(screen.getAllByLabelText('Description').map((field) => (field as HTMLInputElement).value)).toEqual(
+      ['Lawn mowing', 'Edges'],
+    ),
+  );
+});
+
+test('two taps save once, and the caller hears of it before the editor closes', async () => {
+  const job = await book();
+  await open(job);
+  await showAll();
+  await screen.findByLabelText('EVERY VISIT');
+  type(screen.getByLabelText('DURATION (MINS)'), '');
+  await press('SAVE CHANGES');
+  expect(screen.getAllByText('Enter how many minutes this job takes.')).toHaveLength(2);
+
+  type(screen.getByLabelText('DURATION (MINS)'), '50');
+  type(screen.getByLabelText('EVERY VISIT'), 'Gate 1234');
+  fireEvent.click(button('SAVE CHANGES'));
+  fireEvent.click(button('SAVE CHANGES'));
+  await waitFor(() => expect(calls.onClose).toHaveBeenCalledOnce());
+  expect(calls.onUpdate).toHaveBeenCalledBefore(calls.onClose);
+  expect(await read(job)).toMatchObject({ duration_minutes: 50 });
+  expect(backend.faults.requests({ path: '/rest/v1/jobs', method: 'PATCH' })).toHaveLength(1);
+  expect(backend.faults.requests({ path: '/rest/v1/clients', method: 'PATCH' })).toHaveLength(1);
+});
+
+test('a save that ends after the user has left closes nothing else', async () => {
+  const job = await book();
+  const other = await book();
+  const { rerender } = await open(job);
+  await showAll();
+  const held = backend.faults.next({ path: '/rest/v1/jobs', method: 'PATCH' }, 'stall');
+  await press('SAVE CHANGES');
+  await act(async () => rerender(editor(other)));
+  held.release();
+  await waitFor(() => expect(calls.onUpdate).toHaveBeenCalledOnce());
+  expect(calls.onClose).not.toHaveBeenCalled();
+});
+
+test('crew get from the date to the run of its day', async () => {
+  const job = await book();
+  await signIn('crew');
+  await open(job);
+  await press(/^\w+day/);
+  expect(calls.onClose).toHaveBeenCalledOnce();
+  expect(calls.onNavigateToDate).not.toHaveBeenCalled();
+  await waitFor(() => expect(calls.onNavigateToDate).toHaveBeenCalledExactlyOnceWith(day(0)));
+});
+
+test('a new service goes to the price list and onto the job', async () => {
+  const job = await book();
+  await open(job);
+  await showAll();
+  await press('Add Service');
+  const sheet = within(screen.getByRole('dialog', { name: 'Add Service' }));
+  type(sheet.getByLabelText('Name'), 'Hedging');
+  type(sheet.getByLabelText('Price'), '80');
+  type(sheet.getByLabelText('Duration'), '45');
+  fireEvent.click(sheet.getByRole('switch'));
+  fireEvent.click(sheet.getByRole('button', { name: 'Save' }));
+  const line = within(await screen.findByRole('group', { name: 'Hedging' }));
+  expect(line.getByLabelText('Price')).toHaveProperty('value', '80');
+  const { rows } = await backend.regions.AU.db.query(
+    `select * from user_services where service_name = 'Hedging'`,
+  );
+  expect(rows).toMatchObject([{ duration_minutes: 45, is_one_off: true, default_frequency: null }]);
+});
+
+test('photos are shown to the client, hidden and deleted', async () => {
+  const job = await book();
+  const photo = { job_id: job.id, business_id: people.owner.id, uploaded_by: people.owner.id };
+  await backend.insert('job_photos', [
+    { ...photo, storage_path: `${people.owner.id}/a.jpg` },
+    { ...photo, storage_path: `${people.owner.id}/b.jpg` },
+  ]);
+  backend.faults.next({ path: '/rest/v1/job_photos' }, { status: 400 });
+  await open(job);
+  await showAll();
+  fireEvent.click(await screen.findByText("Photos didn't load — tap to retry"));
+  await screen.findByText("None showing on the client's invoice");
+  const first = within(screen.getByRole('group', { name: '1 / 2' }));
+  fireEvent.click(first.getByRole('button', { name: 'Show on invoice' }));
+  await screen.findByText("1 of 2 showing on the client's invoice");
+  fireEvent.click(first.getByRole('button', { name: 'Delete' }));
+  await screen.findByText("None showing on the client's invoice");
+  screen.getByRole('group', { name: '1 / 1' });
+});

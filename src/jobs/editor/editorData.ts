@@ -1,0 +1,51 @@
+import { fetchServices, type UserService } from '@/booking/steps/services';
+import { fetchClientProperties } from '@/clients/properties/properties';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { DataError, dataOf } from '@/core/net';
+import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
+import type { Places } from './edit';
+
+/** Whom a job can be given to; empty for who works alone. */
+export async function loadTeam(): Promise<TeamMember[]> {
+  const businessId = getCachedBusinessId();
+  const team = businessId ? await loadTeamDirectory(businessId, { activeOnly: true }) : [];
+  if (team.length < 2) return [];
+  return [...team].sort((a, b) => a.role.localeCompare(b.role) || nameOf(a).localeCompare(nameOf(b)));
+}
+
+export const nameOf = ({ display_name }: TeamMember): string => display_name ?? '';
+
+/** Fails when the answer doesn't come in time: then the job has to stay where it is. */
+export async function loadPlaces(clientId: string, propertyId?: string | null): Promise<Places> {
+  const readMain = dataOf(
+    getClient().from('clients').select('address_text, lat, lng').eq('id', clientId).maybeSingle(),
+    8000,
+  ).catch((failure) => {
+    if (failure instanceof DataError) return null;
+    throw failure;
+  });
+  const [further, main] = await Promise.all([fetchClientProperties(clientId, propertyId), readMain]);
+  return { further, main };
+}
+
+/** What a screen's record of the job may lack. */
+export const loadMissingColumns = (jobId: string) =>
+  dataOf(getClient().from('jobs').select('helper_id, extra_items').eq('id', jobId).single());
+
+/** With one price for all, unless those billed by units are asked for too. */
+export async function loadPresets(withUnitBilled = false): Promise<ServicePreset[]> {
+  const businessId = getCachedBusinessId();
+  const services = businessId ? await fetchServices(businessId) : [];
+  return services.filter((service) => withUnitBilled || !isUnitBilled(service)).map(toPreset);
+}
+
+const isUnitBilled = ({ is_unit_billing, unit_line_items_template: lines }: UserService): boolean =>
+  !!is_unit_billing || (Array.isArray(lines) && lines.length > 0);
+
+const toPreset = ({ service_name, default_price, duration_minutes }: UserService): ServicePreset => ({
+  name: service_name,
+  price: default_price ?? '',
+  ...(duration_minutes && duration_minutes > 0 && { duration: duration_minutes }),
+});

@@ -1,0 +1,12 @@
+import { StyleSheet, Text } from 'react-native';
+import { boldText, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { clientNameOf, type EditedJob } from '../edit';
+
+export const ClientName = ({ job }: { job: EditedJob }) => (
+  <Text role="heading" style={[styles.name, { color: useTheme().textPrimary }]}>
+    {clientNameOf(job) ?? t('quotes.unknownClient')}
+  </Text>
+);
+
+const styles = StyleSheet.create({ name: boldText(22) });

@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { InlineError } from '@/app/ui/InlineError';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Section } from '@/app/ui/Section';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { CameraCapture } from '../../photos/CameraCapture';
+import { PhotoViewer } from '../../photos/PhotoViewer';
+import { chooseJobPhoto } from '../../photos/pickers';
+import { deleteJobPhoto, togglePhotoSharingDetailed, uploadJobPhoto } from '../../photos/service';
+import type { JobPhoto } from '../../photos/types';
+import { AddPhotoButton } from '../../photos/ui/AddPhotoButton';
+import { usePhotos } from '../../photos/usePhotos';
+import { PhotoThumb } from './PhotoThumb';
+
+interface Props {
+  jobId: string;
+  canDelete: boolean;
+}
+
+export function PhotosSection({ jobId, canDelete }: Props) {
+  const colors = useTheme();
+  const { photos, failed, reload, noteDeleted, noteShared } = usePhotos({ jobId }, null);
+  const [isUploading, setUploading] = useState(false);
+  const [error, setError] = useState('');
+  const [isCameraOpen, setCameraOpen] = useState(false);
+  const [viewer, setViewer] = useState({ isOpen: false, index: 0 });
+  const shared = photos.filter((photo) => photo.shared_with_client).length;
+  const closeCamera = () => setCameraOpen(false);
+
+  const log = (mode: 'in_app_camera' | 'gallery') =>
+    logger.logEvent('handle_take_photo', { source: 'EditJobModal', mode, jobId });
+
+  async function upload(uri: string): Promise<void> {
+    setUploading(true);
+    const photo = await uploadJobPhoto(jobId, uri);
+    setUploading(false);
+    if (photo) reload();
+  }
+
+  async function addFromGallery(): Promise<void> {
+    log('gallery');
+    const uri = await chooseJobPhoto();
+    if (uri) await upload(uri);
+  }
+
+  async function toggleShared(photo: JobPhoto): Promise<void> {
+    setError('');
+    const next = !photo.shared_with_client;
+    const outcome = await togglePhotoSharingDetailed(photo.id, next);
+    if (outcome === 'ok') noteShared(photo, next);
+    else setError(t(outcome === 'photo_limit' ? 'common.dbErrPhotoLimit' : 'alerts.photoSaveFailed'));
+  }
+
+  async function remove(photo: JobPhoto): Promise<void> {
+    const isSure = await confirmDialog({
+      title: t('alerts.deletePhoto'),
+      message: t('alerts.cannotUndo'),
+      confirmText: t('common.delete'),
+      destructive: true,
+    });
+    if (isSure && (await deleteJobPhoto(photo))) noteDeleted(photo);
+  }
+
+  return (
+    <Section title={t('jobCard.photosLabel')}>
+      <View style={styles.row}>
+        <AddPhotoButton
+          icon="camera"
+          label={t('jobCard.camera')}
+          busy={isUploading}
+          disabled={isUploading}
+          onPress={() => setCameraOpen(true)}
+        />
+        <AddPhotoButton
+          icon="images"
+          label={t('jobCard.gallery')}
+          disabled={isUploading}
+          onPress={() => void addFromGallery()}
+        />
+      </View>
+      {photos.length ? (
+        <>
+          <View style={styles.row}>
+            {photos.map((photo, index) => (
+              <PhotoThumb
+                key={photo.id}
+                photo={photo}
+                label={`${index + 1} / ${photos.length}`}
+                onOpen={() => setViewer({ isOpen: true, index })}
+                onToggleShared={() => void toggleShared(photo)}
+                onDelete={canDelete ? () => void remove(photo) : undefined}
+              />
+            ))}
+          </View>
+          <Text style={[styles.text, { color: shared ? successText(colors) : colors.textSecondary }]}>
+            {shared
+              ? t('jobCard.photosShowingCount', { count: shared, total: photos.length })
+              : t('jobCard.photosNoneShowing')}
+          </Text>
+        </>
+      ) : failed ? (
+        <LinkButton icon="refresh" label={t('jobCard.photosFailed')} onPress={reload} />
+      ) : (
+        <Text style={[styles.text, { color: colors.textSecondary }]}>{t('jobCard.noPhotosYet')}</Text>
+      )}
+      <InlineError message={error} />
+
+      <PhotoViewer
+        visible={viewer.isOpen}
+        photos={photos}
+        initialIndex={viewer.index}
+        canDelete={canDelete}
+        onClose={() => setViewer({ ...viewer, isOpen: false })}
+        onDelete={noteDeleted}
+        onToggleShare={noteShared}
+      />
+      <ModalLayer visible={isCameraOpen} animationType="slide" onRequestClose={closeCamera}>
+        <CameraCapture
+          onCapture={(uri) => {
+            log('in_app_camera');
+            closeCamera();
+            void upload(uri);
+          }}
+          onClose={closeCamera}
+        />
+      </ModalLayer>
+    </Section>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
+  text: { fontSize: 15, lineHeight: 20 },
+});

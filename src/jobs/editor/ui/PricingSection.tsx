@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Section } from '@/app/ui/Section';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { AddServiceSheet } from '@/booking/steps/AddServiceSheet';
+import { getCachedCountry, isOffice } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { effQty, isQuantifiedLine, type LineItem } from '@/invoicing/lines/lineItems';
+import { LineItemsBuilder } from '@/invoicing/lines/LineItemsBuilder';
+import { resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
+import { cadenceFrequencyOf, visitNumberOf, withLines } from '../edit';
+import type { JobEditor } from '../useJobEditor';
+import { templateOf } from '../visitUpdate';
+
+export function PricingSection({ editor }: { editor: JobEditor }) {
+  const { edit, change, isBusinessSide, isPricingLocked } = editor;
+  const styles = useThemedStyles(makeStyles);
+  const [isAdding, setAdding] = useState(false);
+  const closeSheet = () => setAdding(false);
+  return (
+    <View style={[styles.group, isPricingLocked && styles.locked]}>
+      <Section
+        title={t('quickAdd.servicePricing')}
+        aside={
+          isOffice() ? null : (
+            <LinkButton
+              icon="add"
+              label={t('onboarding.addService')}
+              disabled={isPricingLocked}
+              onPress={() => setAdding(true)}
+            />
+          )
+        }
+      >
+        {isBusinessSide && !isPricingLocked ? (
+          <>
+            <LineItemsBuilder
+              lines={edit.lines}
+              onChange={(lines) => change(withLines(lines))}
+              presets={editor.presets}
+              cadenceFrequency={edit.lines.some(isQuantifiedLine) ? null : cadenceFrequencyOf(editor)}
+              onPrimaryServicePicked={({ duration }) => editor.takeServiceLength(duration)}
+            />
+            <VisitPrice editor={editor} />
+          </>
+        ) : (
+          edit.lines.map((line) => <Line key={line.id} line={line} />)
+        )}
+      </Section>
+      <AddServiceSheet
+        visible={isAdding}
+        title={t('onboarding.addService')}
+        name={edit.serviceName}
+        nameMissing={t('jobCard.serviceNameRequired')}
+        onSave={async (service) => {
+          if (await editor.addNewService(service)) closeSheet();
+        }}
+        onClose={closeSheet}
+      />
+    </View>
+  );
+}
+
+const money = (amount: number): string => getCurrencySymbol(getCachedCountry()) + amount.toFixed(2);
+
+function Line({ line }: { line: LineItem }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.line}>
+      <Text style={styles.work}>
+        {line.description}
+        {isQuantifiedLine(line) ? `  ×${effQty(line)}` : ''}
+      </Text>
+      <Text style={styles.amount}>{money(line.amount)}</Text>
+    </View>
+  );
+}
+
+/** What this visit costs, when some extras come on other visits alone. */
+function VisitPrice({ editor }: { editor: JobEditor }) {
+  const styles = useThemedStyles(makeStyles);
+  const template = templateOf(editor);
+  if (!template) return null;
+  const { price } = resolveTemplateAt(template, visitNumberOf(editor.job));
+  return (
+    <View style={styles.line}>
+      <Icon name="repeat" size={20} color={styles.hint.color} />
+      <Text style={styles.hint}>{t('jobCard.cadenceVisitBills', { amount: money(price) })}</Text>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    // Above what follows, for the lists of services.
+    group: { zIndex: 1 },
+    locked: { opacity: 0.5 },
+    line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xs },
+    work: { flex: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
+    amount: { ...boldText(16), color: colors.textPrimary },
+    hint: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+  });

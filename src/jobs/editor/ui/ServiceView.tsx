@@ -1,0 +1,57 @@
+import { StyleSheet, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Spacing } from '@/app/ui/theme';
+import { StepServiceDetails } from '@/booking/steps/StepServiceDetails';
+import { t } from '@/i18n/messages';
+import { cadenceFrequencyOf, withLines } from '../edit';
+import type { JobEditor } from '../useJobEditor';
+import { ClientName } from './ClientName';
+import { NotesSection } from './NotesSection';
+
+interface Props {
+  editor: JobEditor;
+  onShowAll: () => void;
+}
+
+/** What is changed most often: the work, its price and length, and the notes. */
+export function ServiceView({ editor, onShowAll }: Props) {
+  const { job, edit, change, problems } = editor;
+  return (
+    <View style={styles.view}>
+      <InlineError variant="banner" message={problems.banner} />
+      <View style={styles.client}>
+        <ClientName job={job} />
+      </View>
+      <StepServiceDetails
+        serviceName={edit.serviceName}
+        setService={(serviceName) => change({ serviceName })}
+        duration={edit.length}
+        setDuration={(length) => change({ length })}
+        lines={edit.lines}
+        setLines={(lines) => change(withLines(lines))}
+        presets={editor.presets}
+        cadenceFrequency={cadenceFrequencyOf(editor)}
+        onPrimaryServicePicked={(minutes) => editor.takeServiceLength(minutes)}
+        onNext={() => void editor.save()}
+        nextLabel={t('common.save')}
+        hideBack
+        confirmZeroPrice={false}
+        showServiceChips={false}
+        notesSlot={<NotesSection editor={editor} />}
+      >
+        <Button
+          variant="quiet"
+          icon="chevron-forward"
+          label={t('phase4.otherJobChanges')}
+          onPress={onShowAll}
+        />
+      </StepServiceDetails>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  view: { flex: 1 },
+  client: { paddingTop: Spacing.md, paddingHorizontal: Spacing.md },
+});

@@ -1,0 +1,162 @@
+import { useEffect, useRef, useState } from 'react';
+import { toastError } from '@/app/ui/dialogs/service';
+import { useLoad } from '@/app/ui/useLoad';
+import { addService, type NewService } from '@/booking/steps/services';
+import { loadClientNotes } from '@/clients/saving/notes';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId, isAdmin } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { serviceToLine } from '@/invoicing/lines/lineItems';
+import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
+import { deleteVisit } from './deleteVisit';
+import {
+  clientIdOf,
+  type EditedJob,
+  type Editing,
+  editOf,
+  type JobEdit,
+  linesOf,
+  locksOf,
+  visitNumberOf,
+  withServiceLength,
+} from './edit';
+import { loadMissingColumns, loadPlaces, loadPresets, loadTeam } from './editorData';
+import { saveEdit } from './saveEdit';
+import type { Problems } from './writeVisit';
+
+interface Opened {
+  job: EditedJob;
+  onUpdate: () => void;
+  onClose: () => void;
+}
+
+export type JobEditor = ReturnType<typeof useJobEditor>;
+
+/** Holds what the user changes of one job until it is saved. Another job gets an editor of its own. */
+export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
+  const [isBusinessSide] = useState(isAdmin);
+  const [first] = useState(() => editOf(openedJob, isBusinessSide));
+  const [{ job, edit }, setHeld] = useState({ job: openedJob, edit: first });
+  const [savedClientNote, setSavedClientNote] = useState<string | null>(null);
+  const [presets, setPresets] = useState<ServicePreset[]>([]);
+  const [problems, setProblems] = useState<Problems>({});
+  const [isSaving, setSaving] = useState(false);
+  const isBusy = useRef(false);
+  const isOpen = useRef(true);
+  const clientId = clientIdOf(job);
+  const locks = locksOf(job);
+  const canChangeAll = isBusinessSide && !locks.isLocked;
+
+  const change = (fields: Partial<JobEdit> | ((edit: JobEdit) => Partial<JobEdit>)) =>
+    setHeld((held) => {
+      const changed = typeof fields === 'function' ? fields(held.edit) : fields;
+      return { ...held, edit: { ...held.edit, ...changed } };
+    });
+
+  const { data: team = [] } = useLoad(async () => (isBusinessSide ? loadTeam() : []), [isBusinessSide]);
+  const { data: places } = useLoad(
+    async () => (canChangeAll && clientId ? loadPlaces(clientId, openedJob.property_id) : undefined),
+    [canChangeAll, clientId, openedJob.property_id],
+  );
+
+  useEffect(() => {
+    isOpen.current = true;
+    const whileOpen =
+      <Answer>(take: (answer: Answer) => void) =>
+      (answer: Answer) => {
+        if (isOpen.current) take(answer);
+      };
+    // What can't be loaded stays as it is.
+    loadPresets().then(whileOpen(setPresets), () => {});
+    if (clientId) {
+      void loadClientNotes(clientId).then(
+        whileOpen((clientNote) => {
+          setSavedClientNote(clientNote);
+          if (clientNote !== null) change({ clientNote });
+        }),
+      );
+    }
+    if (openedJob.helper_id === undefined || openedJob.extra_items === undefined) {
+      loadMissingColumns(openedJob.id).then(whileOpen(takeMissing), () => {});
+    }
+    return () => void (isOpen.current = false);
+    // eslint-disable-next-line react/exhaustive-deps -- once: each opening has an editor of its own
+  }, []);
+
+  function takeMissing({ helper_id, extra_items }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
+    change(({ isHelperKnown }) => (isHelperKnown ? {} : { helperId: helper_id, isHelperKnown: true }));
+    setHeld((held) => {
+      // Lines that the user has changed by now don't show the extras.
+      if (held.job.extra_items !== undefined || held.edit.lines !== first.lines) return held;
+      const known = { ...held.job, extra_items };
+      return { job: known, edit: { ...held.edit, lines: linesOf(known, isBusinessSide) } };
+    });
+  }
+
+  /** One at a time. It closes the editor when the job has changed. */
+  async function run(task: () => Promise<boolean>): Promise<void> {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    try {
+      if (!(await task())) return;
+      onUpdate();
+      // The user may be in another job's editor by now.
+      if (isOpen.current) onClose();
+    } finally {
+      isBusy.current = false;
+      setSaving(false);
+    }
+  }
+
+  const editing: Editing = { job, edit, isBusinessSide, team, places, savedClientNote };
+
+  const save = () =>
+    run(async () => {
+      setProblems({});
+      const outcome = await saveEdit(editing, {
+        onWriting: () => setSaving(true),
+        onClientNoteSaved: setSavedClientNote,
+      });
+      if (typeof outcome === 'object') {
+        setProblems(outcome);
+        if (!isOpen.current && outcome.banner) toastError(outcome.banner);
+      }
+      return outcome === 'saved';
+    });
+
+  const remove = () => run(() => deleteVisit(job, () => setSaving(true)));
+
+  /** Answers whether it was added. */
+  async function addNewService(service: NewService): Promise<boolean> {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return false;
+    try {
+      await addService(businessId, service);
+    } catch (failure) {
+      toastError(humanizeDbError(failure, t('jobCard.couldNotAddService')));
+      return false;
+    }
+    await loadPresets(true).then(setPresets, () => {});
+    change(({ lines }) => ({ lines: [...lines, serviceToLine(service)] }));
+    return true;
+  }
+
+  return {
+    ...editing,
+    ...locks,
+    canChangeAll,
+    clientId,
+    presets,
+    problems,
+    isSaving,
+    change,
+    clearProblem: (place: keyof Problems) => setProblems((others) => ({ ...others, [place]: undefined })),
+    /** The length of a service that was chosen for the first line. */
+    takeServiceLength(minutes?: number) {
+      if (minutes) change((current) => withServiceLength(current, minutes, visitNumberOf(job)));
+    },
+    save,
+    remove,
+    addNewService,
+  };
+}
