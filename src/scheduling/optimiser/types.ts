@@ -1,0 +1,100 @@
+import type { RouteDirection } from '../route';
+
+/** A job as its day's order is planned. */
+export interface PlanRow {
+  id: string;
+  lat: number | null;
+  lng: number | null;
+  /** Locks the job to that time. */
+  fixed_start_time: string | null;
+  status: string | null;
+  started_at: string | null;
+  completed_at: string | null;
+  duration_minutes: number | null;
+  /** 0: a plan's order is that of its list. */
+  sort_order: number;
+  created_at: string | null;
+}
+
+export type LockPlan =
+  | {
+      ok: true;
+      /** All jobs in their new order */
+      ids: string[];
+      /** The lock behind which most jobs had to go that stood before it, and how many. */
+      spill: { lockId: string; count: number } | null;
+      /** Locks whose time had passed: they come next. */
+      overdue: string[];
+    }
+  | { ok: false; reason: 'lock_too_tight'; lockId: string };
+
+/** A job that may lie on two people's routes. */
+export interface SharedRouteRow extends PlanRow {
+  assigned_to: string | null;
+  helper_id: string | null;
+}
+
+export interface SharedRouteResult {
+  ids: string[];
+  /** How many orders were weighed */
+  evaluations: number;
+  /** The search ended before it had tried everything. */
+  exhausted: boolean;
+  /** The cost of each person's round trip, at first and now */
+  before: number[];
+  after: number[];
+}
+
+/** A lock to tell the user of. */
+export interface LockNote {
+  lockId: string;
+  /** As stored */
+  lockTime: string | null;
+}
+
+export interface LockSpill extends LockNote {
+  /** How many jobs no longer fit before it */
+  count: number;
+}
+
+export type OptimizeFailure =
+  | 'no_user'
+  | 'no_home'
+  | 'fetch_error'
+  | 'no_jobs'
+  | 'road_times_capped'
+  | 'road_times_unavailable'
+  | 'lock_too_tight'
+  | 'helper_lock'
+  | 'shared_lock'
+  | 'locks_changed'
+  | 'rpc_error';
+
+export interface OptimizeRouteResult {
+  ok: boolean;
+  /** A new order was saved. */
+  changed: boolean;
+  reason?: OptimizeFailure;
+  /** The lock that is the reason */
+  lockId?: string;
+  lockTime?: string | null;
+  /** The order follows the times of real roads. */
+  roadTimes?: true;
+  spill?: LockSpill;
+  /** A lock whose time has passed: its job comes next. */
+  overdue?: LockNote;
+  /** The run of this job's helper stays as it was. */
+  helperBlocked?: LockNote;
+  /** The run with this lock can't be planned, and stays as it was. */
+  tooTight?: LockNote;
+}
+
+export interface OptimizeOptions {
+  direction?: RouteDirection;
+  /** One member's run alone; an empty text is that of the work without a worker. */
+  operatorFilter?: string | null;
+  /** When the day begins, "07:30" */
+  startTime?: string | null;
+  /** The business's zone */
+  tzid?: string | null;
+}
