@@ -1,0 +1,92 @@
+import { mapPointKey, type MapPoint } from '@/run/map/itinerary';
+import type { RoadTable } from './roadTable';
+import { haversineKm, type RouteCost } from './route';
+import type { MaybePlaced } from './travel';
+
+/** Driving minutes per kilometre as the crow flies, where the roads don't tell. */
+export const DEFAULT_MINS_PER_KM = 1.05;
+/** A table with fewer drives says too little of the roads around. */
+export const SELF_FIT_MIN_PAIRS = 12;
+
+export const crowKm = haversineKm;
+export const coordKey = mapPointKey;
+
+type Drives = Pick<RoadTable, 'durations'>;
+
+/** How long a kilometre as the crow flies takes by road; null when the drives don't tell. */
+export function fitMinsPerKm(
+  pairs: readonly { crowKm: number; driveMins: number }[],
+  minPairs = 40,
+): number | null {
+  const drives = pairs.filter((pair) => pair.crowKm > 0.05 && pair.driveMins > 0);
+  if (drives.length < minPairs) return null;
+  const sum = (value: (pair: (typeof pairs)[number]) => number) =>
+    drives.reduce((total, pair) => total + value(pair), 0);
+  const rate = sum((pair) => pair.crowKm * pair.driveMins) / sum((pair) => pair.crowKm ** 2);
+  return rate >= 0.5 && rate <= 6 ? rate : null;
+}
+
+export const fitTableMinsPerKm = ({ durations }: Drives, points: readonly MapPoint[]): number | null =>
+  fitMinsPerKm(
+    points.flatMap((from, i) =>
+      points.flatMap((to, j) => {
+        const seconds = durations[i]?.[j];
+        return i !== j && isDuration(seconds) ? { crowKm: crowKm(from, to), driveMins: seconds / 60 } : [];
+      }),
+    ),
+    SELF_FIT_MIN_PAIRS,
+  );
+
+interface RoadCostOptions {
+  /** In place of what the table tells */
+  minsPerKm?: number;
+  /** Hears of each drive that is only estimated. */
+  onFallback?: () => void;
+}
+
+/** The seconds of a drive: by the table, else estimated. */
+export function makeRoadCost(
+  table: Drives,
+  points: readonly MapPoint[],
+  { minsPerKm = 0, onFallback }: RoadCostOptions = {},
+): RouteCost {
+  const rate = minsPerKm > 0 ? minsPerKm : (fitTableMinsPerKm(table, points) ?? DEFAULT_MINS_PER_KM);
+  // Of points at the same place, the first counts.
+  const places = new Map(points.map((point, place) => [coordKey(point), place] as const).reverse());
+  return (from, to) => {
+    const [start, end] = [places.get(coordKey(from)), places.get(coordKey(to))];
+    if (start !== undefined && end !== undefined) {
+      if (start === end) return 0;
+      const seconds = table.durations[start]?.[end];
+      if (Number.isFinite(seconds)) return seconds!;
+    }
+    onFallback?.();
+    return crowKm(from, to) * rate * 60;
+  };
+}
+
+const isDuration = (seconds: unknown): seconds is number => Number.isFinite(seconds) && Number(seconds) >= 0;
+
+let remembered = new Map<string, number>();
+
+const driveKey = (from: MapPoint, to: MapPoint) => `${coordKey(from)}>${coordKey(to)}`;
+
+/** Keeps these drives for the workload of the day, and forgets the ones before. */
+export function rememberRoadTravel(points: readonly MapPoint[], { durations }: Drives): void {
+  remembered = new Map(
+    points.flatMap((from, i) =>
+      points.flatMap((to, j) => {
+        const seconds = durations[i]?.[j];
+        return isDuration(seconds) ? [[driveKey(from, to), seconds] as const] : [];
+      }),
+    ),
+  );
+}
+
+/** The drive as the last table had it */
+export function cachedRoadSeconds(from?: MaybePlaced | null, to?: MaybePlaced | null): number | null {
+  return hasCoords(from) && hasCoords(to) ? (remembered.get(driveKey(from, to)) ?? null) : null;
+}
+
+const hasCoords = (place?: MaybePlaced | null): place is MapPoint =>
+  typeof place?.lat === 'number' && typeof place.lng === 'number';
