@@ -43,7 +43,6 @@ export interface Stop<Entry extends RunEntry = RunEntry> {
 
 export function readStop<Entry extends RunEntry>(entry: Entry, day: RunDay = {}): Stop<Entry> {
   const { status, started_at, completed_at, start_min } = entry;
-  const duration = Number(entry.duration_minutes ?? entry.duration);
   const started = minuteOfDay(started_at, day);
   const ended = minuteOfDay(completed_at, day);
   const isOfAnotherDay = isOutside(started) || isOutside(ended);
@@ -51,12 +50,18 @@ export function readStop<Entry extends RunEntry>(entry: Entry, day: RunDay = {})
   return {
     entry,
     pin: parseFixedTime(entry.fixed_start_time),
-    duration: duration > 0 && duration < Infinity ? duration : 30,
+    duration: jobMinutes(entry.duration_minutes ?? entry.duration),
     isDone,
     actualStart: isDone && !isOutside(started) ? started : null,
     actualEnd: isDone && !isOutside(ended) ? ended : null,
     storedStart: isDone && Number.isFinite(start_min) ? start_min! : null,
   };
+}
+
+/** How long a job takes; half an hour when that isn't known. */
+export function jobMinutes(stored?: number | null): number {
+  const minutes = Number(stored);
+  return minutes > 0 && minutes < Infinity ? minutes : 30;
 }
 
 const isOutside = (minute: number | null): boolean => minute !== null && (minute < 0 || minute >= DAY);

@@ -1,4 +1,4 @@
-import type { RunEntry } from './runStops';
+import type { WorkloadEntry } from './runWorkload';
 
 // Runs for tests, along a road that leads north from home.
 
@@ -9,7 +9,7 @@ export const kmNorth = (km: number) => ({ lat: home.lat + km / 111.195, lng: hom
 let made = 0;
 
 /** Visits of half an hour, in this order. */
-export const aRun = (...stops: Partial<RunEntry>[]): RunEntry[] =>
+export const aRun = (...stops: Partial<WorkloadEntry>[]): WorkloadEntry[] =>
   stops.map((stop, index) => ({
     id: `stop-${++made}`,
     ...kmNorth(4 * (index + 1)),

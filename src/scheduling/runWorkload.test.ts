@@ -1,0 +1,52 @@
+import { beforeEach, expect, test } from 'vitest';
+import { rememberRoadTravel } from './roadTravel';
+import { getHomeDayCapacity, getRunWorkload } from './runWorkload';
+import { aRun, home, kmNorth } from './testRuns';
+
+beforeEach(() => rememberRoadTravel([], { durations: [] }));
+
+// Stops lie 4 km apart, the first as far from home: ten minutes each.
+test.each([
+  ['no jobs', aRun(), home, [0, 0, 0]],
+  ['there and back', aRun({}, {}), home, [60, 10 + 10 + 16, 0]],
+  ['without a home', aRun({}, {}), null, [60, 12 + 10, 1]],
+  ['a home that couldn’t be placed', aRun({}, {}), { lat: 0, lng: 0 }, [60, 12 + 10, 1]],
+  ['an unknown address', aRun({}, { lat: null }), home, [60, 10 + 12 + 12, 2]],
+  ['time kept free', aRun({}, { is_block: true }, {}), home, [90, 10 + 16 + 21, 0]],
+  ['nothing but time kept free', aRun({ is_block: true }), home, [30, 0, 0]],
+  ['by place in the run', aRun({ sort_order: 2 }, { sort_order: 1 }), home, [60, 16 + 10 + 10, 0]],
+  ['a run for each worker', aRun({ assigned_to: 'kim' }, { assigned_to: 'lee' }), home, [60, 20 + 32, 0]],
+  ['nobody’s work is the owner’s', aRun({ assigned_to: 'owner' }, {}), home, [60, 10 + 10 + 16, 0]],
+  [
+    'what isn’t done',
+    [...aRun({ status: 'skipped' }, { status: 'washed_out' }), ...aRun({ archived: true })],
+    home,
+    [0, 0, 0],
+  ],
+  ['no sound length', aRun({ duration_minutes: 0 }, { duration_minutes: NaN }), home, [60, 36, 0]],
+])('the work and drives of a day: %s', (_case, jobs, base, expected) => {
+  const { workMinutes, travelMinutes, totalMinutes, estimatedLegs } = getRunWorkload(jobs, base, 'owner');
+  expect([workMinutes, travelMinutes, estimatedLegs]).toEqual(expected);
+  expect(totalMinutes).toBe(workMinutes + travelMinutes);
+});
+
+test('a drive that was measured by road counts as long as it is', () => {
+  const job = aRun({});
+  rememberRoadTravel([home, kmNorth(4)], {
+    durations: [
+      [0, 600],
+      [630, 0],
+    ],
+  });
+  expect(getRunWorkload(job, home, 'owner').travelMinutes).toBe(10 + 4 + (10.5 + 4));
+});
+
+test.each([
+  ['everyone', undefined, 90 + 20 + 32 + 42],
+  ['a member, with what they help at', 'kim', 90 + 10 + 10 + 10 + 21],
+  ['nobody', null, 30 + 42],
+] as const)('how full a Thursday is for %s', (_who, filter, booked) => {
+  const jobs = aRun({ assigned_to: 'kim' }, { assigned_to: 'lee', helper_id: 'kim' }, { helper_id: 'kim' });
+  const day = getHomeDayCapacity('2025-04-10', jobs, { 4: 300 }, home, 'owner', filter);
+  expect([day.bookedMinutes, day.maxMinutes]).toEqual([booked, 300]);
+});

@@ -1,0 +1,91 @@
+import { isoDayWeekday } from '@/app/businessDay';
+import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';
+import { cachedRoadSeconds } from './roadTravel';
+import { compareRunOrder } from './runOrder';
+import { jobMinutes, type RunEntry } from './runStops';
+import { estimateTravelMinutes, getTravel, isPlaced, type MaybePlaced } from './travel';
+
+/** What a day's jobs take, in minutes. */
+export interface RunWorkload {
+  workMinutes: number;
+  /** Not rounded */
+  travelMinutes: number;
+  totalMinutes: number;
+  /** Drives from or to an unknown place */
+  estimatedLegs: number;
+}
+
+export interface WorkloadEntry extends RunEntry {
+  archived?: boolean | null;
+  assigned_to?: string | null;
+  helper_id?: string | null;
+}
+
+/** Everyone's jobs when undefined, else a member's, or with null those without a worker. */
+export type HomeCrewFilter = string | null | undefined;
+
+/** Each worker drives a run of their own; `fallbackAssignee` also does what is assigned to nobody. */
+export function getRunWorkload(
+  jobs: readonly WorkloadEntry[],
+  home?: MaybePlaced | null,
+  fallbackAssignee?: string | null,
+): RunWorkload {
+  const counted = jobs.filter(
+    (job) => !job.archived && !['skipped', 'washed_out'].includes(job.status ?? ''),
+  );
+  const runs = new Map<string, WorkloadEntry[]>();
+  for (const job of counted) {
+    const worker = job.assigned_to || fallbackAssignee || '';
+    runs.set(worker, [...(runs.get(worker) ?? []), job]);
+  }
+  const legs = [...runs.values()].flatMap((run) => legsOf(run, home));
+  const workMinutes = sum(counted.map((job) => jobMinutes(job.duration_minutes)));
+  const travelMinutes = sum(legs.map(({ mins }) => mins));
+  return {
+    workMinutes,
+    travelMinutes,
+    totalMinutes: workMinutes + travelMinutes,
+    estimatedLegs: legs.filter(({ isFallback }) => isFallback).length,
+  };
+}
+
+const sum = (minutes: number[]) => minutes.reduce((total, more) => total + more, 0);
+
+/** The drives of a run, out from home and back */
+function legsOf(run: WorkloadEntry[], home?: MaybePlaced | null) {
+  const visits = run.filter((job) => !job.is_block).sort(compareRunOrder);
+  const stops = [home, ...visits, ...(visits.length && isPlaced(home) ? [home] : [])];
+  return stops.slice(1).map((stop, index) => legBetween(stops[index], stop));
+}
+
+function legBetween(from?: MaybePlaced | null, to?: MaybePlaced | null) {
+  const seconds = cachedRoadSeconds(from, to);
+  return seconds === null
+    ? getTravel(from?.lat, from?.lng, to?.lat, to?.lng)
+    : { mins: seconds / 60 + estimateTravelMinutes(0), isFallback: false };
+}
+
+/** How full a day is for those whom the home screen shows */
+export function getHomeDayCapacity(
+  date: string,
+  jobs: readonly WorkloadEntry[],
+  capacityByWeekday: CapacityMap | null | undefined,
+  home: MaybePlaced | null | undefined,
+  fallbackAssignee: string | null | undefined,
+  crewFilter?: HomeCrewFilter,
+): DayCapacity {
+  const shown = jobs.filter((job) => inHomeCrewScope(job, crewFilter));
+  // What a member helps with lies on the same run as their own jobs.
+  const runs = crewFilter ? shown.map((job) => ({ ...job, assigned_to: crewFilter })) : shown;
+  const { totalMinutes } = getRunWorkload(runs, home, fallbackAssignee);
+  return getDayCapacity(totalMinutes, getMaxMinutesForDay(capacityByWeekday, isoDayWeekday(date)));
+}
+
+export function inHomeCrewScope(
+  job: Pick<WorkloadEntry, 'assigned_to' | 'helper_id'>,
+  crewFilter?: HomeCrewFilter,
+): boolean {
+  if (crewFilter === undefined) return true;
+  if (crewFilter === null) return !job.assigned_to;
+  return job.assigned_to === crewFilter || job.helper_id === crewFilter;
+}
