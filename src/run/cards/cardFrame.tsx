@@ -1,0 +1,118 @@
+import type { ReactNode } from 'react';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Colors, Radius, Shadows, Spacing, useTheme } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { channelsOf, luminanceOf } from './luminance';
+
+// What all cards of work have in common: jobs, invoices, quotes, seasons.
+
+/** Who and what on the left, amount and state on the right. */
+export const WorkCardHeader = ({
+  children,
+  style,
+}: {
+  children: ReactNode;
+  style?: StyleProp<ViewStyle>;
+}) => <View style={[workCardStyles.header, style]}>{children}</View>;
+
+export const WorkCardStatusBadge = ({ label, color }: { label: string; color: string }) => (
+  <View style={[workCardStyles.badge, { backgroundColor: color }]}>
+    <Text style={[workCardStyles.badgeText, { color: workCardForeground(color) }]}>{label}</Text>
+  </View>
+);
+
+/** Black or white, whichever reads better on a colour such as "#16A34A". */
+export function workCardForeground(color: string): string {
+  const [, digits] = /^#?([\da-f]{6})$/i.exec(color) ?? [];
+  if (!digits) return Colors.black;
+  const luminance = luminanceOf(channelsOf(`#${digits}`));
+  return 1.05 / (luminance + 0.05) > (luminance + 0.05) / 0.05 ? Colors.white : Colors.black;
+}
+
+/** Half sun, half snowflake: work of a season. */
+export function SeasonalMark() {
+  useLanguage();
+  const { primary } = useTheme();
+  return (
+    <View role="img" aria-label={t('jobCard.seasonal')} style={markStyles.mark}>
+      <View style={markStyles.half}>
+        <Icon name="sunny" size={18} color={primary} />
+      </View>
+      <View style={markStyles.half}>
+        <View style={markStyles.rightHalf}>
+          <Icon name="snow" size={18} color={primary} />
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const markStyles = StyleSheet.create({
+  mark: { flexDirection: 'row', width: 18, height: 18, marginLeft: 4 },
+  half: { width: 9, height: 18, overflow: 'hidden' },
+  rightHalf: { width: 18, marginLeft: -9 },
+});
+
+export const workCardStyles = StyleSheet.create({
+  surface: {
+    ...Shadows.card,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderColor: Colors.border,
+    borderRadius: Radius.lg,
+    backgroundColor: Colors.white,
+  },
+  header: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    justifyContent: 'space-between',
+    gap: Spacing.sm,
+  },
+  identity: { flex: 1, minWidth: 0 },
+  trailing: { flexShrink: 0, alignItems: 'flex-end' },
+  title: { ...boldText(18), color: Colors.textPrimary },
+  /** The client's name where it is a button. */
+  clientChip: {
+    minHeight: 48,
+    flexShrink: 1,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: Radius.sm,
+    backgroundColor: Colors.bgSecondary,
+  },
+  clientChipText: { ...boldText(17), color: Colors.textPrimary },
+  service: { ...boldText(14), color: Colors.textSecondary },
+  secondary: { ...boldText(12), color: Colors.textMuted },
+  amount: { ...boldText(16), textAlign: 'right', color: Colors.textPrimary },
+  badge: {
+    maxWidth: '100%',
+    alignSelf: 'flex-end',
+    paddingHorizontal: Spacing.sm,
+    paddingVertical: 3,
+    borderRadius: 10,
+  },
+  badgeText: { ...boldText(12), textAlign: 'center' },
+  address: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.sm,
+    paddingHorizontal: 12,
+    paddingVertical: Spacing.sm,
+    borderRadius: Radius.sm,
+    backgroundColor: Colors.bgCanvas,
+  },
+  addressText: { flex: 1, ...boldText(13), color: Colors.textPrimary },
+  iconButton: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  primaryButton: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: Spacing.sm,
+    paddingHorizontal: Spacing.md,
+    borderRadius: Radius.md,
+  },
+  primaryText: { ...boldText(14), textAlign: 'center', color: Colors.white },
+  compactTitle: { ...boldText(14), color: Colors.textPrimary },
+});
