@@ -12,6 +12,7 @@ export const team = {
   allowChargingBody:
     "{name} will be able to charge clients' saved cards (AutoPay). Only turn this on for someone you trust with client money.",
   allowChargingTitle: 'Allow card charging?',
+  anotherMember: 'another member',
   assign: 'Assign',
   assignConfirmBody: {
     one: '{count} job will be assigned.',

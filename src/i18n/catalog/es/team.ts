@@ -15,6 +15,7 @@ export const team: Translation<typeof english> = {
   allowChargingBody:
     '{name} podrá cobrar a las tarjetas guardadas de los clientes (AutoPay). Actívalo solo para alguien a quien le confías el dinero de los clientes.',
   allowChargingTitle: '¿Permitir cobros con tarjeta?',
+  anotherMember: 'otra persona',
   assign: 'Asignar',
   assignConfirmBody: {
     one: 'Se asignará {count} trabajo.',
