@@ -48,6 +48,9 @@ export default defineConfig({
     onConsoleLog: (text) => !text.includes('Multiple GoTrueClient instances'),
     fsModuleCache: true,
     globals: true,
+    // For what hangs. A slow or busy machine shall fail no test.
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     projects: [
       {
         // Starts several times faster than with a DOM.
@@ -60,7 +63,7 @@ export default defineConfig({
           name: 'screens',
           include: ['src/**/*.test.tsx'],
           environment: './tests/support/dom.ts',
-          setupFiles: 'fake-indexeddb/auto', // where the app keeps its session
+          setupFiles: './tests/support/screens.ts',
           server: { deps: { inline } },
         },
       },
@@ -80,7 +83,6 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/support/globalSetup.ts',
           isolate: false,
-          testTimeout: 60_000,
         },
       },
     ],

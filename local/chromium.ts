@@ -30,12 +30,13 @@ function isProgram(file: string): boolean {
 export async function ensureBrowser(): Promise<Outcome> {
   if (findBrowser()) return { ok: true, output: '' };
   console.log('No browser is installed for the journeys: fetching Chromium, which takes about a minute.');
-  const { output } = isRootOnDebian()
-    ? await installFromDebian()
-    : await runTool('playwright-core', ['install', 'chromium']);
-  if (findBrowser()) return { ok: true, output };
-  const wayOut = 'Install Chromium or Chrome, or name its program in CHROME_PATH.';
-  return { ok: false, output: `${output}\nThe journeys need a browser. ${wayOut}` };
+  await (isRootOnDebian() ? installFromDebian() : runTool('playwright-core', ['install', 'chromium']));
+  if (findBrowser()) return { ok: true, output: '' };
+  return {
+    ok: false,
+    output:
+      'No browser could be fetched: install Chromium or Chrome, or name its program in CHROME_PATH, then run this again.',
+  };
 }
 
 const isRootOnDebian = () =>
