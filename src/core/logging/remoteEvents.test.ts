@@ -115,7 +115,7 @@ test('an ordinary event waits 30 s, 25 of them or a failure go at once', async (
   await until(() => sends() === 3);
 });
 
-test('while sends fail, the pauses grow, and further taps do not cut them short', async () => {
+test('while sends fail, the pauses grow, and further events do not cut them short', async () => {
   const outage = backend.faults.next(LOG_EVENTS, { status: 200, body: { success: false } }, { times: 7 });
   for (let number = 1; number <= 25; number++) push(`tap_${number}`);
   await until(() => sends() === 1);
@@ -123,6 +123,7 @@ test('while sends fail, the pauses grow, and further taps do not cut them short'
   const pauses = [];
   for (let attempt = 1; attempt <= 6; attempt++) {
     push('one_more_tap');
+    push('one_more_failure');
     pauses.push(await pause());
   }
   expect(pauses).toEqual([1, 5, 15, 60, 300, 300]);

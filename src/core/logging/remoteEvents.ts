@@ -92,8 +92,9 @@ export function pushRemote(event: NewRemoteEvent): void {
     lost += 1;
   }
   void save().then(() => {
-    // While sends fail, their growing pauses hold: or each further touch would send again.
-    if (isFailure || (events.length >= BATCH && !failedSends)) return flush();
+    // A send plans the next one itself. While they fail, the pauses grow, or each further touch would send again.
+    if (isSending || failedSends) return;
+    if (isFailure || events.length >= BATCH) return flush();
     flushIn(ORDINARY_MS);
   });
 }
