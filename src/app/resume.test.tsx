@@ -15,8 +15,8 @@ import { SessionHealthBanner, useAppResume } from './resume';
 const backend = freshBackend();
 connectReplay();
 
-function SignedIn() {
-  useAppResume('allowed');
+function SignedIn({ gate = 'allowed' }: { gate?: 'allowed' | 'signedOut' }) {
+  useAppResume(gate);
   return (
     <SafeAreaProvider initialMetrics={phoneFrame}>
       <SessionHealthBanner />
@@ -65,4 +65,18 @@ test('a session that can’t be checked lets the user go on, and is looked after
   visibility.mockReturnValue('visible');
   await act(async () => void document.dispatchEvent(new Event('visibilitychange')));
   await screen.findByText(/Reconnecting/);
+});
+
+test('a check that outlasts a sign-out does not end the session that comes next', async () => {
+  const { auth } = getClient();
+  const signOut = vi.spyOn(auth, 'signOut').mockResolvedValue({ error: null });
+  let fail = () => {};
+  vi.spyOn(auth, 'getSession').mockReturnValue(
+    new Promise((_resolve, reject) => (fail = () => reject(new TypeError('Failed to fetch')))),
+  );
+  const { rerender } = render(<SignedIn />);
+  setCachedUserId(null);
+  rerender(<SignedIn gate="signedOut" />);
+  await act(async () => fail());
+  expect(signOut).not.toHaveBeenCalled();
 });

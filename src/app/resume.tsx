@@ -41,7 +41,9 @@ const startRefreshing = () => void findClient()?.auth.startAutoRefresh();
 const stopRefreshing = () => void findClient()?.auth.stopAutoRefresh();
 
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
+  const userId = getCachedUserId();
   const state = await checkSessionState();
+  if (getCachedUserId() !== userId) return; // it says nothing of who has signed in since
   const isUsable = state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
   if (from === 'cold_start') logger.logEvent(isUsable ? 'session_restore_success' : 'session_restore_fail');
   startRefreshing();
