@@ -1,3 +1,4 @@
+import { FunctionsFetchError } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/messages';
 import { getClient } from './backend/state';
@@ -8,6 +9,9 @@ test.each([
   [' Please log in first. ', 'common.dbErrSessionNeedsRefresh'],
   [new Error('Request timed out'), 'common.dbErrNoConnection'],
   [new TypeError('Failed to fetch'), 'common.dbErrNoConnection'],
+  [{ code: '', message: 'TypeError: Load failed' }, 'common.dbErrNoConnection'],
+  [{ code: '', message: 'AbortError: signal is aborted without reason' }, 'common.dbErrNoConnection'],
+  [new FunctionsFetchError(new TypeError('Network request failed')), 'common.dbErrNoConnection'],
   [
     { code: '23505', message: 'duplicate key value violates unique constraint "x"' },
     'common.dbErrAlreadyExists',

@@ -1,5 +1,6 @@
 import { t } from '@/i18n/messages';
 import { CLIENT_MISSING } from './backend/state';
+import { causeOf } from './net';
 
 const NOBODY_SIGNED_IN = new RegExp(
   '^\\s*(No user|No user found|No user logged in|Not authenticated|Not signed in|Not logged in' +
@@ -118,12 +119,13 @@ const WORDINGS: [failure: RegExp, key: string][] = [
   [/duplicate key|already exists/i, 'common.dbErrAlreadyExists'],
   [/violates foreign key|violates check constraint|violates not-null/i, 'common.dbErrIncompleteRecord'],
   [/JWT|jwt expired|invalid claim/i, 'common.dbErrSessionExpired'],
-  [/network|fetch|timed? ?out|Failed to fetch/i, 'common.dbErrNoConnection'],
+  // In the words of all phones and browsers.
+  [/network|fetch|timed? ?out|aborted|load failed|internet connection/i, 'common.dbErrNoConnection'],
 ];
 
 /** Puts a failure of the backend into words for the user. What no wording knows is shown as it came. */
 export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFallbackGeneric')): string {
-  const text = textOf(failure);
+  const text = textOf(causeOf(failure));
   if (!text) return fallback;
   const wording = WORDINGS.find(([pattern]) => pattern.test(text));
   return wording ? t(wording[1]) : text;

@@ -1,3 +1,4 @@
+import { FunctionsFetchError } from '@supabase/supabase-js';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
@@ -31,6 +32,7 @@ test.each([
   ['connect etimedout 10.0.0.1:443', true],
   [new Error('Request timed out'), true],
   [{ message: 'TypeError: Load failed' }, true],
+  [new FunctionsFetchError(new TypeError('Failed to fetch')), true],
   [{ name: 'AuthRetryableFetchError', __isAuthError: true, message: '{}' }, true],
   [new Error('permission denied for table clients'), false],
   [{}, false],

@@ -1,4 +1,8 @@
-import { isAuthRetryableFetchError, type PostgrestSingleResponse } from '@supabase/supabase-js';
+import {
+  FunctionsFetchError,
+  isAuthRetryableFetchError,
+  type PostgrestSingleResponse,
+} from '@supabase/supabase-js';
 import type { NetworkState } from '@/platform/network/types';
 import { randomUuid } from '@/platform/uuid';
 
@@ -66,8 +70,13 @@ const UNREACHED = new RegExp(
   'i',
 );
 
+/** What went wrong. For an edge function that was not reached, the client puts words of its own over it. */
+export const causeOf = (failure: unknown): unknown =>
+  failure instanceof FunctionsFetchError ? failure.context : failure;
+
 /** Whether a failure, or its text, looks as if the backend was not reached. */
-export function isOfflineFailure(failure: unknown): boolean {
+export function isOfflineFailure(raised: unknown): boolean {
+  const failure = causeOf(raised);
   if (!failure) return false;
   if (isAuthRetryableFetchError(failure)) return true;
   return UNREACHED.test(typeof failure === 'string' ? failure : String((failure as Error).message));

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import type { Session } from '@supabase/supabase-js';
+import { FunctionsFetchError, type Session } from '@supabase/supabase-js';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
@@ -18,6 +18,9 @@ import {
   stopSessionRecovery,
   withAuthRetry,
 } from './session';
+
+// Its sends read the session too.
+vi.mock('./logging/remoteEvents', () => ({ pushRemote: () => {} }));
 
 const backend = freshBackend();
 const signOut = vi.fn();
@@ -49,6 +52,7 @@ test.each([
   [{ message: 'denied', status: 403 }, true],
   [{ message: 'denied', statusCode: '401' }, true],
   [{ context: { status: 401 } }, true],
+  [new FunctionsFetchError(new Error('not authenticated: no session token, request not sent')), true],
   [{ context: { status: 403 } }, false],
   [{ message: 'permission denied', code: '42501' }, false],
   [null, false],
@@ -111,12 +115,16 @@ test('two calls with an expired session share one refresh, though its answer is 
 test('a sign-in service that does not answer signs nobody out', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   refuseReads();
-  backend.faults.next({ path: '/auth/v1/token' }, 'stall');
+  const stall = backend.faults.next({ path: '/auth/v1/token' }, 'stall');
   const reading = expect(readName()).rejects.toThrow('JWT expired');
-  await vi.waitFor(() => expect(backend.faults.requests({ path: '/auth/v1/token' })).toHaveLength(1));
+  const refreshes = () => backend.faults.requests({ path: '/auth/v1/token' });
+  await vi.waitFor(() => expect(refreshes()).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(8000);
   await reading;
   expect(signOut).not.toHaveBeenCalled();
+
+  stall.release(); // or the client would ask once more, in the next test
+  await vi.waitFor(() => expect(refreshes()[0]!.status).toBe(200));
 });
 
 test('a session that was ended elsewhere is told once', async () => {

@@ -1,6 +1,6 @@
 import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
-import { withTimeout } from './net';
+import { causeOf, withTimeout } from './net';
 
 // Whether the signed-in session can still be used. A session that could not be checked isn't a dead one:
 // without a network the user goes on with what the phone has.
@@ -18,8 +18,10 @@ interface Failure {
   context?: { status?: number } | null;
 }
 
-const asFailure = (failure: unknown): Failure =>
-  typeof failure === 'string' ? { message: failure } : (failure ?? {});
+function asFailure(raised: unknown): Failure {
+  const failure = causeOf(raised);
+  return typeof failure === 'string' ? { message: failure } : (failure ?? {});
+}
 
 /** Whether a refreshed session may help. */
 export function isAuthError(failure: unknown): boolean {
