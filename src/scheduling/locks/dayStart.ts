@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { storage } from '@/platform/storage';
+
+// When the business's day run starts, as its settings say: "07:30" or "7:30".
+
+export const DEFAULT_DAY_START = '07:30';
+
+export const isDayStartTime = (value: unknown): value is string =>
+  typeof value === 'string' && /^([01]?\d|2[0-3]):[0-5]\d$/.test(value);
+
+/** As the backend has it, else as the phone last saw it, else the caller's. It never fails. */
+export async function resolveDayStartTime(fallback: unknown): Promise<string> {
+  for (const read of [readProfile, readKeptProfile]) {
+    const time = await read().catch(() => null);
+    if (isDayStartTime(time)) return time;
+  }
+  return startOr(fallback);
+}
+
+const startOr = (fallback: unknown) => (isDayStartTime(fallback) ? fallback : DEFAULT_DAY_START);
+
+async function readProfile(): Promise<unknown> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return null;
+  const call = getClient().from('profiles').select('default_start_time').eq('id', businessId).maybeSingle();
+  return (await dataOf(call, 3000))?.default_start_time;
+}
+
+const readKeptProfile = async (): Promise<unknown> =>
+  JSON.parse((await storage.get('tavrel_cached_profile')) ?? '{}').default_start_time;
+
+export function useDayStartTime(fallback: unknown): string {
+  const [time, setTime] = useState(() => startOr(fallback));
+  useEffect(() => {
+    let isCurrent = true;
+    void resolveDayStartTime(fallback).then((found) => isCurrent && setTime(found));
+    return () => void (isCurrent = false);
+  }, [fallback]);
+  return time;
+}
