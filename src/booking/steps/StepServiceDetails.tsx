@@ -46,6 +46,8 @@ export interface StepServiceDetailsProps {
   onNext: () => void;
   onBack?: () => void;
   nextLabel?: string;
+  /** The host is at work on what `onNext` began. */
+  isBusy?: boolean;
   hideBack?: boolean;
   /** Whether to ask before work for nothing goes on. */
   confirmZeroPrice?: boolean;
@@ -284,6 +286,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
         onBack={props.hideBack ? undefined : props.onBack}
         nextLabel={props.nextLabel}
         isIncomplete={!serviceName.trim() || isLengthWrong}
+        isBusy={props.isBusy}
         onNext={goOn}
       />
       <AddServiceSheet

@@ -14,11 +14,13 @@ interface Props {
   nextLabel?: string;
   /** Something is missing. It can be pressed all the same, and then says what. */
   isIncomplete?: boolean;
+  /** What was asked for is under way. */
+  isBusy?: boolean;
   onNext: () => void;
 }
 
 /** Ends a step at the bottom of the screen. */
-export function StepFooter({ error, onBack, nextLabel, isIncomplete, onNext }: Props) {
+export function StepFooter({ error, onBack, nextLabel, isIncomplete, isBusy, onNext }: Props) {
   const colors = useTheme();
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   return (
@@ -31,6 +33,7 @@ export function StepFooter({ error, onBack, nextLabel, isIncomplete, onNext }: P
         <Button
           label={nextLabel ?? t('common.next')}
           icon={nextLabel ? undefined : 'arrow-forward'}
+          busy={isBusy}
           onPress={onNext}
           style={[styles.button, isIncomplete && styles.incomplete]}
         />

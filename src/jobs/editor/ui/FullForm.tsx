@@ -53,7 +53,8 @@ export function FullForm({ editor, ...dateActions }: Props) {
       <NotesSection editor={editor} />
       <PhotosSection jobId={job.id} canDelete={isBusinessSide} />
       {isBusinessSide ? null : <ReasonSection editor={editor} />}
-      <InlineError variant="banner" message={problems.banner} />
+      {/* The time's own place is far above the button. */}
+      <InlineError variant="banner" message={problems.banner ?? problems.fixedTime} />
       <Button
         label={t('jobCard.saveChangesButton')}
         busy={editor.isSaving}

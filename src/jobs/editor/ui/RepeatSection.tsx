@@ -79,11 +79,13 @@ function EndCondition({ editor: { edit, change } }: { editor: JobEditor }) {
           <MonthCalendar selected={edit.endDate} onSelect={(endDate) => change({ endDate })} />
         </>
       )}
-      <Chip
-        tone="danger"
-        label={t('quickAdd.removeEndCondition')}
-        onPress={() => change({ hasEnd: false, endVisits: '', endDate: '' })}
-      />
+      <ChipRow>
+        <Chip
+          tone="danger"
+          label={t('quickAdd.removeEndCondition')}
+          onPress={() => change({ hasEnd: false, endVisits: '', endDate: '' })}
+        />
+      </ChipRow>
     </View>
   );
 }
@@ -103,8 +105,9 @@ const makeStyles = (colors: ThemePalette) =>
     panel: {
       gap: Spacing.md,
       padding: Spacing.md,
+      borderWidth: 1,
+      borderColor: colors.border,
       borderRadius: Radius.md,
-      backgroundColor: colors.bgTertiary,
     },
     row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     count: { width: 88 },

@@ -35,6 +35,7 @@ export function ServiceView({ editor, onShowAll }: Props) {
         onPrimaryServicePicked={(minutes) => editor.takeServiceLength(minutes)}
         onNext={() => void editor.save()}
         nextLabel={t('common.save')}
+        isBusy={editor.isSaving}
         hideBack
         confirmZeroPrice={false}
         showServiceChips={false}
