@@ -1,37 +1,73 @@
+import { z } from 'zod';
 import type { Service } from '../region.ts';
 
 const METRES_A_DEGREE = 111_195;
 const METRES_A_SECOND = 11;
 const CORNERS = 6;
+const MOST_DRIVES = 1000;
+
+const Location = z.object({ location: z.tuple([z.number(), z.number()]) });
+const MatrixQuestion = z.object({
+  mode: z.literal('drive'),
+  sources: z.array(Location).min(1),
+  targets: z.array(Location).min(1),
+});
 
 /** Here all streets lead north or east, so that roads look unlike straight lines. */
 export const roadService: Service = async (request) => {
   const { pathname, searchParams } = new URL(request.url);
-  if (pathname !== '/roads/v1/routing') return refuse(404, 'Not Found');
-  const ends = (searchParams.get('waypoints') ?? '').split('|').map((end) => end.split(',').map(Number));
+  if (pathname === '/roads/v1/routematrix') return matrix(await request.json());
+  if (pathname === '/roads/v1/routing') return route(searchParams);
+  return refuse(404, 'Not Found');
+};
+
+function route(query: URLSearchParams): Response {
+  const ends = (query.get('waypoints') ?? '').split('|').map((end) => end.split(',').map(Number));
   const areSound = ends.every(([lat, lng]) => Math.abs(lat!) <= 90 && Math.abs(lng!) <= 180);
   if (ends.length !== 2 || !areSound) return refuse(400, '"waypoints" must be "lat,lon|lat,lon"');
-  if (searchParams.get('mode') !== 'drive') return refuse(400, '"mode" must be "drive"');
+  if (query.get('mode') !== 'drive') return refuse(400, '"mode" must be "drive"');
 
   const [[lat, lng], [toLat, toLng]] = ends as [[number, number], [number, number]];
-  const [north, east] = [toLat - lat, toLng - lng];
   const line = Array.from({ length: 2 * CORNERS + 1 }, (_, corner) => [
-    rounded(lng + (east * Math.ceil(corner / 2)) / CORNERS),
-    rounded(lat + (north * Math.floor(corner / 2)) / CORNERS),
+    rounded(lng + ((toLng - lng) * Math.ceil(corner / 2)) / CORNERS),
+    rounded(lat + ((toLat - lat) * Math.floor(corner / 2)) / CORNERS),
   ]);
-  const narrowing = Math.cos((lat * Math.PI) / 180);
-  const distance = Math.round(METRES_A_DEGREE * (Math.abs(north) + Math.abs(east) * narrowing));
   return Response.json({
     type: 'FeatureCollection',
     features: [
       {
         type: 'Feature',
-        properties: { mode: 'drive', units: 'metric', distance, time: distance / METRES_A_SECOND },
+        properties: { mode: 'drive', units: 'metric', ...drive([lng, lat], [toLng, toLat]) },
         geometry: { type: 'MultiLineString', coordinates: [line] },
       },
     ],
   });
-};
+}
+
+function matrix(body: unknown): Response {
+  const { success, data } = MatrixQuestion.safeParse(body);
+  if (!success) return refuse(400, '"sources" and "targets" must be lists of locations');
+  const { sources, targets } = data;
+  if (sources.length * targets.length > MOST_DRIVES) return refuse(400, 'Too many sources and targets');
+  return Response.json({
+    sources,
+    targets,
+    sources_to_targets: sources.map((source, source_index) =>
+      targets.map((target, target_index) => ({
+        ...drive(source.location, target.location),
+        source_index,
+        target_index,
+      })),
+    ),
+  });
+}
+
+/** Between two points, each with its longitude first */
+function drive([lng, lat]: [number, number], [toLng, toLat]: [number, number]) {
+  const narrowing = Math.cos((lat * Math.PI) / 180);
+  const distance = Math.round(METRES_A_DEGREE * (Math.abs(toLat - lat) + Math.abs(toLng - lng) * narrowing));
+  return { distance, time: distance / METRES_A_SECOND };
+}
 
 const rounded = (degrees: number) => Number(degrees.toFixed(6));
 

@@ -1,3 +1,9 @@
+import { getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { isNetReachable, withTimeout } from '@/core/net';
+import { network } from '@/platform/network';
+import type { MapPoint } from '@/run/map/itinerary';
+
 /** How long the drives between some points take. */
 export interface RoadTable {
   /** Seconds from point to point, a row for each start. A drive that isn't known may be missing. */
@@ -8,4 +14,123 @@ export interface RoadTable {
   fetchedElements: number;
   /** The server may look up no more drives for now. */
   budgetHit: boolean;
+}
+
+interface TableAnswer {
+  success: boolean;
+  durations: RoadTable['durations'];
+  distances: RoadTable['distances'];
+  meta: Partial<{
+    enabled: boolean;
+    reason: string;
+    known_pairs: number;
+    fetched_elements: number;
+    cached_elements: number;
+    budget_hit: boolean;
+  }>;
+}
+
+export const ROAD_TIMES_CAPPED = 'road_times_capped';
+export const ROAD_TIMES_UNAVAILABLE = 'road_times_unavailable';
+
+const MOST_POINTS = 60;
+const TABLE_MS = 9000;
+const LEGS_MS = 20_000;
+const PAUSE_MS = 30 * 60_000;
+
+/** Set while the server has no roads to offer */
+let pausedUntil = 0;
+
+export const resetRoadTableMemo = (): void => void (pausedUntil = 0);
+
+/**
+ * The drives between all points; null when they can't be had. With `requireRoads` that raises one of the two
+ * errors above, but not when the server has no roads to offer at all.
+ */
+export async function fetchRoadTable(
+  points: readonly MapPoint[],
+  { requireRoads = false } = {},
+): Promise<RoadTable | null> {
+  if (points.length < 2 || Date.now() < pausedUntil) return null;
+  const unavailable = (): null => {
+    if (requireRoads) throw new Error(ROAD_TIMES_UNAVAILABLE);
+    return null;
+  };
+  if (points.length > MOST_POINTS || !(await isOnline())) return unavailable();
+
+  try {
+    const { success, durations, distances, meta = {} } = await askServer<TableAnswer>({ points }, TABLE_MS);
+    if (success !== true) throw new Error('road_response_failed');
+    if (meta.enabled === false && meta.reason === 'disabled') {
+      pausedUntil = Date.now() + PAUSE_MS;
+      return null;
+    }
+    if (!isListOf(durations, points.length)) throw new Error('road_response_shape');
+
+    const [knownPairs, fetchedElements, cachedElements] = [
+      meta.known_pairs,
+      meta.fetched_elements,
+      meta.cached_elements,
+    ].map((count) => Number(count) || 0) as [number, number, number];
+    if (!knownPairs) {
+      if (requireRoads && meta.budget_hit === true) throw new Error(ROAD_TIMES_CAPPED);
+      return unavailable();
+    }
+    const budgetHit = Boolean(meta.budget_hit);
+    logger.logEvent('road_table_fetched', {
+      points: points.length,
+      known_pairs: knownPairs,
+      fetched_elements: fetchedElements,
+      cached_elements: cachedElements,
+      budget_hit: budgetHit,
+    });
+    const isTable =
+      isListOf(distances, points.length) && distances.every((row) => isListOf(row, points.length));
+    return { durations, distances: isTable ? distances : null, knownPairs, fetchedElements, budgetHit };
+  } catch (error) {
+    if (error instanceof Error && error.message === ROAD_TIMES_CAPPED) throw error;
+    logFailure('road_table_failed', points, error);
+    return unavailable();
+  }
+}
+
+/** The metres from each point to the next, null where no road leads. Null as a whole when they can't be had. */
+export async function fetchLegDistances(points: readonly MapPoint[]): Promise<(number | null)[] | null> {
+  if (points.length < 2 || points.length > MOST_POINTS || !(await isOnline())) return null;
+  try {
+    const answer = await askServer<LegsAnswer>({ mode: 'legs', points }, LEGS_MS);
+    if (answer.success !== true || !isListOf(answer.legs, points.length - 1)) return null;
+    return answer.legs.map((leg) => (isDistance(leg?.metres) ? leg.metres : null));
+  } catch (error) {
+    logFailure('road_legs_failed', points, error);
+    return null;
+  }
+}
+
+interface LegsAnswer {
+  success: boolean;
+  legs: ({ metres?: number | null } | null)[];
+}
+
+async function askServer<Answer>(
+  { points, ...mode }: { points: readonly MapPoint[]; mode?: 'legs' },
+  ms: number,
+): Promise<Partial<Answer>> {
+  const body = { ...mode, points: points.map(({ lat, lng }) => ({ lat, lng })) };
+  const call = getClient().functions.invoke<unknown>('road-distances', { body });
+  const { data, error } = await withTimeout(call, ms);
+  if (error) throw error;
+  return ((typeof data === 'string' ? JSON.parse(data) : data) ?? {}) as Partial<Answer>;
+}
+
+const isOnline = (): Promise<boolean> => network.read().then(isNetReachable, () => true);
+
+const isListOf = <Item>(value: Item[] | null | undefined, length: number): value is Item[] =>
+  Array.isArray(value) && value.length === length;
+
+const isDistance = (metres: unknown): metres is number => Number.isFinite(metres) && Number(metres) >= 0;
+
+function logFailure(event: string, points: readonly MapPoint[], error: unknown): void {
+  const text = error instanceof Error ? error.message : String(error);
+  logger.logEvent(event, { points: points.length, error: text.slice(0, 120) });
 }

@@ -8,14 +8,14 @@ export interface Place {
 }
 
 /** Its ends, each as "-27.46980,153.02510" */
-interface Leg {
+export interface Leg {
   from_point: string;
   to_point: string;
 }
 
-const PROVIDER = 'geoapify';
+export const PROVIDER = 'geoapify';
 /** Its smaller plans take five requests a second. */
-const AT_ONCE = 5;
+export const AT_ONCE = 5;
 const KNOWN_FOR_DAYS = 90;
 
 const Answer = z.object({
@@ -27,43 +27,47 @@ const Answer = z.object({
   ]),
 });
 
-/**
- * The road from each point to the next, empty where there is none. Null for a project without a provider
- * of roads.
- */
+/** Without metres there is no road. */
+interface Road {
+  metres: number | null;
+  line: Place[];
+}
+
+/** The road from each point to the next. Null for a project without a provider of roads. */
 export async function roadsAlong(
   points: readonly Place[],
   server: SupabaseClient,
   env: Env,
-): Promise<Place[][] | null> {
+): Promise<Road[] | null> {
   if (!env('ROADS_URL')) return null;
-  const names = points.map(({ lat, lng }) => `${lat.toFixed(5)},${lng.toFixed(5)}`);
+  const names = points.map(nameOf);
   const legs = names.slice(1).map((to_point, index): Leg => ({ from_point: names[index]!, to_point }));
-  const lines = await knownRoads(names, server);
-  const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !lines.has(keyOf(leg)));
+  const roads = await knownRoads(names, server);
+  const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !roads.has(keyOf(leg)));
 
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
   while (wanted.length) {
     const answers = await Promise.all(wanted.splice(0, AT_ONCE).map((leg) => askProvider(leg, env)));
     const found = answers.filter((road) => road !== null);
     await server.from('road_legs').upsert(found).throwOnError();
-    for (const road of found) lines.set(keyOf(road), road.line);
+    for (const road of found) roads.set(keyOf(road), road);
   }
-  return legs.map((leg) => lines.get(keyOf(leg)) ?? []);
+  return legs.map(
+    (leg) => roads.get(keyOf(leg)) ?? { metres: leg.from_point === leg.to_point ? 0 : null, line: [] },
+  );
 }
 
-async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Place[]>> {
-  const since = new Date(Date.now() - KNOWN_FOR_DAYS * 86_400_000).toISOString();
+async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Road>> {
   const { data } = await server
     .from('road_legs')
-    .select('from_point, to_point, line')
+    .select('from_point, to_point, metres, line')
     .eq('provider', PROVIDER)
     .in('from_point', names)
     .in('to_point', names)
     .not('line', 'is', null)
-    .gte('fetched_at', since)
+    .gte('fetched_at', knownSince())
     .throwOnError();
-  return new Map((data as (Leg & { line: Place[] })[]).map((road) => [keyOf(road), road.line]));
+  return new Map((data as (Leg & Road)[]).map((road) => [keyOf(road), road]));
 }
 
 async function askProvider(leg: Leg, env: Env) {
@@ -87,4 +91,8 @@ async function askProvider(leg: Leg, env: Env) {
   };
 }
 
-const keyOf = ({ from_point, to_point }: Leg): string => `${from_point} ${to_point}`;
+export const nameOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
+export const keyOf = ({ from_point, to_point }: Leg): string => `${from_point} ${to_point}`;
+
+/** Roads that were looked up before then are looked up anew. */
+export const knownSince = (): string => new Date(Date.now() - KNOWN_FOR_DAYS * 86_400_000).toISOString();

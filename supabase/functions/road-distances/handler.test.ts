@@ -19,9 +19,12 @@ interface Question {
   mode?: string;
   who?: PersonName | 'nobody';
 }
-async function ask({ points, mode = 'geometry', who = 'crew' }: Question) {
+const ask = ({ points, mode = 'geometry', who = 'crew' }: Question) => invoke(who, { points, mode });
+const drivesBetween = (...points: object[]) => invoke('crew', { points });
+
+async function invoke(who: PersonName | 'nobody', body: object) {
   const app = await backend.clientFor(who);
-  const { data, error } = await app.functions.invoke('road-distances', { body: { points, mode } });
+  const { data, error } = await app.functions.invoke('road-distances', { body });
   return error ? await (error.context as Response).json() : data;
 }
 
@@ -55,6 +58,72 @@ test('a place that no road reaches leaves the others their roads', async () => {
   expect(legs.map((leg: object[]) => leg.length > 1)).toEqual([false, false, true]);
 });
 
+test('the way from each place to each other is looked up once', async () => {
+  const MATRIX = { path: '/roads/v1/routematrix' };
+  const [mill, farm, pond] = [20, 20.01, 20.02].map((lat) => ({ lat, lng: 150 }));
+  const { durations, distances, meta, success } = await drivesBetween(mill!, farm!, mill!);
+  expect(success).toBe(true);
+  expect(durations).toEqual([
+    [0, 101, 0],
+    [101, 0, 101],
+    [0, 101, 0],
+  ]);
+  expect(distances[0]).toEqual([0, 1112, 0]);
+  expect(meta).toMatchObject({ known_pairs: 2, fetched_elements: 2, cached_elements: 0, budget_hit: false });
+
+  // A new place is looked up alone, to and fro.
+  backend.faults.reset();
+  const wider = await drivesBetween(mill!, farm!, pond!);
+  expect(wider.meta).toMatchObject({ known_pairs: 6, fetched_elements: 4, cached_elements: 2 });
+  expect(wider.durations.flat().filter((seconds: number) => seconds > 0)).toHaveLength(6);
+  expect(await drivesBetween(pond!, mill!)).toMatchObject({ meta: { fetched_elements: 0 } });
+  expect(backend.faults.requests(MATRIX)).toHaveLength(2);
+
+  // No road leads to an island.
+  const row = [
+    { distance: 100, time: 10 },
+    { distance: null, time: null },
+  ];
+  backend.faults.next(MATRIX, { status: 200, body: { sources_to_targets: [row, row] } }, { times: 2 });
+  const cut = await drivesBetween({ lat: 5, lng: 5 }, { lat: 6, lng: 6 });
+  expect(cut.durations).toEqual([
+    [0, null],
+    [10, 0],
+  ]);
+});
+
+test('a long day takes more than one request to the provider', async () => {
+  const day = Array.from({ length: 33 }, (_, index) => ({ lat: 10, lng: 150 + index / 100 }));
+  const { durations, meta } = await drivesBetween(...day);
+  expect(meta.known_pairs).toBe(33 * 32);
+  expect(durations.flat()).not.toContain(null);
+  expect((await drivesBetween(...day)).meta.cached_elements).toBe(33 * 32);
+});
+
+test('a member has only so many new tables a day', async () => {
+  const [here, there, elsewhere] = [30, 31, 32].map((lat) => ({ lat, lng: 150 }));
+  const known = await drivesBetween(here!, there!);
+  await backend.regions.AU.db.query(
+    `insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 60)`,
+  );
+  expect(await drivesBetween(here!, elsewhere!)).toMatchObject({
+    durations: [
+      [0, null],
+      [null, 0],
+    ],
+    meta: { known_pairs: 0, budget_hit: true },
+  });
+  expect(await drivesBetween(here!, there!)).toMatchObject({
+    durations: known.durations,
+    meta: { budget_hit: false },
+  });
+});
+
+test('the length of each leg', async () => {
+  const { legs } = await ask({ points: [home, home, park], mode: 'legs' });
+  expect(legs).toEqual([{ metres: 0 }, { metres: 4072 }]);
+});
+
 test('while the provider fails there is no answer', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   backend.faults.next(ROADS, { status: 429 });
@@ -64,14 +133,17 @@ test('while the provider fails there is no answer', async () => {
 test('a project may have no provider', async () => {
   const { settings, url } = backend.regions.AU;
   const { data } = await (await backend.clientFor('crew')).auth.getSession();
-  const request = new Request(url, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${data.session!.access_token}` },
-    body: JSON.stringify({ points: [home, park], mode: 'geometry' }),
-  });
-  const response = await handler(request, (name) => (name === 'ROADS_URL' ? undefined : settings[name]));
-  const disabled = { success: true, enabled: false, reason: 'disabled', legs: [] };
-  expect(await response.json()).toEqual(disabled);
+  const answer = async (mode?: string) => {
+    const request = new Request(url, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${data.session!.access_token}` },
+      body: JSON.stringify({ points: [home, park], mode }),
+    });
+    return (await handler(request, (name) => (name === 'ROADS_URL' ? undefined : settings[name]))).json();
+  };
+  const disabled = { enabled: false, reason: 'disabled' };
+  expect(await answer('geometry')).toEqual({ success: true, ...disabled, legs: [] });
+  expect(await answer()).toMatchObject({ success: true, meta: disabled });
 });
 
 test('a run has no more points than the app draws, and each road both its ends', async () => {

@@ -1,28 +1,41 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { activeMember, serverClient } from '../_shared/clients.ts';
+import { drivesBetween } from '../_shared/drives.ts';
 import { roadsAlong, type Place } from '../_shared/roads.ts';
 
 /** More in one run than the app draws. */
 const MOST_POINTS = 6000;
 
 const Question = z.object({
-  mode: z.literal('geometry'),
+  mode: z.enum(['geometry', 'legs']).optional(),
   points: z
     .array(z.object({ lat: z.number().min(-90).max(90), lng: z.number().min(-180).max(180) }))
     .min(2)
     .max(61),
 });
 
-/** The roads of a day's run, for the map. */
+const DISABLED = { enabled: false, reason: 'disabled' };
+
+/**
+ * The roads of a day's run: their lines for the map, or their lengths. Without a mode it tells of the drive
+ * from each point to each other.
+ */
 export const handler: Handler = async (request, env) => {
-  const { points } = await bodyOf(request, Question);
+  const { mode, points } = await bodyOf(request, Question);
   const server = serverClient(env);
-  await activeMember(request, server);
+  const memberId = await activeMember(request, server);
+  if (!mode) {
+    const table = await drivesBetween(points, memberId, server, env);
+    return Response.json({ success: true, ...(table ?? { durations: [], distances: [], meta: DISABLED }) });
+  }
+
   const roads = await roadsAlong(points, server, env);
-  if (!roads) return Response.json({ success: true, enabled: false, reason: 'disabled', legs: [] });
+  if (!roads) return Response.json({ success: true, ...DISABLED, legs: [] });
   const most = Math.floor(MOST_POINTS / roads.length);
-  return Response.json({ success: true, enabled: true, legs: roads.map((road) => thinned(road, most)) });
+  const legs =
+    mode === 'legs' ? roads.map(({ metres }) => ({ metres })) : roads.map(({ line }) => thinned(line, most));
+  return Response.json({ success: true, enabled: true, legs });
 };
 
 /** Both ends stay, and what lies between is spread evenly. */

@@ -1,0 +1,145 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { Refusal, type Env } from './answer.ts';
+import { limit } from './limits.ts';
+import { AT_ONCE, keyOf, knownSince, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
+
+/** The provider answers no more drives at once, and the database no more rows. */
+const MOST_DRIVES = 1000;
+/** Tables a day for which one member has new drives looked up */
+const TABLES_A_DAY = 60;
+
+const Matrix = z.object({
+  sources_to_targets: z.array(
+    z.array(z.object({ distance: z.number().nullish(), time: z.number().nullish() })),
+  ),
+});
+
+interface Drive extends Leg {
+  metres: number;
+  seconds: number;
+}
+
+/**
+ * How long it takes, and how far it is, from each point to each other; null where no road leads, or where it
+ * can't be looked up today. Null for a project without a provider of roads.
+ */
+export async function drivesBetween(
+  points: readonly Place[],
+  memberId: string,
+  server: SupabaseClient,
+  env: Env,
+) {
+  if (!env('ROADS_URL')) return null;
+  const names = points.map(nameOf);
+  const places = [...new Set(names)];
+  const drives = new Map((await knownDrives(places, server)).map((drive) => [keyOf(drive), drive]));
+  const cached = drives.size;
+
+  const requests = missingBlocks(places, drives);
+  const isCapped = requests.length > 0 && !(await mayLookUp(memberId, server));
+  while (requests.length && !isCapped) {
+    const answers = await Promise.all(requests.splice(0, AT_ONCE).map((block) => askProvider(block, env)));
+    // What is known may have its line too, which the map would lose.
+    const found = answers.flat().filter((drive) => !drives.has(keyOf(drive)));
+    const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
+    await server
+      .from('road_legs')
+      .upsert(found.map((drive) => ({ ...drive, ...fields })))
+      .throwOnError();
+    for (const drive of found) drives.set(keyOf(drive), drive);
+  }
+
+  const table = (field: 'metres' | 'seconds') =>
+    names.map((from_point) =>
+      names.map((to_point) =>
+        from_point === to_point ? 0 : (drives.get(keyOf({ from_point, to_point }))?.[field] ?? null),
+      ),
+    );
+  return {
+    durations: table('seconds'),
+    distances: table('metres'),
+    meta: {
+      enabled: true,
+      known_pairs: drives.size,
+      fetched_elements: drives.size - cached,
+      cached_elements: cached,
+      budget_hit: isCapped,
+    },
+  };
+}
+
+async function mayLookUp(memberId: string, server: SupabaseClient): Promise<boolean> {
+  try {
+    const day = { most: TABLES_A_DAY, minutes: 24 * 60 };
+    await limit(server, { kind: 'road_table', subject: memberId, ...day });
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return false;
+    throw error;
+  }
+}
+
+/** All drives from each of these starts to each of these ends */
+interface Block {
+  from: string[];
+  to: string[];
+}
+
+/** Parts of the block that can be asked for at once */
+function partsOf({ from, to }: Block): Block[] {
+  const most = Math.floor(MOST_DRIVES / to.length);
+  return Array.from({ length: Math.ceil(from.length / most) }, (_, index) => ({
+    from: from.slice(index * most, (index + 1) * most),
+    to,
+  }));
+}
+
+async function knownDrives(places: string[], server: SupabaseClient): Promise<Drive[]> {
+  const reads = partsOf({ from: places, to: places }).map(({ from, to }) =>
+    server
+      .from('road_legs')
+      .select('from_point, to_point, metres, seconds')
+      .eq('provider', PROVIDER)
+      .in('from_point', from)
+      .in('to_point', to)
+      .gte('fetched_at', knownSince())
+      .throwOnError(),
+  );
+  return (await Promise.all(reads)).flatMap(({ data }) => data as Drive[]);
+}
+
+/** Drives to and from the places that are new: for one new client, a row and a column of the table. */
+function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Block[] {
+  const isKnown = (from_point: string, to_point: string) =>
+    from_point === to_point || drives.has(keyOf({ from_point, to_point }));
+  const old = [...places];
+  const fresh: string[] = [];
+  for (;;) {
+    const gaps = old.map((a) => old.filter((b) => !isKnown(a, b) || !isKnown(b, a)).length);
+    const most = Math.max(...gaps);
+    if (most === 0) break;
+    fresh.push(...old.splice(gaps.indexOf(most), 1));
+  }
+  return fresh.length ? [...partsOf({ from: fresh, to: places }), ...partsOf({ from: old, to: fresh })] : [];
+}
+
+async function askProvider({ from, to }: Block, env: Env): Promise<Drive[]> {
+  const located = (names: string[]) =>
+    names.map((name) => ({ location: name.split(',').map(Number).reverse() }));
+  const response = await fetch(`${env('ROADS_URL')}/v1/routematrix?apiKey=${env('ROADS_KEY') ?? ''}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ mode: 'drive', sources: located(from), targets: located(to) }),
+    signal: AbortSignal.timeout(10_000),
+  });
+  if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
+  const { sources_to_targets: rows } = Matrix.parse(await response.json());
+  return from.flatMap((from_point, i) =>
+    to.flatMap((to_point, j) => {
+      const { distance, time } = rows[i]?.[j] ?? {};
+      if (from_point === to_point || typeof distance !== 'number' || typeof time !== 'number') return [];
+      return { from_point, to_point, metres: Math.round(distance), seconds: Math.round(time) };
+    }),
+  );
+}
