@@ -1,4 +1,212 @@
+import { toast, toastError, toastSuccess } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId, isAdmin } from '@/core/identity';
+import { dataOf, isOfflineFailure } from '@/core/net';
+import { updateJobOffline } from '@/core/offline/writers';
+import { t, tPlural } from '@/i18n/messages';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
+import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
+import { formatAppointmentTime } from '@/run/cards/cardStatus';
+import { minutesToTimeStr, parseFixedTime } from '../clock';
+import { storedManualJobTime } from './manualTime';
+
+// A job can be locked to a time of its day. The run is then timed and ordered around it.
+
+/** A job as a screen holds it, or its row. */
+export interface LockableJob {
+  id: string;
+  status?: string | null;
+  started_at?: string | null;
+  completed_at?: string | null;
+  payment_status?: string | null;
+  fixed_start_time?: string | null;
+  frequency?: string | null;
+  seasonal_plan_id?: string | null;
+  updated_at?: string | null;
+  clientId?: string | null;
+  client_id?: string | null;
+  service_type?: string | null;
+  price?: number | null;
+  duration_minutes?: number | null;
+  scheduled_date?: string | null;
+}
+
+/** Whether the signed-in member may lock or unlock the job now. */
+export const canLockJob = (job?: Omit<LockableJob, 'id'> | null): boolean =>
+  !!job &&
+  isAdmin() &&
+  job.status === 'pending' &&
+  !job.started_at &&
+  !job.completed_at &&
+  job.payment_status !== 'paid';
+
+/** "07:30", or null. */
+export const currentLock = (job: Pick<LockableJob, 'fixed_start_time'>): string | null =>
+  storedManualJobTime(job.fixed_start_time);
+
 /** What locks a job to a time of its day such as "07:30", or with null sets it free. */
 export const lockUpdate = (time: string | null): { fixed_start_time: string | null } => ({
   fixed_start_time: time,
 });
+
+/** A minute of the day as "07:30"; null for one outside it. */
+export function minutesToClock(minutes?: number | null): string | null {
+  const isOfDay = typeof minutes === 'number' && minutes >= 0 && Math.round(minutes) < 24 * 60;
+  return isOfDay ? minutesToTimeStr(minutes) : null;
+}
+
+/** Whether later visits could take the new time over. */
+export const lockNeedsScope = (job: LockableJob, time: string | null): boolean =>
+  parseFixedTime(time) !== parseFixedTime(job.fixed_start_time) && !!job.frequency && !job.seasonal_plan_id;
+
+export const askLockScope = async (job: LockableJob, time: string | null): Promise<RecurringDateScope> =>
+  lockNeedsScope(job, time) ? promptRecurringDateScope() : 'this_one';
+
+/** Without a network the change waits on the phone. A refusal is raised. */
+export async function writeJobLock(
+  job: LockableJob,
+  time: string | null,
+  scope: RecurringDateScope,
+  businessId: string,
+): Promise<'saved' | 'queued'> {
+  const update = lockUpdate(time);
+  const series =
+    scope === 'all_following' && !job.seasonal_plan_id ? reanchorFor(job, time, businessId) : undefined;
+  let changed;
+  try {
+    const call = getClient().from('jobs').update(update).eq('id', job.id).eq('user_id', businessId);
+    changed = await dataOf(call.select('id'));
+  } catch (failure) {
+    if (!isOfflineFailure(failure)) throw failure;
+    await updateJobOffline(job.id, update, job.updated_at, series);
+    return 'queued';
+  }
+  // Row security can answer a refused update with success and no rows.
+  if (!changed.length) throw new Error(t('lockJobs.saveFailed'));
+  if (series) await reanchorSeries(series);
+  return 'saved';
+}
+
+/** What gives the later visits of the series the same time. */
+function reanchorFor(job: LockableJob, time: string | null, businessId: string): ReanchorIntent | undefined {
+  const clientId = job.clientId || job.client_id;
+  const day = job.scheduled_date;
+  if (!clientId || !day) return undefined;
+  return {
+    businessId,
+    jobId: job.id,
+    clientId,
+    serviceType: job.service_type ?? '',
+    price: job.price ?? 0,
+    durationMinutes: job.duration_minutes ?? 0,
+    frequency: normalizeFrequency(job.frequency),
+    newDate: day,
+    originalDate: day,
+    inheritTemplate: true,
+    expectedFixedStartTime: time,
+  };
+}
+
+/** Locks a job, or with null unlocks it, and tells the user. Answers whether it was saved. */
+export async function saveSingleLock(job: LockableJob, time: string | null): Promise<boolean> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return refuse();
+  const scope = await askLockScope(job, time);
+  if (scope === 'cancel') return false;
+  try {
+    const outcome = await writeJobLock(job, time, scope, businessId);
+    if (outcome === 'queued') toast(t('alerts.savedOfflineSync'));
+    else if (time) toastSuccess(t('lockJobs.saved', { time: formatAppointmentTime(time) }));
+    else toastSuccess(t('lockJobs.unlocked'));
+    return true;
+  } catch (failure) {
+    return refuse(failure);
+  }
+}
+
+function refuse(failure?: unknown): false {
+  toastError(humanizeDbError(failure, t('lockJobs.saveFailed')));
+  return false;
+}
+
+export interface LockChange {
+  job: LockableJob;
+  time: string | null;
+}
+
+/** Saves the locks that were changed along with a run's order. The order may be saved only after true. */
+export async function saveReorderLocks(changes: readonly LockChange[]): Promise<boolean> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return refuse();
+
+  // All questions come first: whoever turns back at one leaves nothing half done.
+  const answered = [];
+  for (const { job, time } of changes) {
+    const scope = await askLockScope(job, time);
+    if (scope === 'cancel') {
+      toast(t('lockJobs.nothingSaved'));
+      return false;
+    }
+    answered.push({ job, time, scope });
+  }
+
+  let written = 0;
+  try {
+    for (const { job, time, scope } of answered) {
+      await writeJobLock(job, time, scope, businessId);
+      written += 1;
+    }
+    return true;
+  } catch (failure) {
+    if (!written) return refuse(failure);
+    toastError(t('lockJobs.partialSaved'));
+    return false;
+  }
+}
+
+/** The lock that kept a run from being optimised as wished. */
+export interface LockNote {
+  lockId: string;
+  /** As stored. */
+  lockTime?: string | null;
+}
+
+/** What the optimiser of a day tells of its locks. */
+export interface LockOutcome extends Partial<LockNote> {
+  reason?: string | null;
+  /** In the run of one person, while the others were optimised. */
+  tooTight?: LockNote | null;
+  helperBlocked?: LockNote | null;
+  overdue?: LockNote | null;
+  /** So many jobs don't fit before the lock. */
+  spill?: (LockNote & { count: number }) | null;
+}
+
+const REFUSALS = new Map([
+  ['lock_too_tight', 'lockJobs.tooTight'],
+  ['helper_lock', 'lockJobs.helperLock'],
+  ['shared_lock', 'lockJobs.sharedLock'],
+]);
+
+/** What to tell the user; `nameOf` names a job. */
+export function optimiseLockNotice(
+  result: LockOutcome,
+  nameOf: (jobId: string) => string,
+): { text: string; isError: boolean } {
+  const about = ({ lockId, lockTime }: LockNote) => ({
+    time: lockTime ? formatAppointmentTime(lockTime) : '',
+    name: nameOf(lockId),
+  });
+  const { reason, lockId, lockTime, tooTight, helperBlocked, overdue, spill } = result;
+  const refusal = REFUSALS.get(reason ?? '');
+  if (refusal && lockId) return { text: t(refusal, about({ lockId, lockTime })), isError: true };
+  const texts = [
+    tooTight && t('lockJobs.tooTightRun', about(tooTight)),
+    helperBlocked && t('lockJobs.helperLock', about(helperBlocked)),
+    overdue && t('lockJobs.overdue', about(overdue)),
+    spill && tPlural('lockJobs.spill', spill.count, about(spill)),
+  ];
+  return { text: texts.filter(Boolean).join(' '), isError: !!(tooTight || helperBlocked) };
+}

@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/app/businessDay';
+import { t } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 
 // Clock times that owners type for a job, written "07:30" from then on.
@@ -46,4 +47,22 @@ export function validateManualJobTime(text: string, date: string, zone: string):
   }
   if (!later.toPlainDateTime().equals(asked)) return refuse('gap');
   return earlier.equals(later) ? { time, error: null } : refuse('ambiguous');
+}
+
+const ERROR_KEYS: Record<ManualTimeError, string> = {
+  invalid: 'quickAdd.manualTimeInvalid',
+  date: 'quickAdd.manualTimeMissingDate',
+  zone: 'quickAdd.manualTimeUnknownZone',
+  gap: 'quickAdd.manualTimeDstGap',
+  ambiguous: 'quickAdd.manualTimeDstAmbiguous',
+};
+
+/** As `validateManualJobTime`, with the error in words. */
+export function checkLockTime(
+  text: string,
+  date: string,
+  zone: string,
+): { time: string | null; error: string | null } {
+  const { time, error } = validateManualJobTime(text, date, zone);
+  return { time, error: error && t(ERROR_KEYS[error]) };
 }
