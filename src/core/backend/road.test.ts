@@ -81,6 +81,13 @@ test('a read that fails soon is sent once more, half a second later', async () =
   });
 });
 
+test('a request tells its region, also in a build without Australia', async () => {
+  vi.stubEnv('EXPO_PUBLIC_AU_URL', '');
+  await instrumentedFetch('http://uk.localhost:4600/rest/v1/jobs');
+  vi.unstubAllEnvs();
+  expect(steps[0]!.meta).toMatchObject({ region: 'UK' });
+});
+
 test.each<[string, string, RequestInit, number]>([
   ['failed after 9 s', '/rest/v1/jobs', {}, 9000],
   ['was given up after 15 s', '/rest/v1/jobs', {}, 60_000],

@@ -68,12 +68,13 @@ export function parseTarget(url: string): string {
 }
 
 function regionOf(url: string) {
-  const hostOf = (address: string) => new URL(address).host;
-  try {
-    return (['AU', 'US', 'UK'] as const).find((region) => hostOf(bundledConfig(region).url) === hostOf(url));
-  } catch {
-    return undefined;
-  }
+  return (['AU', 'US', 'UK'] as const).find((region) => {
+    try {
+      return new URL(bundledConfig(region).url).host === new URL(url).host;
+    } catch {
+      return false; // this build may lack the region
+    }
+  });
 }
 
 /** Fetching from the banks takes its time. */
