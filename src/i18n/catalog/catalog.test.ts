@@ -45,3 +45,11 @@ test.each([
     .map(([key]) => key);
   expect(broken).toEqual([]);
 });
+
+test.each([
+  ['English', en],
+  ['Spanish', es],
+])('the %s steps for a crew member’s first sign-in name the buttons as they are', (_language, texts) => {
+  expect(texts.team.loginRecipe).toContain(texts.auth.logIn);
+  expect(texts.team.loginRecipe).toContain(texts.auth.teamMemberLogin);
+});

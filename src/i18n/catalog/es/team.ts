@@ -74,7 +74,7 @@ export const team: Translation<typeof english> = {
   labelMaxLength: 'La etiqueta del equipo puede tener hasta 80 caracteres.',
   loginOnTeamTab: 'Inicia sesión en la pestaña EQUIPO de la pantalla de inicio de sesión:',
   loginRecipe:
-    'Tu acceso a Tavrel:\n\n1. Descarga Tavrel\n2. Al abrirla, toca INICIAR SESIÓN y luego “¿Entras como miembro del equipo?” (o la pestaña EQUIPO)\n3. Correo del negocio: {email}\n4. Usuario: {name}\n5. Contraseña: {password}\n\nFunciona en todas partes — la app encuentra la cuenta correcta donde estés.',
+    'Tu acceso a Tavrel:\n\n1. Descarga Tavrel\n2. Al abrirla, toca INICIAR SESIÓN y luego “¿Eres miembro del equipo?” (o la pestaña EQUIPO)\n3. Correo del negocio: {email}\n4. Usuario: {name}\n5. Contraseña: {password}\n\nFunciona en todas partes — la app encuentra la cuenta correcta donde estés.',
   loginTitleFor: 'Acceso de {name}',
   nameAlreadyExists: 'Ya hay un miembro del equipo con este nombre. Usa otro.',
   nameMaxLength: 'El nombre puede tener hasta 80 caracteres.',
