@@ -10,7 +10,7 @@ export const expenseCategories: Translation<typeof english> = {
   contract_laborHint: 'Gente a la que pagas por trabajo, fuera de nómina',
   equipment: 'Equipo y herramientas',
   equipment_hire: 'Renta de equipo',
-  equipment_hireHint: 'Máquinas rentadas o en leasing',
+  equipment_hireHint: 'Máquinas alquiladas o en leasing',
   equipmentHint: 'Podadora, desbrozadora, sopladora, remolque',
   fuel_equipment: 'Combustible para máquinas',
   fuel_equipmentHint: 'Gasolina y aceite para la podadora, la desbrozadora y la sopladora',

@@ -184,8 +184,8 @@ export const mileage: Translation<typeof english> = {
   ownershipCrewOwnHelp: 'Sus viajes salen a nombre de esa persona y nunca entran en el total del negocio.',
   ownershipLabel: '¿De quién es el vehículo?',
   pendingNote: {
-    one: '{count} viaje reciente cuenta solo 7 días después de hacerlo.',
-    other: '{count} viajes recientes cuentan solos 7 días después de hacerlos.',
+    one: '{count} viaje reciente contará automáticamente 7 días después de hacerlo.',
+    other: '{count} viajes recientes contarán automáticamente 7 días después de hacerlos.',
   },
   personalTag: 'Personal',
   pickDay: 'Elegir un día',

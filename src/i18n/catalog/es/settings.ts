@@ -84,7 +84,7 @@ export const settings: Translation<typeof english> = {
     'Los cronómetros necesitan una versión más nueva de Tavrel. Descarga la última de nuestro sitio web, instálala encima de esta y reinicia el teléfono una vez.',
   autoTimerNeedsPerm: 'Falta el permiso de ubicación para detectar llegadas.',
   autoTimerOff:
-    'Registra solo el tiempo en el lugar. Revisa las visitas en cada trabajo y usa las anteriores para calcular la duración.',
+    'Registra automáticamente el tiempo en el lugar. Revisa las visitas en cada trabajo y usa las anteriores para calcular la duración.',
   autoTimerTurnOn: 'Activar',
   bankDetails: 'Datos bancarios',
   bankFeeds: 'Conexión bancaria',
@@ -194,7 +194,7 @@ export const settings: Translation<typeof english> = {
     'No se envía ningún correo automático. Aquí no se puede deshacer. ¿Mover las visitas posibles al día de trabajo más cercano?',
   dayOffTodayWarning: 'Incluye visitas de hoy: {count}.',
   defaultCrewHint:
-    'Se agrega solo a tus trabajos, para marcar entrada y salida junto contigo. Un trabajo agendado para esa persona sigue siendo solo suyo.',
+    'Se agrega automáticamente a tus trabajos, para marcar entrada y salida junto contigo. Un trabajo agendado para esa persona sigue siendo solo suyo.',
   defaultCrewMember: 'Miembro predeterminado',
   defaultNavApp: 'App de mapas predeterminada',
   defaultToPassingFees: 'Pasar las comisiones al cliente',
@@ -528,7 +528,8 @@ export const settings: Translation<typeof english> = {
   updateRecurringJobsTitle: '¿Actualizar trabajos recurrentes?',
   updateRestartFailed: 'No se pudo reiniciar Tavrel. Tu actualización sigue descargada. Vuelve a intentarlo.',
   updateRestartTripBusy: 'Se está registrando un viaje. Reinicia cuando llegues.',
-  uploadFailedRetry: 'No pudimos enviar el registro solo. Vuelve a intentarlo o escribe a soporte.',
+  uploadFailedRetry:
+    'No pudimos enviar el registro automáticamente. Vuelve a intentarlo o escribe a soporte.',
   upNextLabel: 'EN ESTE TELÉFONO',
   upNextOff: 'Desactivado — sin notificación al terminar un trabajo.',
   upNextOn: 'Activado — al marcar listo un trabajo, tu teléfono muestra dónde es el siguiente.',

@@ -41,7 +41,7 @@ export const sms: Translation<typeof english> = {
   invoiceFellBack: 'No se envió desde el número de Tavrel ({reason}). Se abre Mensajes en su lugar.',
   invoiceTexted: 'Factura enviada a tu cliente por mensaje desde el número de Tavrel.',
   invoiceTextHeld:
-    'El mensaje con la factura sale solo más tarde (por el horario de mensajes o porque faltan créditos).',
+    'El mensaje con la factura se enviará más tarde (por el horario de mensajes o porque faltan créditos).',
   invoiceUnconfirmed:
     'El servicio de mensajes no respondió. Puede que el mensaje con la factura sí haya salido: revisa antes de enviarlo otra vez.',
   left: 'Te quedan {left} de {limit} mensajes este mes.',
