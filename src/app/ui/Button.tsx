@@ -6,19 +6,20 @@ interface Props {
   label: string;
   /** Behind the label: where it leads. */
   icon?: IconName;
-  /** "quiet" stands beside a button that matters more. */
-  variant?: 'main' | 'danger' | 'quiet';
+  /** "quiet" stands beside a button that matters more, "warning" takes something back. */
+  variant?: 'main' | 'danger' | 'warning' | 'quiet';
   disabled?: boolean;
   /** Does its work: it turns, and can't be pressed. */
   busy?: boolean;
   onPress: () => void;
+  testID?: string;
   /** Its place among its neighbours. */
   style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, icon, variant = 'main', disabled, busy, onPress, style }: Props) {
+export function Button({ label, icon, variant = 'main', disabled, busy, onPress, testID, style }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const color = styles[variant === 'quiet' ? 'quietLabel' : 'label'].color;
+  const { color } = styles[`${variant}Label`];
   const isOff = disabled || busy;
   return (
     <Pressable
@@ -27,6 +28,7 @@ export function Button({ label, icon, variant = 'main', disabled, busy, onPress,
       aria-busy={busy}
       disabled={isOff}
       onPress={onPress}
+      testID={testID}
       style={({ pressed }) => [styles.button, styles[variant], (pressed || isOff) && styles.dimmed, style]}
     >
       {busy ? <ActivityIndicator color={color} /> : <Text style={[styles.label, { color }]}>{label}</Text>}
@@ -49,8 +51,12 @@ const makeStyles = (colors: ThemePalette) =>
     },
     main: { backgroundColor: colors.textPrimary },
     danger: { backgroundColor: colors.danger },
+    warning: { backgroundColor: colors.warningBg },
     quiet: { backgroundColor: colors.bgSecondary },
     dimmed: { opacity: 0.5 },
-    label: { ...boldText(17), textAlign: 'center', color: colors.bgCard },
+    label: { ...boldText(17), textAlign: 'center' },
+    mainLabel: { color: colors.bgCard },
+    dangerLabel: { color: colors.bgCard },
+    warningLabel: { color: colors.warningText },
     quietLabel: { color: colors.textPrimary },
   });
