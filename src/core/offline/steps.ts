@@ -13,6 +13,8 @@ export interface ReanchorIntent {
   frequency: string | null;
   newDate: string;
   originalDate: string;
+  /** The later visits stay on their days, even if this one alone had moved. */
+  keepsRhythm?: boolean;
   inheritTemplate: boolean;
   silent?: boolean;
   /** The locked start time that the visit must still have. */

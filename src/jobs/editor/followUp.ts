@@ -1,6 +1,5 @@
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog, toast } from '@/app/ui/dialogs/service';
 import type { Json } from '@/core/database';
-import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits } from '../series/reanchor';
@@ -20,7 +19,8 @@ export async function renewSeries(save: Save): Promise<void> {
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
   if (isSeriesUntouched || !isWorkChanged(job, update, changes) || !(await askForFutureVisits())) return;
   if (changes.template) await writeColumns(save, { recurring_items: templateOf(editing) as Json });
-  await withAuthRetry(() => renewFutureVisits(seriesIntent(save)));
+  const renewed = await renewFutureVisits(seriesIntent(save));
+  if (renewed === 'queued') toast(t('quickAdd.seriesMovePending'));
 }
 
 const askForFutureVisits = (): Promise<boolean> =>

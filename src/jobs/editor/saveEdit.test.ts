@@ -14,6 +14,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, aMember, anInvoice } from '../../../tests/support/records';
 import { formatJobFromDB } from '../job';
+import { drainPendingReanchors } from '../series/reanchor';
 import { type EditedJob, type Editing, editOf, type JobEdit, withLines } from './edit';
 import { saveEdit } from './saveEdit';
 
@@ -154,6 +155,17 @@ test('a new price is for this visit alone or for all to come, a note only for it
   await save(job, priced(80));
   expect((await series(job)).slice(0, 3)).toEqual(at(80, 0, 7, 14));
   expect(asked).toEqual([forFuture, forFuture]);
+});
+
+test('later visits that a new price has not reached get it later, on their days', async () => {
+  const job = await book(weekly);
+  answers = [thisOne, true];
+  const cut = backend.faults.next({ path: /sweep_recurrence/ }, 'cut', { times: Infinity });
+  expect(await save(job, { ...priced(75), date: day(2) })).toBe('saved');
+  expect(phone.toasts).toEqual([expect.stringMatching('^This visit is saved, but future visits could not')]);
+  cut.release();
+  await drainPendingReanchors(owner.id);
+  expect((await series(job)).slice(0, 3)).toEqual(at(75, 2, 7, 14));
 });
 
 test('an extra of every 2nd visit costs on those alone', async () => {

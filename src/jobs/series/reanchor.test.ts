@@ -168,9 +168,9 @@ test('a series ends with a visit that no longer repeats', async () => {
   expect(await days(move)).toEqual([9]);
 });
 
-test('a new price reaches the later visits on their days, or is tried again', async () => {
-  const move = await aMove({ scheduled_date: day(0), price: 75 });
-  const renewal = { ...move, newDate: day(0) };
+test('a new price reaches the later visits on their days, at once or later', async () => {
+  const move = await aMove({ scheduled_date: day(2), price: 75 });
+  const renewal = { ...move, newDate: day(2) };
   const prices = async () => {
     const visits = await visitsOf(backend.regions.AU.db, move.clientId);
     return visits.map(({ price }) => price);
@@ -180,11 +180,14 @@ test('a new price reaches the later visits on their days, or is tried again', as
   await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
   expect(await pending()).toEqual([]);
 
-  backend.faults.next({ path: growth }, 'cut');
-  await expect(renewFutureVisits(renewal)).rejects.toThrow();
+  backend.faults.next({ path: growth }, 'cut', { times: 2 });
+  expect(await renewFutureVisits(renewal)).toBe('queued');
+  expect(await renewFutureVisits(renewal)).toBe('queued');
   expect(await prices()).toEqual([75]);
   await drainPendingReanchors(businessId);
   expect(await prices()).toEqual(Array(9).fill(75));
+  // This visit alone had moved.
+  expect((await days(move)).slice(0, 3)).toEqual([2, 7, 14]);
 });
 
 test('a new price does not make a series forget that it still has to follow a move', async () => {

@@ -2,6 +2,7 @@ import { chooseDialog, toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import type { Database, Json } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
@@ -64,14 +65,15 @@ export async function sweepFutureJobs(
   detach = false,
   inherit = true,
 ): Promise<SweepAnswer> {
-  const call = getClient().rpc('sweep_recurrence_future', {
-    p_job_id: jobId,
-    p_from_date: fromDate,
-    p_inclusive: false,
-    p_detach_survivors: detach,
-    p_inherit_template: inherit,
-  });
-  const answer = fieldsOf(await dataOf(call, REQUEST_MS));
+  const sweep = () =>
+    getClient().rpc('sweep_recurrence_future', {
+      p_job_id: jobId,
+      p_from_date: fromDate,
+      p_inclusive: false,
+      p_detach_survivors: detach,
+      p_inherit_template: inherit,
+    });
+  const answer = fieldsOf(await withAuthRetry(() => dataOf(sweep(), REQUEST_MS)));
   const reason = typeof answer.reason === 'string' ? answer.reason : null;
   if (answer.refused === true) throw new SweepRefusedError(reason);
   return {
@@ -99,12 +101,13 @@ export async function generateNextJob(
   anchorDate?: string,
 ): Promise<unknown> {
   if (!job.id || !job.clientId || !job.frequency) return null;
-  const call = getClient().rpc('ensure_job_recurrence_horizon', {
-    p_job_id: job.id,
-    p_horizon_days: HORIZON_DAYS,
-    ...(anchorDate && { p_anchor_date: anchorDate }),
-  });
-  return dataOf(call, REQUEST_MS);
+  const grow = () =>
+    getClient().rpc('ensure_job_recurrence_horizon', {
+      p_job_id: job.id,
+      p_horizon_days: HORIZON_DAYS,
+      ...(anchorDate && { p_anchor_date: anchorDate }),
+    });
+  return withAuthRetry(() => dataOf(grow(), REQUEST_MS));
 }
 
 const KEY = '@pending_reanchors';
@@ -122,32 +125,24 @@ const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]
     await storage.set(KEY, JSON.stringify(change(await readPending())));
   });
 
-interface Kept {
-  request: PendingReanchor;
-  /** One for the same visit waited already, and is part of it now. */
-  hasEarlier: boolean;
-}
-
-async function keep(intent: ReanchorIntent): Promise<Kept> {
+/** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */
+async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   const queuedAt = Date.now();
   const request = { ...intent, queuedAt, intentId: `${queuedAt}-${Math.random()}` };
-  let hasEarlier = false;
   await changePending((pending) => {
     const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
       businessId === intent.businessId && jobId === intent.jobId;
-    for (const { originalDate } of pending.filter(isEarlier)) {
-      hasEarlier = true;
+    for (const { originalDate, keepsRhythm } of pending.filter(isEarlier)) {
       // The later visits may still stand in the rhythm from before the first change.
       if (originalDate < request.originalDate) request.originalDate = originalDate;
+      request.keepsRhythm &&= keepsRhythm;
     }
     return [...pending.filter((other) => !isEarlier(other)), request];
   });
-  return { request, hasEarlier };
+  return request;
 }
 
-/** Keeps the request until it is carried out, in place of an earlier one for the same visit. */
-export const queueReanchor = async (intent: ReanchorIntent): Promise<string> =>
-  (await keep(intent)).request.intentId;
+export const queueReanchor = async (intent: ReanchorIntent): Promise<string> => (await keep(intent)).intentId;
 
 export const dropReanchor = (intentId: string): Promise<void> =>
   changePending((pending) => pending.filter((other) => other.intentId !== intentId));
@@ -164,7 +159,7 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   // Kept before anything is taken off, or the later visits were lost if the app is killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
-    const reached = await tryToRebuild(kept?.request ?? intent);
+    const reached = await tryToRebuild(kept ?? intent);
     if (reached !== 'queued') await forget(kept);
     return reached;
   });
@@ -176,8 +171,8 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
 }
 
 /** If that fails, the series is built once more: the same visits again. */
-async function forget(kept: Kept | null): Promise<void> {
-  if (kept) await dropReanchor(kept.request.intentId).catch(() => {});
+async function forget(kept: PendingReanchor | null): Promise<void> {
+  if (kept) await dropReanchor(kept.intentId).catch(() => {});
 }
 
 async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
@@ -195,31 +190,40 @@ async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' |
 }
 
 async function rebuild(intent: ReanchorIntent): Promise<void> {
-  const { businessId, jobId, clientId, frequency, originalDate, newDate, inheritTemplate } = intent;
-  await sweepFutureJobs(jobId, originalDate, true, inheritTemplate !== false);
-  await generateNextJob(businessId, { id: jobId, clientId, frequency }, newDate);
+  await clearTheWay(intent);
+  await bookAnew(intent);
 }
 
+const clearTheWay = ({ jobId, originalDate, keepsRhythm, inheritTemplate }: ReanchorIntent) =>
+  sweepFutureJobs(jobId, originalDate, !keepsRhythm, inheritTemplate !== false);
+
+const bookAnew = ({ businessId, jobId: id, clientId, frequency, newDate, keepsRhythm }: ReanchorIntent) =>
+  generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
+
 /**
- * Gives the later visits what has changed in this one, each on its day. When it fails, it is tried again
- * later, unless the server has refused it.
+ * Gives the later visits what has changed in this one, each on its day. "queued": they get it once there is a
+ * network. It fails when the server refuses, and then nothing has changed.
  */
-export async function renewFutureVisits(intent: ReanchorIntent): Promise<void> {
-  const kept = await keep(intent).catch(() => null);
-  const { businessId, jobId, clientId, frequency, originalDate, newDate, inheritTemplate } =
-    kept?.request ?? intent;
-  // The series may still have to follow a move of the visit.
-  const isMoving = kept?.hasEarlier ?? false;
-  await inTurn(intent, async () => {
-    await sweepFutureJobs(jobId, originalDate, isMoving, inheritTemplate).catch(async (failure) => {
-      const isAnswer =
+export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
+  const renewal = { ...intent, keepsRhythm: true };
+  const kept = await keep(renewal).catch(() => null);
+  const request = kept ?? renewal;
+  return inTurn(intent, async () => {
+    let isCleared = false;
+    try {
+      await clearTheWay(request);
+      isCleared = true;
+      await bookAnew(request);
+    } catch (failure) {
+      const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
-      if (isAnswer && !isMoving) await forget(kept);
+      if (kept && (isCleared || !isRefusal)) return 'queued';
+      // Else the series still has to follow a move.
+      if (request.keepsRhythm) await forget(kept);
       throw failure;
-    });
-    const job = { id: jobId, clientId, frequency };
-    await generateNextJob(businessId, job, isMoving ? newDate : undefined);
+    }
     await forget(kept);
+    return 'done';
   });
 }
 
