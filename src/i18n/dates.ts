@@ -11,9 +11,13 @@ export function shortDate(moment: string): string {
 export const weekdayAndDay = (day: string): string =>
   inWords(new Date(day), { weekday: 'short', day: 'numeric', timeZone: 'UTC' });
 
+/** "Tuesday 4 Mar" of a day such as "2025-03-04" */
+export const weekdayAndDate = (day: string, locale: string): string =>
+  inWords(new Date(day), { weekday: 'long', day: 'numeric', month: 'short', timeZone: 'UTC' }, locale);
+
 /** The parts in the order of the options, with blanks between them */
-function inWords(date: Date, options: Intl.DateTimeFormatOptions): string {
-  const parts = new Intl.DateTimeFormat(getDateLocale(), options).formatToParts(date);
+function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDateLocale()): string {
+  const parts = new Intl.DateTimeFormat(locale, options).formatToParts(date);
   return Object.keys(options)
     .flatMap((type) => parts.find((part) => part.type === type)?.value ?? [])
     .join(' ');

@@ -1,0 +1,229 @@
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { Sheet } from '@/app/ui/Sheet';
+import {
+  boldText,
+  Radius,
+  Spacing,
+  useThemedStyles,
+  withLightTheme,
+  type ThemePalette,
+} from '@/app/ui/theme';
+import { logger } from '@/core/logging/logger';
+import { weekdayAndDate } from '@/i18n/dates';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import type { ForecastDay, WeatherForecast } from './answer';
+import { getForecast } from './forecast';
+import {
+  chipCode,
+  chipTemp,
+  dayWeather,
+  formatClock,
+  formatPct,
+  formatTemp,
+  rainLikely,
+  weatherIcon,
+  weatherKind,
+} from './reading';
+
+interface Props {
+  lat: number;
+  lng: number;
+  /** The day shown, "2025-04-10" */
+  date: string;
+  /** The business's zone and country */
+  tz: string;
+  country?: string | null;
+  /** Moves the day's work; offered when rain is likely. */
+  onRainyDay?: () => void;
+}
+
+/** The weather of a day, and on a tap what it is made of. Nothing for a day without a forecast. */
+export function WeatherChip({ lat, lng, date, tz, country, onRainyDay }: Props) {
+  const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
+  const styles = useThemedStyles(makeStyles);
+  const [forecast, setForecast] = useState<WeatherForecast | null>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const isRainedOut = useRef(false);
+
+  useEffect(() => {
+    let isWanted = true;
+    void getForecast({ lat, lng, tz, country }).then((answer) => isWanted && setForecast(answer));
+    return () => void (isWanted = false);
+    // A new day asks again: the forecast may have grown old.
+  }, [lat, lng, tz, country, date]);
+
+  const day = dayWeather(forecast, date);
+  if (!forecast || !day) return null;
+  const code = chipCode(forecast, date);
+  const condition = t(`weather.kind.${weatherKind(code)}`);
+  const temp = formatTemp(chipTemp(forecast, date), forecast.units);
+
+  function open(): void {
+    setIsOpen(true);
+    logger.logEvent('weather_open', { date, code: day!.code, rainChanceMax: day!.rainChanceMax });
+  }
+
+  // What rain asks for opens a modal of its own, which must wait until this one has gone.
+  function goOn(): void {
+    if (isRainedOut.current) onRainyDay?.();
+    isRainedOut.current = false;
+  }
+
+  return (
+    <>
+      <Pressable
+        role="button"
+        aria-label={t('weather.chipA11y', { condition, temp })}
+        onPress={open}
+        style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
+      >
+        <Icon name={weatherIcon(code)} size={20} color={styles.temp.color} />
+        <Text style={styles.temp}>{temp}</Text>
+      </Pressable>
+      <Sheet
+        legacyLight
+        visible={isOpen}
+        animationType="none"
+        title={`${condition} · ${weekdayAndDate(date, locale)}`}
+        onClose={() => setIsOpen(false)}
+        onClosed={goOn}
+      >
+        <DayInDetail
+          forecast={forecast}
+          day={day}
+          locale={locale}
+          onRainyDay={
+            onRainyDay &&
+            (() => {
+              isRainedOut.current = true;
+              setIsOpen(false);
+            })
+          }
+        />
+      </Sheet>
+    </>
+  );
+}
+
+interface DetailProps {
+  forecast: WeatherForecast;
+  day: ForecastDay;
+  locale: string;
+  onRainyDay?: () => void;
+}
+
+const DayInDetail = withLightTheme(({ forecast, day, locale, onRainyDay }: DetailProps) => {
+  const styles = useThemedStyles(makeStyles);
+  const { units } = forecast;
+  const now = forecast.today === day.date ? forecast.now : null;
+  const temp = (value: number | null) => formatTemp(value, units);
+  const humidity = now?.humidity ?? day.humidity;
+  const wind = now?.wind ?? day.windMax;
+  const [sunrise, sunset] = [day.sunrise, day.sunset].map((time) => formatClock(time, locale));
+
+  return (
+    <View style={styles.detail}>
+      <View style={styles.headline}>
+        <Icon name={weatherIcon(chipCode(forecast, day.date))} size={56} color={styles.nowTemp.color} />
+        <View>
+          <Text style={styles.nowTemp}>{temp(chipTemp(forecast, day.date))}</Text>
+          <Text style={styles.label}>
+            {t('weather.highLow', { high: temp(day.tempMax), low: temp(day.tempMin) })}
+          </Text>
+        </View>
+      </View>
+      <Fact name="feelsLike" value={now && now.feelsLike !== null && temp(now.feelsLike)} />
+      <Fact name="humidity" value={humidity !== null && formatPct(humidity)} />
+      <Fact name="rainChance" value={formatPct(day.rainChanceMax)} />
+      <View style={styles.blocks}>{day.blocks.map((block) => blockRow(block, units, styles))}</View>
+      <Fact name="uv" value={day.uvMax !== null && String(Math.round(day.uvMax))} />
+      <Fact name="wind" value={wind !== null && `${Math.round(wind)} ${units.wind}`} />
+      <Fact name="sun" value={sunrise && sunset && `${sunrise} – ${sunset}`} />
+      {onRainyDay && rainLikely(day) ? (
+        <Pressable
+          role="button"
+          onPress={onRainyDay}
+          style={({ pressed }) => [styles.rainedOut, pressed && styles.pressed]}
+        >
+          <Icon name="umbrella-outline" size={24} color={styles.value.color} />
+          <View style={styles.grow}>
+            <Text style={styles.value}>{t('runHeader.rainMode')}</Text>
+            <Text style={styles.label}>{t('weather.rainHint', { pct: formatPct(day.rainChanceMax) })}</Text>
+          </View>
+        </Pressable>
+      ) : null}
+      <Text style={styles.credit}>{t('weather.attribution')}</Text>
+    </View>
+  );
+});
+
+/** Nothing without a value */
+function Fact({ name, value }: { name: string; value?: string | false | null }) {
+  const styles = useThemedStyles(makeStyles);
+  return value ? (
+    <View style={styles.row}>
+      <Text style={[styles.label, styles.grow]}>{t(`weather.${name}`)}</Text>
+      <Text style={styles.value}>{value}</Text>
+    </View>
+  ) : null;
+}
+
+const blockRow = (
+  { key, code, temp, rainChance }: ForecastDay['blocks'][number],
+  units: WeatherForecast['units'],
+  styles: ReturnType<typeof makeStyles>,
+) => (
+  <View key={key} style={styles.row}>
+    <Icon name={weatherIcon(code)} size={20} color={styles.value.color} />
+    <Text style={[styles.value, styles.grow]}>{t(`weather.block.${key}`)}</Text>
+    <Text style={styles.value}>{formatTemp(temp, units)}</Text>
+    <Text style={[styles.rain, (rainChance ?? 0) >= 50 && styles.wet]}>
+      {t('weather.rainShort', { pct: formatPct(rainChance) })}
+    </Text>
+  </View>
+);
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    chip: {
+      minWidth: 48,
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: Spacing.xs,
+      paddingHorizontal: Spacing.sm,
+    },
+    pressed: { opacity: 0.7 },
+    temp: { ...boldText(16), color: colors.textPrimary },
+    detail: { gap: Spacing.xs },
+    headline: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md, marginBottom: Spacing.sm },
+    nowTemp: { ...boldText(40), color: colors.textPrimary },
+    row: { minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    grow: { flex: 1 },
+    label: { ...boldText(15), color: colors.textSecondary },
+    value: { ...boldText(16), color: colors.textPrimary },
+    blocks: {
+      marginVertical: Spacing.xs,
+      paddingVertical: Spacing.sm,
+      paddingHorizontal: 12,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgTertiary,
+    },
+    rain: { minWidth: 88, textAlign: 'right', ...boldText(15), color: colors.textSecondary },
+    wet: { color: colors.textPrimary },
+    rainedOut: {
+      minHeight: 56,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      marginTop: Spacing.sm,
+      padding: 12,
+      borderRadius: Radius.md,
+      backgroundColor: colors.infoBg,
+    },
+    credit: { ...boldText(12), marginTop: Spacing.sm, textAlign: 'center', color: colors.textSecondary },
+  });
