@@ -12,7 +12,7 @@ import { getDataCacheEpoch } from './caches';
 import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
 import { replayTimeEntryAction } from './replayHours';
 import { replayClientAction } from './replayClients';
-import { FollowUpFailed, replayJobAction, type Saved, type Sent } from './replayJobs';
+import { FollowUpFailed, replayJobAction, type Sent } from './replayJobs';
 import { createSender, readSession, SESSION_MS, type Sender } from './sender';
 import { type Outcome, passOn, settle } from './settle';
 import { replaySteps } from './steps';
@@ -56,7 +56,7 @@ async function run(): Promise<number> {
   const isCached = () => getCachedUserId() === userId && businessOf() === businessId;
   if (!userId || !businessId || !isCached()) return 0;
 
-  const { actions, refusedIds } = await takeActions(userId, businessId, isCached);
+  const { actions, newIds, refusedIds } = await takeActions(userId, businessId, isCached);
   if (!actions.length) {
     if (isCached()) startFollowUps(businessId);
     return 0;
@@ -77,7 +77,8 @@ async function run(): Promise<number> {
 
   const unsettled: Outcome[] = [];
   const conflicts = new Set<string>();
-  const untouched = new Set(actions.map(({ actionId }) => actionId));
+  /** Never sent, unless this run gets to them. */
+  const untouched = new Set(newIds);
   let applied = 0;
   let settledAt = Date.now();
 
@@ -158,7 +159,7 @@ async function findUser(client: RegionalClient): Promise<string | undefined> {
 const takeActions = (userId: string, businessId: string, isCached: () => boolean) =>
   inOrder(async () => {
     const queue = await readQueue();
-    if (!isCached()) return { actions: [], refusedIds: new Set<unknown>() };
+    if (!isCached()) return { actions: [], newIds: [], refusedIds: new Set<unknown>() };
     for (const action of queue) {
       if (action.status !== 'queued' || action.userId) continue;
       if (action.createdAt < OWNERLESS_UNTIL) {
@@ -177,11 +178,16 @@ const takeActions = (userId: string, businessId: string, isCached: () => boolean
     const held = waiting.length - actions.length;
     if (held) console.log(`⏸️ Holding ${held} queued action(s) belonging to another user of this device`);
 
-    const sentAt = new Date().toISOString();
-    for (const action of actions) action.sentAt = sentAt;
+    // The others were on their way when the app was killed, or their answer was lost.
+    const fresh = actions.filter((action) => !action.sentAt);
+    for (const action of fresh) action.sentAt = new Date().toISOString();
     if (!(await saveQueue(queue))) throw new Error('The offline queue could not be saved');
     const refused = queue.filter((action) => action.userId === userId && isRefusedCreate(action));
-    return { actions, refusedIds: new Set<unknown>(refused.map(({ entityId }) => entityId)) };
+    return {
+      actions,
+      newIds: fresh.map(({ actionId }) => actionId),
+      refusedIds: new Set<unknown>(refused.map(({ entityId }) => entityId)),
+    };
   });
 
 function startFollowUps(businessId: string): void {
@@ -194,9 +200,13 @@ async function send(action: QueuedAction, sender: Sender): Promise<Outcome> {
   const { actionId, entityType, op } = action;
   try {
     const sent = await senders[entityType](action, sender);
-    if (sent === 'conflict') {
+    if (sent.isConflict) {
       logger.logEvent('sync_action_conflict', { actionId });
-      return { action, result: 'conflict', row: await readConflicting(action, sender) };
+      const row = sent.row === undefined ? await readConflicting(action, sender) : sent.row;
+      if (row === null) {
+        console.warn(`[sync] Entity ${action.entityId} deleted on server — removing from cache`);
+      }
+      return { action, result: 'conflict', row };
     }
     await finishJob(action, sent);
     logger.logEvent('sync_action_success', { actionId, op, type: entityType });
@@ -216,7 +226,7 @@ const senders: Record<QueuedAction['entityType'], (action: QueuedAction, sender:
 };
 
 /** What the phone has to do once a job is saved. */
-async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: QueuedAction, sent: Saved) {
+async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: QueuedAction, sent: Sent) {
   if (entityType !== 'JOB') return;
   const { row, isSeriesMoved, movedFrom } = sent;
   const steps = replaySteps();
@@ -238,12 +248,9 @@ async function finishJob({ entityType, entityId, op, reanchor, bushNoteId }: Que
 }
 
 /** The job as others have left it; null when it is gone. */
-async function readConflicting({ entityType, entityId }: QueuedAction, { client, ask }: Sender) {
-  if (entityType !== 'JOB') return undefined;
+async function readConflicting({ entityId }: QueuedAction, { client, ask }: Sender) {
   try {
-    const row = await ask(client.from('jobs').select('*').eq('id', entityId).maybeSingle());
-    if (!row) console.warn(`[sync] Entity ${entityId} deleted on server — removing from cache`);
-    return row;
+    return await ask(client.from('jobs').select('*').eq('id', entityId).maybeSingle());
   } catch (failure) {
     console.warn('[sync] Failed to refresh conflicted entity:', failure);
     return undefined;

@@ -107,6 +107,18 @@ test('what somebody did behind a lost answer is not undone by the next change', 
   expect(phone.toasts).toEqual([expect.stringMatching(/^\d changes? made offline couldn't be applied/)]);
 });
 
+test('a screen that has missed what others did does not undo it', async () => {
+  const job = await phone.job();
+  await phone.elsewhere(job.id, { notes: 'from the office' });
+  const newer = await phone.read(job.id);
+  await mergeServerJobs([newer]);
+  await updateJobOffline(job.id, { price: 70 }, newer.updated_at);
+  await updateJobOffline(job.id, { notes: 'from the phone' }, job.updated_at);
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ notes: 'from the office', price: 70 });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
 test.each<[string, Partial<Row<'jobs'>>, Partial<Row<'jobs'>>]>([
   ['reopens a paid job', { payment_status: 'paid' }, { status: 'pending' }],
   ['sets what only the server may', {}, { paid_at: null, payment_status: 'refunded' }],

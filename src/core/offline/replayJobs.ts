@@ -14,9 +14,12 @@ type JobPatch = ReturnType<typeof toServerJobUpdate>;
 
 const HORIZON_DAYS = 56;
 
-export interface Saved {
-  /** What the backend holds now, as far as it is known. */
-  row?: Partial<JobRow>;
+/** What became of a change that the backend didn't refuse. */
+export interface Sent {
+  /** The row has changed since, or must not change any more: the change is dropped and its member is told. */
+  isConflict?: boolean;
+  /** What the backend holds now, as far as it is known; null when that is nothing. */
+  row?: Partial<JobRow> | null;
   /** The change stands in the row, so later changes of the job build on it. */
   stands?: boolean;
   /** Until then the row was as the member knew it: the change is all that is new. */
@@ -27,19 +30,13 @@ export interface Saved {
   isSeriesMoved?: boolean;
 }
 
-/**
- * What became of a change that the backend didn't refuse. "conflict": the row has changed since, or must not
- * change any more, so the change is dropped and its member is told.
- */
-export type Sent = 'conflict' | Saved;
-
 /** The change is saved, but not all that belongs to it is done. */
 export class FollowUpFailed extends Error {
-  readonly row?: Partial<JobRow>;
+  readonly row: Sent['row'];
   /** The step belongs to this phone: the backend has refused nothing. */
   readonly isOnPhone: boolean;
 
-  constructor(cause: unknown, row?: Partial<JobRow>, isOnPhone = false) {
+  constructor(cause: unknown, row: Sent['row'], isOnPhone = false) {
     super('', { cause });
     this.row = row;
     this.isOnPhone = isOnPhone;
@@ -56,7 +53,8 @@ export async function replayJobAction(action: QueuedAction, sender: Sender): Pro
     return await senders[action.op](action, sender);
   } catch (failure) {
     const { message } = failure as Error;
-    if (SERVER_ONLY.test(message) || (action.reanchor && MOVE_REFUSALS.test(message))) return 'conflict';
+    if (SERVER_ONLY.test(message) || (action.reanchor && MOVE_REFUSALS.test(message)))
+      return { isConflict: true };
     throw failure;
   }
 }
@@ -86,7 +84,7 @@ async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender
       ...(typeof completed_at === 'string' && { p_completed_at: completed_at }),
     }),
   );
-  if (fieldsOf(answer).success !== true) return 'conflict';
+  if (fieldsOf(answer).success !== true) return { isConflict: true };
   const row = await readJob(sender, 'id', entityId).catch(() => null);
   if (row) return { row, stands: true };
   return { row: { id: entityId, status: 'completed', payment_status: 'prepaid', updated_at: undefined } };
@@ -174,16 +172,17 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
 
   if (moveGuard || (reanchor && patch.scheduled_date)) {
     const row = await read();
-    if (!row) return 'conflict';
+    const conflict = { isConflict: true, row };
+    if (!row) return conflict;
     // The answer to an earlier attempt got lost.
     if (holds(row, patch)) return { row, stands: true };
     // The day that the guard names may come from a move that was dropped since: the version tells more.
-    if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) return 'conflict';
-    if (moveGuard && hasNewMoney(row, moveGuard, !!reanchor)) return 'conflict';
+    if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) return conflict;
+    if (moveGuard && hasNewMoney(row, moveGuard, !!reanchor)) return conflict;
     if (reanchor && row.seasonal_plan_id) return moveSeasonVisit(action, patch, row, sender);
     movedFrom = row.scheduled_date;
   }
-  if (!Object.keys(patch).length) return { row: (await read()) ?? undefined };
+  if (!Object.keys(patch).length) return { row: await read() };
 
   let update = sender.client.from('jobs').update(patch).eq('id', entityId).eq('user_id', sender.businessId);
   const require = (column: keyof JobRow, value: string | null | undefined) => {
@@ -198,7 +197,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   } else {
     if (!baseUpdatedAt) {
       console.warn(`[sync] Update ${entityId} has no baseUpdatedAt — marking as conflict`);
-      return 'conflict';
+      return { isConflict: true };
     }
     require('updated_at', baseUpdatedAt);
     const reopens =
@@ -212,7 +211,7 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   if (changed) return { row: changed, stands: true, wasAsKnown: !timerGuard, movedFrom };
   const row = await read();
   if (row && holds(row, patch)) return { row, stands: true };
-  if (!row || !timerGuard) return 'conflict';
+  if (!row || !timerGuard) return { isConflict: true, row };
   logger.logEvent('sync_timer_step_dropped', { actionId: action.actionId });
   return { row };
 }
@@ -250,7 +249,7 @@ async function moveSeasonVisit(
     }),
   );
   const { refused } = fieldsOf(answer);
-  if (refused === true) return 'conflict';
+  if (refused === true) return { isConflict: true };
   if (refused !== false) throw new Error('seasonal_move_invalid');
   try {
     const moved = await readJob(sender, 'id', entityId);
@@ -283,7 +282,7 @@ async function deleteJob({ entityId, payload }: QueuedAction, sender: Sender): P
       });
     return { row: { id: entityId, archived: true } };
   }
-  if (blocked_by_payment === true) return 'conflict';
+  if (blocked_by_payment === true) return { isConflict: true };
   if (not_found === true) return {};
   throw new Error('Delete returned an invalid result');
 }

@@ -31,10 +31,11 @@ export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnow
   const awaited = new Set<string>();
   for (const later of actions.slice(place + 1)) {
     if (later.entityId !== row.id || later.userId !== userId || later.status !== 'queued') continue;
+    // The member made it on this very row, but saw their own change there, which may have been dropped.
+    const isKnown = later.baseUpdatedAt === row.updated_at && op !== 'CREATE';
     const seen = Object.entries(later.seen ?? {}).map(([column, value]) => {
       const stored = row[column as keyof typeof row];
-      // The member saw this change there. It may have been dropped.
-      return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
+      return { column, stored, value: isKnown && column in payload ? stored : value };
     });
     later.seen = Object.fromEntries(seen.map(({ column, value }) => [column, value]));
     // A change on an older version was made on a screen that had missed what others did.

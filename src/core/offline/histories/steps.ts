@@ -1,0 +1,106 @@
+import * as fc from 'fast-check';
+
+// What can happen to a small business with one phone that two members share.
+
+/** The app is killed at this write to the device's store, counted from 1; the write may land all the same. */
+export interface Killed {
+  atWrite: number;
+  isStored: boolean;
+}
+
+/** Of a request: not sent, served without an answer, or refused by an overloaded service. */
+export type Fate = 'served' | 'cut' | 'answer lost' | 'refused';
+
+export const CHANGES = [
+  'note',
+  'price',
+  'done',
+  'start',
+  'stop',
+  'move',
+  'move all following',
+  'delete',
+] as const;
+
+/** The member changes a visit, by its place in the list. */
+export interface Change {
+  change: (typeof CHANGES)[number];
+  visit: number;
+}
+
+export type Step = (
+  | Change
+  | { add: 'visit' | 'next visit' | 'client' | 'client phone' | 'clock in' | 'clock out' }
+  /** Somebody changes it on another device. */
+  | { elsewhere: 'note' | 'price' | 'done' | 'start' | 'client phone'; visit: number }
+  | { sync: Fate[]; meanwhile?: Change | 'other member'; inBothTabs?: boolean }
+  | { phone: 'load' | 'other member' | 'restart' | 'another tab' | 'queue nearly full' }
+) & { killed?: Killed };
+
+const rarely = <T>(value: fc.Arbitrary<T>) => fc.option(value, { nil: undefined, freq: 4 });
+const oneOf = <T>(...weighted: [weight: number, arbitrary: fc.Arbitrary<T>][]) =>
+  fc.oneof(...weighted.map(([weight, arbitrary]) => ({ weight, arbitrary })));
+
+const visit = fc.nat({ max: 3 });
+const change = fc.record({ change: fc.constantFrom(...CHANGES), visit });
+const killed = rarely(fc.record({ atWrite: fc.integer({ min: 1, max: 5 }), isStored: fc.boolean() }));
+const fate = fc.constantFrom<Fate[]>(
+  'served',
+  'served',
+  'served',
+  'answer lost',
+  'answer lost',
+  'cut',
+  'refused',
+);
+
+/** When one fails, it is told in words. */
+export const histories = fc
+  .array(
+    oneOf<Step>(
+      [12, fc.record({ change: fc.constantFrom(...CHANGES), visit, killed })],
+      [
+        5,
+        fc.record({
+          add: fc.constantFrom('visit', 'next visit', 'client', 'client phone', 'clock in', 'clock out'),
+          killed,
+        }),
+      ],
+      [4, fc.record({ elsewhere: fc.constantFrom('note', 'price', 'done', 'start', 'client phone'), visit })],
+      [
+        6,
+        fc.record({
+          sync: fc.array(fate, { maxLength: 6 }),
+          meanwhile: rarely(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
+          inBothTabs: rarely(fc.constant(true)),
+          killed,
+        }),
+      ],
+      [
+        4,
+        fc.record({
+          phone: fc.constantFrom(
+            'load',
+            'load',
+            'other member',
+            'restart',
+            'another tab',
+            'queue nearly full',
+          ),
+        }),
+      ],
+    ),
+    { minLength: 1, maxLength: 12 },
+  )
+  .map((steps) => Object.assign(steps, { [fc.toStringMethod]: () => inWords(steps) }));
+
+const inWords = (steps: Step[]): string =>
+  steps
+    .map(({ killed: death, ...step }) => {
+      const words = Object.entries(step).map(([key, value]) =>
+        value === undefined ? '' : `${key} ${typeof value === 'string' ? value : JSON.stringify(value)}`,
+      );
+      const end = death ? `killed ${death.isStored ? 'after' : 'before'} write ${death.atWrite}` : '';
+      return `\n  - ${[...words, end].filter(Boolean).join(', ')}`;
+    })
+    .join('');
