@@ -145,8 +145,8 @@ function untangled(order: number[], leg: (from: number, to: number) => number): 
 const idsOf = (points: readonly MapPoint[], order: readonly number[]): string[] =>
   order.map((index) => (points[index] as Stop).id);
 
-/** So that the answer doesn't depend on the order in which the stops are given. */
-const inIdOrder = (stops: readonly Stop[]): Stop[] =>
+/** So that an answer doesn't depend on the order in which the stops are given. */
+export const inIdOrder = <Item extends { id: string }>(stops: readonly Item[]): Item[] =>
   [...stops].sort((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 
 function costMatrix(points: readonly MapPoint[], cost: RouteCost): CostMatrix {
