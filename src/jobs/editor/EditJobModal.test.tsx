@@ -136,6 +136,7 @@ test('a save that ends after the user has left closes nothing else', async () =>
   const other = await book();
   const { rerender } = await open(job);
   await showAll();
+  type(screen.getByLabelText('THIS VISIT'), 'Dogs out');
   const held = backend.faults.next({ path: '/rest/v1/jobs', method: 'PATCH' }, 'stall');
   await press('SAVE CHANGES');
   await act(async () => rerender(editor(other)));

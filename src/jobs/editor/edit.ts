@@ -90,6 +90,8 @@ export interface Places {
 /** All that a save needs to know. */
 export interface Editing {
   job: EditedJob;
+  /** The form as it was opened. It may show the job in other ways than the row has it. */
+  opened: JobEdit;
   edit: JobEdit;
   /** The owner or the office; crew may change less. */
   isBusinessSide: boolean;

@@ -17,7 +17,7 @@ export async function renewSeries(save: Save): Promise<void> {
     return;
   }
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
-  if (isSeriesUntouched || !isWorkChanged(job, update, changes) || !(await askForFutureVisits())) return;
+  if (isSeriesUntouched || !isWorkChanged(update, changes) || !(await askForFutureVisits())) return;
   if (changes.template) await writeColumns(save, { recurring_items: templateOf(editing) as Json });
   const renewed = await renewFutureVisits(seriesIntent(save));
   if (renewed === 'queued') toast(t('quickAdd.seriesMovePending'));

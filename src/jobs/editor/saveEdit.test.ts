@@ -46,13 +46,22 @@ const forFuture = 'Apply to Future Visits?';
 const book = (fields: Partial<Row<'jobs'>> = {}) => phone.job({ scheduled_date: day(0), ...fields });
 const weekly = { frequency: 'Weekly' };
 
+/** The columns that are no longer as they were. */
+async function changedIn(job: Row<'jobs'>) {
+  const row = Object.entries(await phone.read(job.id));
+  const wasSame = (name: string, value: unknown) =>
+    JSON.stringify(value) === JSON.stringify(job[name as keyof typeof job]);
+  return Object.fromEntries(row.filter(([name, value]) => name !== 'updated_at' && !wasSame(name, value)));
+}
+
 type Context = Partial<Omit<Editing, 'job' | 'edit'>>;
 const onClientNoteSaved = vi.fn();
 
 function save(job: EditedJob, changes: Partial<JobEdit>, context: Context = {}) {
   const { isBusinessSide = true } = context;
-  const edit = { ...editOf(job, isBusinessSide), ...changes };
-  const editing = { job, edit, isBusinessSide, team: [], savedClientNote: null, ...context };
+  const opened = editOf(job, isBusinessSide);
+  const edit = { ...opened, ...changes };
+  const editing = { job, opened, edit, isBusinessSide, team: [], savedClientNote: null, ...context };
   return saveEdit(editing, { onWriting: () => {}, onClientNoteSaved });
 }
 
@@ -105,10 +114,7 @@ test('each member writes what they may, and a visit gets no more than its state 
   ) => {
     const job = await book(fields);
     expect(await save(job, { ...changes, ...more }, context)).toBe('saved');
-    const row = await phone.read(job.id);
-    return Object.fromEntries(
-      Object.entries(row).filter(([name, value]) => name !== 'updated_at' && value !== job[name as 'id']),
-    );
+    return changedIn(job);
   };
   expect(await written({ status: 'completed' })).toEqual({ notes: 'Side gate' });
   expect(await written({ payment_status: 'paid' })).toEqual({ notes: 'Side gate' });
@@ -131,6 +137,51 @@ test('each member writes what they may, and a visit gets no more than its state 
     edited_by: crew.id,
     edited_at: expect.any(String),
   });
+});
+
+const hedgeEvery2nd = {
+  description: 'Hedge',
+  price: 25,
+  duration_minutes: 20,
+  every_n_visits: 2,
+  start_at_visit: 2,
+};
+test.each<[string, Partial<Row<'jobs'>>]>([
+  [
+    'whose price is not that of its series',
+    {
+      ...weekly,
+      price: 75,
+      recurring_items: { base: { price: 60, duration_minutes: 45 }, items: [hedgeEvery2nd] },
+    },
+  ],
+  [
+    'billed by a single unit',
+    { unit_line_items: [{ description: 'Hours', quantity: 1, unit: 'H', unit_price: 60, total: 60 }] },
+  ],
+  ['with names and times as older apps wrote them', { frequency: 'Monthly', fixed_start_time: '07:30:00' }],
+  ['without a service', { service_type: null }],
+])('a note changes nothing else of a visit %s', async (_case, fields) => {
+  const job = await book(fields);
+  for (const shown of [job, formatJobFromDB(job)]) {
+    expect(await save(shown, { visitNote: 'Dogs out' }, { team })).toBe('saved');
+    expect(await changedIn(job)).toEqual({ notes: 'Dogs out' });
+  }
+  expect(asked).toEqual([]);
+});
+
+test('what others have changed since the job was opened stays', async () => {
+  const job = await book();
+  const theirs = { price: 99, duration_minutes: 90, service_type: 'Hedging', assigned_to: crew.id };
+  await phone.elsewhere(job.id, theirs);
+  expect(await save(job, { visitNote: 'Dogs out' }, { team })).toBe('saved');
+  expect(await changedIn(job)).toEqual({ ...theirs, notes: 'Dogs out' });
+
+  const done = await book();
+  await phone.elsewhere(done.id, { status: 'completed' });
+  expect(await save(done, priced(20))).toEqual({ banner: changedElsewhere });
+  expect(await save(done, { visitNote: 'Dogs out' })).toBe('saved');
+  expect(await phone.read(done.id)).toMatchObject({ price: 60, notes: 'Dogs out' });
 });
 
 test('work for nothing is asked about once, and then left or saved', async () => {

@@ -35,8 +35,10 @@ export type JobEditor = ReturnType<typeof useJobEditor>;
 /** Holds what the user changes of one job until it is saved. Another job gets an editor of its own. */
 export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   const [isBusinessSide] = useState(isAdmin);
-  const [first] = useState(() => editOf(openedJob, isBusinessSide));
-  const [{ job, edit }, setHeld] = useState({ job: openedJob, edit: first });
+  const [{ job, opened, edit }, setHeld] = useState(() => {
+    const opened = editOf(openedJob, isBusinessSide);
+    return { job: openedJob, opened, edit: opened };
+  });
   const [savedClientNote, setSavedClientNote] = useState<string | null>(null);
   const [presets, setPresets] = useState<ServicePreset[]>([]);
   const [problems, setProblems] = useState<Problems>({});
@@ -84,12 +86,15 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   }, []);
 
   function takeMissing({ helper_id, extra_items }: Awaited<ReturnType<typeof loadMissingColumns>>): void {
-    change(({ isHelperKnown }) => (isHelperKnown ? {} : { helperId: helper_id, isHelperKnown: true }));
-    setHeld((held) => {
+    setHeld(({ job, opened, edit }) => {
       // Lines that the user has changed by now don't show the extras.
-      if (held.job.extra_items !== undefined || held.edit.lines !== first.lines) return held;
-      const known = { ...held.job, extra_items };
-      return { job: known, edit: { ...held.edit, lines: linesOf(known, isBusinessSide) } };
+      const areExtrasMissing = job.extra_items === undefined && edit.lines === opened.lines;
+      const known = areExtrasMissing ? { ...job, extra_items } : job;
+      const found = {
+        ...(areExtrasMissing && { lines: linesOf(known, isBusinessSide) }),
+        ...(!edit.isHelperKnown && { helperId: helper_id, isHelperKnown: true }),
+      };
+      return { job: known, opened: { ...opened, ...found }, edit: { ...edit, ...found } };
     });
   }
 
@@ -108,7 +113,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
     }
   }
 
-  const editing: Editing = { job, edit, isBusinessSide, team, places, savedClientNote };
+  const editing: Editing = { job, opened, edit, isBusinessSide, team, places, savedClientNote };
 
   const save = () =>
     run(async () => {

@@ -13,15 +13,7 @@ import { parseFixedTime } from '@/scheduling/clock';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { jobCrewUpdate } from '../visitWrites';
-import {
-  type EditedJob,
-  type Editing,
-  endConditionOf,
-  frequencyOf,
-  locksOf,
-  toJob,
-  visitNumberOf,
-} from './edit';
+import { type Editing, endConditionOf, frequencyOf, locksOf, toJob, visitNumberOf } from './edit';
 
 export type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
@@ -44,11 +36,11 @@ export function changesIn(editing: Editing): Changes {
     fixedTime: isOpen && parseFixedTime(fixedTimeOf(editing)) !== parseFixedTime(job.fixed_start_time),
     place: isOpen && !!places && edit.propertyId !== (job.property_id || null),
     assignee: team.length > 0 && edit.assignedTo !== (job.assigned_to || null),
-    template:
-      job.recurring_items !== undefined &&
-      !isSameJson(templateOf(editing), parseTemplate(job.recurring_items)),
+    template: !isSameJson(templateOf(editing), templateOf(asOpened(editing))),
   };
 }
+
+const asOpened = (editing: Editing): Editing => ({ ...editing, edit: editing.opened });
 
 /** Whether the job can be changed as a whole, by this member and now. */
 export const isOpenToOffice = ({ job, isBusinessSide }: Editing): boolean =>
@@ -69,32 +61,46 @@ export function templateOf(editing: Editing): RecurringTemplate | null {
     : null;
 }
 
-/** The columns to write. */
+/** Of each group, one column makes no sense without the others. */
+const TOGETHER = [
+  ['price', 'extra_items', 'unit_line_items'],
+  ['end_after_visits', 'end_on_date', 'visit_number'],
+  ['assigned_to', 'helper_id'],
+];
+
+/** The columns to write. The others stay: somebody may have changed them since the job was opened. */
 export function visitUpdate(editing: Editing, changes: Changes, isForAll: boolean): JobUpdate {
-  const { job, edit, isBusinessSide, team } = editing;
-  const notes = edit.visitNote;
-  if (!isBusinessSide) {
-    return {
-      service_type: edit.serviceName,
-      duration_minutes: minutesOf(editing),
-      notes,
+  const columns: Record<string, unknown> = columnsOf(editing);
+  const opened: Record<string, unknown> = columnsOf(asOpened(editing));
+  const isChanged = (column: string) => !isSameJson(columns[column], opened[column]);
+  const changed = Object.entries(columns).filter(([column]) =>
+    (TOGETHER.find((group) => group.includes(column)) ?? [column]).some(isChanged),
+  );
+  return {
+    ...Object.fromEntries(changed),
+    ...template(editing, changes, isForAll),
+    ...(changes.place && place(editing)),
+    ...(changes.date && { scheduled_date: editing.edit.date }),
+    ...(!editing.isBusinessSide && {
       edited_by: getCachedUserId(),
-      edit_reason: edit.reason.trim(),
+      edit_reason: editing.edit.reason.trim(),
       edited_at: new Date().toISOString(),
-    };
-  }
+    }),
+  };
+}
+
+/** What the form holds, as far as this member may change it now. */
+function columnsOf(editing: Editing): JobUpdate {
+  const { job, edit, isBusinessSide, team } = editing;
   const { isLocked, isPricingLocked } = locksOf(job);
   return {
-    notes,
-    ...(!isLocked && {
-      duration_minutes: minutesOf(editing),
+    notes: edit.visitNote,
+    ...(!isLocked && { duration_minutes: minutesOf(editing) }),
+    ...(isOpenToOffice(editing) && {
       ...(!isPricingLocked && { ...pricing(editing), ...cadence(editing) }),
-      ...template(editing, changes, isForAll),
-      ...(changes.place && place(editing)),
       ...lockUpdate(fixedTimeOf(editing)),
-      ...(changes.date && { scheduled_date: edit.date }),
     }),
-    ...(team.length > 0 && jobCrewUpdate({ ...edit, helperKnown: edit.isHelperKnown })),
+    ...(isBusinessSide && team.length > 0 && jobCrewUpdate({ ...edit, helperKnown: edit.isHelperKnown })),
   };
 }
 
@@ -118,9 +124,11 @@ const cadence = ({ job, edit }: Editing): JobUpdate =>
 
 function template(editing: Editing, changes: Changes, isForAll: boolean): JobUpdate {
   const { job, edit } = editing;
-  if (!edit.frequency) return parseTemplate(job.recurring_items) ? { recurring_items: null } : {};
-  const isWanted = changes.template && (changes.frequency || isForAll);
-  return isWanted ? { recurring_items: templateOf(editing) as Json } : {};
+  const isEnding = changes.frequency && !edit.frequency && !!parseTemplate(job.recurring_items);
+  if (isEnding) return { recurring_items: null };
+  return changes.template && (changes.frequency || isForAll)
+    ? { recurring_items: templateOf(editing) as Json }
+    : {};
 }
 
 function place({ edit, places }: Editing): JobUpdate {
@@ -135,24 +143,26 @@ function place({ edit, places }: Editing): JobUpdate {
 }
 
 /** Whether work, price or place differ, which later visits may take over. */
-export function isWorkChanged(job: EditedJob, update: JobUpdate, changes: Changes): boolean {
-  const differs = (column: keyof EditedJob & keyof JobUpdate) =>
-    update[column] !== undefined && !isSameJson(update[column], job[column]);
-  return (
-    changes.template ||
-    changes.place ||
-    (update.price !== undefined && update.price !== Number(job.price ?? 0)) ||
-    (update.duration_minutes !== undefined && update.duration_minutes !== (job.duration_minutes ?? 0)) ||
-    (['service_type', 'unit_line_items', 'extra_items'] as const).some(differs)
+export const isWorkChanged = (update: JobUpdate, changes: Changes): boolean =>
+  changes.template ||
+  changes.place ||
+  ['price', 'duration_minutes', 'service_type', 'unit_line_items', 'extra_items'].some(
+    (column) => column in update,
   );
-}
 
-/** The database gives the keys of an object back in its own order. */
-const isSameJson = (a: unknown, b: unknown): boolean => inOneOrder(a) === inOneOrder(b);
+const isSameJson = (a: unknown, b: unknown): boolean =>
+  JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
 
-const inOneOrder = (value: unknown): string =>
-  JSON.stringify(value ?? null, (_key, part: unknown) =>
-    typeof part === 'object' && part !== null && !Array.isArray(part)
-      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
-      : part,
-  );
+/** What can still change of a job that is done or paid. */
+const WHEN_LOCKED = [
+  'notes',
+  'assigned_to',
+  'helper_id',
+  'sort_order',
+  'edited_by',
+  'edit_reason',
+  'edited_at',
+];
+
+export const needsOpenJob = (update: JobUpdate): boolean =>
+  Object.keys(update).some((column) => !WHEN_LOCKED.includes(column));

@@ -11,7 +11,7 @@ import { moveJob } from '../series/moveJob';
 import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
 import { clientIdOf, type Editing, toJob } from './edit';
-import type { Changes, JobUpdate } from './visitUpdate';
+import { type Changes, type JobUpdate, needsOpenJob } from './visitUpdate';
 
 // Each request has a second try of its own with a refreshed session, so that none is made again that has
 // gone through.
@@ -102,6 +102,7 @@ const readVersion = async (jobId: string): Promise<string> => {
 
 /** `version` is that of the visit which the columns change. */
 async function writeOrKeep(save: Save, columns: JobUpdate, version?: string | null): Promise<Written> {
+  if (!Object.keys(columns).length) return 'saved';
   try {
     await writeColumns(save, columns);
     return 'saved';
@@ -111,16 +112,19 @@ async function writeOrKeep(save: Save, columns: JobUpdate, version?: string | nu
 }
 
 export async function writeColumns({ editing, businessId }: Save, columns: JobUpdate): Promise<void> {
-  const written = await withAuthRetry(() =>
-    dataOf(
-      getClient()
-        .from('jobs')
-        .update(columns)
-        .eq('id', editing.job.id)
-        .eq('user_id', businessId)
-        .select('id'),
-    ),
-  );
+  const write = () => {
+    const update = getClient()
+      .from('jobs')
+      .update(columns)
+      .eq('id', editing.job.id)
+      .eq('user_id', businessId);
+    // Somebody may have finished it since it was opened.
+    const allowed = needsOpenJob(columns)
+      ? update.not('status', 'in', '(completed,skipped)').neq('payment_status', 'paid')
+      : update;
+    return dataOf(allowed.select('id'));
+  };
+  const written = await withAuthRetry(write);
   if (!written.length) throw new Refusal(t('phase3.bookingChanged'));
 }
 
@@ -152,7 +156,7 @@ export function seriesIntent({ editing, changes, update, businessId }: Save): Re
     newDate,
     originalDate: job.scheduled_date || newDate,
     inheritTemplate: !changes.template,
-    expectedFixedStartTime: update.fixed_start_time ?? null,
+    expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
 }
 
