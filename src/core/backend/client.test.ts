@@ -98,6 +98,18 @@ test('who signs in is not replaced by the refresh of who was signed in before', 
   expect(await signedInId()).toBe(people.crew.id);
 });
 
+test.each([
+  ['ahead', -70],
+  ['behind', 70],
+])('a session lasts an hour also on a phone whose clock is 70 minutes %s', async (_case, minutes) => {
+  await app.initRegionalClient();
+  const session = await sessionOf('owner', 'AU');
+  const body = { ...session, expires_at: session.expires_at! + minutes * 60 };
+  backend.faults.next({ path: '/auth/v1/token' }, { status: 200, body });
+  const { data } = await app.getClient().auth.refreshSession(session);
+  expect(data.session!.expires_at! - Date.now() / 1000).toBeCloseTo(3600, -1);
+});
+
 test('a session that could not be stored leaves the app as it is', async () => {
   await app.initRegionalClient();
   await signIn('owner', 'AU');

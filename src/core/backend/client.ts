@@ -21,8 +21,21 @@ const REGION_KEY = '@tavrel_region_config';
 const sharedOptions = {
   // Without a network, the client's own retries would make each read take 7 s. The road retries.
   db: { retry: false },
-  global: { fetch: instrumentedFetch },
+  global: { fetch: fetchByPhoneClock },
 };
+
+/**
+ * The client holds the end of a session against the phone's clock. Where that is an hour off, the backend's
+ * time would make it refresh before each request, or only when all have long been refused: so it reckons the
+ * end itself, from how long the session lasts.
+ */
+async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const response = await instrumentedFetch(input, init);
+  const url = input instanceof Request ? input.url : String(input);
+  if (!response.ok || !/\/auth\/v1\/(token|signup|verify)\b/.test(url)) return response;
+  const { expires_at: _, ...answer } = await response.json();
+  return new Response(JSON.stringify(answer), response);
+}
 
 function buildLiveClient({ url, anonKey }: RegionConfig): RegionalClient {
   return createClient<Database>(url, anonKey, {
