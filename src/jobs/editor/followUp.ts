@@ -2,10 +2,10 @@ import { confirmDialog, toast } from '@/app/ui/dialogs/service';
 import type { Json } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
-import { reanchorSeries, renewFutureVisits } from '../series/reanchor';
+import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf } from './edit';
 import { isOpenToOffice, isWorkChanged, templateOf } from './visitUpdate';
-import { type Save, seriesIntent, writeColumns } from './writeVisit';
+import { Refusal, type Save, seriesIntent, writeColumns } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
 export async function renewSeries(save: Save): Promise<void> {
@@ -19,7 +19,9 @@ export async function renewSeries(save: Save): Promise<void> {
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;
   if (isSeriesUntouched || !isWorkChanged(update, changes) || !(await askForFutureVisits())) return;
   if (changes.template) await writeColumns(save, { recurring_items: templateOf(editing) as Json });
-  const renewed = await renewFutureVisits(seriesIntent(save));
+  const renewed = await renewFutureVisits(seriesIntent(save)).catch((failure) => {
+    throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
+  });
   if (renewed === 'queued') toast(t('quickAdd.seriesMovePending'));
 }
 

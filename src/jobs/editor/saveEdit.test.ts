@@ -56,13 +56,14 @@ async function changedIn(job: Row<'jobs'>) {
 
 type Context = Partial<Omit<Editing, 'job' | 'edit'>>;
 const onClientNoteSaved = vi.fn();
+const onPartlySaved = vi.fn();
 
 function save(job: EditedJob, changes: Partial<JobEdit>, context: Context = {}) {
   const { isBusinessSide = true } = context;
   const opened = editOf(job, isBusinessSide);
   const edit = { ...opened, ...changes };
   const editing = { job, opened, edit, isBusinessSide, team: [], savedClientNote: null, ...context };
-  return saveEdit(editing, { onWriting: () => {}, onClientNoteSaved });
+  return saveEdit(editing, { onWriting: () => {}, onClientNoteSaved, onPartlySaved });
 }
 
 const team: TeamMember[] = [owner, crew, office].map(({ id }) => aMember({ user_id: id }));
@@ -286,6 +287,31 @@ test('a new day and rhythm are saved together, and only with a network', async (
   expect((await series(job)).slice(0, 3)).toEqual(at(60, 1, 15, 29));
   expect(backend.faults.requests({ path: /sweep_recurrence/ })).toEqual([]);
   expect(asked).toEqual([]);
+});
+
+test('a new day and rhythm whose answer got lost are saved', async () => {
+  const job = await book(weekly);
+  const change = { date: day(1), frequency: 'Fortnightly' };
+  backend.faults.next({ path: /change_job_date/ }, 'lost-answer');
+  const cut = backend.faults.next({ method: 'GET', path: '/rest/v1/jobs' }, 'cut', { nth: 2, times: 9 });
+  expect(await save(job, change)).toEqual({ banner: expect.stringMatching('^No connection') });
+  cut.release();
+  expect(await save(job, change)).toBe('saved');
+  expect((await series(job)).slice(0, 3)).toEqual(at(60, 1, 15, 29));
+});
+
+test('a moved visit whose series could not take the new price over can be saved again', async () => {
+  const job = await book(weekly);
+  const change = { ...priced(75), date: day(2) };
+  answers = [thisOne, true, thisOne, true];
+  backend.faults.next(
+    { path: /sweep_recurrence/ },
+    { status: 400, body: { code: 'P0001', message: 'oops' } },
+  );
+  expect(await save(job, change)).toEqual({ banner: 'oops' });
+  expect(onPartlySaved).toHaveBeenCalledOnce();
+  expect(await save(job, change)).toBe('saved');
+  expect((await series(job)).slice(0, 3)).toEqual(at(75, 2, 7, 14));
 });
 
 test('without a network a new rhythm waits, and the series follows later', async () => {

@@ -26,6 +26,8 @@ interface Steps {
   /** The user has been asked all that comes before the first write. */
   onWriting: () => void;
   onClientNoteSaved: (note: string) => void;
+  /** The job has changed, but its later visits couldn't follow. */
+  onPartlySaved: () => void;
 }
 
 /** Saves what the user has changed of a job. "left": the user turned back at a question, and nothing is written. */
@@ -47,7 +49,10 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     if (day && (changes.date || changes.assignee)) update.sort_order = await lastPlaceOn(day, businessId);
     const save: Save = { editing, changes, update, isForAll, isSeasonMove, businessId };
     if ((await writeVisit(save)) === 'saved') {
-      await renewSeries(save);
+      await renewSeries(save).catch((failure) => {
+        steps.onPartlySaved();
+        throw failure;
+      });
       tellCrew(save);
     }
   } catch (failure) {

@@ -121,6 +121,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
       const outcome = await saveEdit(editing, {
         onWriting: () => setSaving(true),
         onClientNoteSaved: setSavedClientNote,
+        onPartlySaved: onUpdate,
       });
       if (typeof outcome === 'object') {
         setProblems(outcome);

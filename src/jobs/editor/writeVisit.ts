@@ -1,6 +1,7 @@
 import { toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { holds } from '@/core/offline/compare';
 import { updateJobOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -48,10 +49,25 @@ export interface Save {
 type Written = 'saved' | 'queued';
 
 export async function writeVisit(save: Save): Promise<Written> {
-  const { date, frequency } = save.changes;
-  if (date && frequency) return moveInNewRhythm(save);
-  if (date) return move(save);
-  return writeOrKeep(save, save.update, save.editing.job.updated_at);
+  const { changes, isForAll, isSeasonMove } = save;
+  if (!changes.date) return writeOrKeep(save, save.update, save.editing.job.updated_at);
+  try {
+    return await (changes.frequency ? moveInNewRhythm(save) : move(save));
+  } catch (failure) {
+    // An earlier try may have moved it, and then this one is refused.
+    const isWhole = !isForAll || isSeasonMove;
+    if (isWhole && (await isWritten(save))) return 'saved';
+    throw failure;
+  }
+}
+
+async function isWritten({ editing, update }: Save): Promise<boolean> {
+  const { sort_order: _place, ...asked } = update;
+  const read = getClient().from('jobs').select('*').eq('id', editing.job.id).single();
+  return dataOf(read).then(
+    (row) => holds(row, asked),
+    () => false,
+  );
 }
 
 async function moveInNewRhythm({ editing: { job, edit }, update }: Save): Promise<Written> {
@@ -84,15 +100,16 @@ async function move(save: Save): Promise<Written> {
   if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
   if (isForAll && !moved.seriesReanchored && !moved.seriesQueued) toast(t('quickAdd.futureVisitsUnchanged'));
 
-  const isBilled = !!job.invoice_id || isMoneyCommitted(job.payment_status);
   // A move takes nothing but the day and times of a billed visit along.
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
+  const isBilled = !!job.invoice_id || isMoneyCommitted(job.payment_status);
+  const isIncomplete = isBilled && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    if (isBilled) await updateJobOffline(job.id, others, job.updated_at);
+    if (isIncomplete) await updateJobOffline(job.id, others, job.updated_at);
     tellKept(isForAll);
     return 'queued';
   }
-  return isBilled ? writeOrKeep(save, others, await readVersion(job.id)) : 'saved';
+  return isIncomplete ? writeOrKeep(save, others, await readVersion(job.id)) : 'saved';
 }
 
 const readVersion = async (jobId: string): Promise<string> => {
