@@ -1,0 +1,102 @@
+import { parseFixedTime } from '../clock';
+import type { RunDiagnostic } from '../runTimes';
+import { withSlack, type TimePlan } from './lockPlan';
+import type { SharedRouteRow } from './types';
+
+/** A worker's id, or "" for what nobody is assigned to */
+export type Person = string;
+
+/** Whose route a job lies on */
+export const peopleOf = ({ assigned_to, helper_id }: SharedRouteRow): Person[] =>
+  helper_id ? [assigned_to || '', helper_id] : [assigned_to || ''];
+
+interface Timing {
+  /** When the person's last job ends */
+  finish: number;
+  missedLocks: string[];
+  /** What is wrong, and by how many minutes */
+  problems: Map<string, number>;
+  clashes: boolean;
+}
+
+/**
+ * Checks what a new order of the day does to each person. `jobs` is the day as it was; an order is a list of
+ * their ids.
+ */
+export function makeOrderChecks(jobs: readonly SharedRouteRow[], calc: TimePlan, nowMinutes?: number | null) {
+  const jobById = new Map(jobs.map((job) => [job.id, job]));
+  const lockOf = (id: string) => parseFixedTime(jobById.get(id)?.fixed_start_time);
+  const isLockAhead = (id: string) => (lockOf(id) ?? -1) >= (nowMinutes ?? 0);
+  const timings = new Map<string, Timing>();
+
+  /** An order is asked for many times, and changes the jobs of few. */
+  function timingOf(order: readonly string[], person: Person): Timing {
+    const rows = order
+      .map((id) => jobById.get(id)!)
+      .filter((job) => job.status !== 'skipped' && peopleOf(job).includes(person));
+    const key = [person, ...rows.map(({ id }) => id)].join();
+    const timing = timings.get(key) ?? time(rows);
+    timings.set(key, timing);
+    return timing;
+  }
+
+  function time(rows: SharedRouteRow[]): Timing {
+    const timed = calc(rows);
+    const withMargin = calc(rows.map((row) => (isLockAhead(row.id) ? withSlack(row) : row)));
+    const [plain, margin] = [timed, withMargin].map((run) =>
+      run.flatMap(({ diagnostics }) => diagnostics).filter(matters),
+    ) as [RunDiagnostic[], RunDiagnostic[]];
+    const entry = (variant: string, { code, jobId, anchorId = '', minutes }: RunDiagnostic) =>
+      [[variant, code, jobId, anchorId].join(), minutes] as const;
+    return {
+      finish: Math.max(0, ...timed.map(({ end_min }) => end_min)),
+      missedLocks: plain.filter(({ code }) => code === 'cannot_reach_pin').map(anchorOf),
+      problems: new Map([
+        ...plain.map((problem) => entry('plain', problem)),
+        ...margin.map((problem) => entry('margin', problem)),
+      ]),
+      clashes: plain.some(({ code, jobId }) => code !== 'past_time' || lockOf(jobId) === null),
+    };
+  }
+
+  const anchorOf = ({ anchorId, jobId }: RunDiagnostic) => anchorId ?? jobId;
+  const matters = (problem: RunDiagnostic) =>
+    problem.code === 'cannot_reach_pin'
+      ? isLockAhead(anchorOf(problem))
+      : problem.code === 'before_workday' || problem.code === 'past_time';
+
+  /**
+   * Tells whether nobody is worse off than in the order as it was. Each yes binds the later ones: whoever has
+   * a lock may not finish later than in the best order so far.
+   */
+  function makeFeasibilityTest(): (order: readonly string[]) => boolean {
+    const loaded = jobs.map(({ id }) => id);
+    const people = [...new Set(jobs.flatMap(peopleOf))].map((person) => {
+      const before = timingOf(loaded, person);
+      const hasLock = jobs.some(
+        (job) => job.status !== 'skipped' && lockOf(job.id) !== null && peopleOf(job).includes(person),
+      );
+      return { person, before, hasLock, latest: hasLock && !before.clashes ? before.finish + 1 : Infinity };
+    });
+    return (order) => {
+      const after = people.map((one) => ({ one, timing: timingOf(order, one.person) }));
+      const isSound = after.every(
+        ({ one, timing }) =>
+          timing.finish <= one.latest &&
+          [...timing.problems].every(
+            ([problem, minutes]) => minutes <= (one.before.problems.get(problem) ?? -1),
+          ),
+      );
+      if (!isSound) return false;
+      for (const { one, timing } of after)
+        if (one.hasLock && !timing.clashes) one.latest = Math.min(one.latest, timing.finish + 1);
+      return true;
+    };
+  }
+
+  return {
+    /** The locks ahead for which the person would be late */
+    missedLocks: (order: readonly string[], person: Person) => timingOf(order, person).missedLocks,
+    makeFeasibilityTest,
+  };
+}
