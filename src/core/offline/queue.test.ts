@@ -95,12 +95,16 @@ test.each(['all following visits', 'this visit'])(
     });
     const whole = first === 'this visit' ? undefined : reanchor('2030-03-01', '2030-03-10');
     await updateJobOffline('mowing', { scheduled_date: '2030-03-10' }, 'v1', whole, guard('2030-03-01'));
-    const next = reanchor('2030-03-10', '2030-03-12');
+    const next = { ...reanchor('2030-03-10', '2030-03-12'), keepsRhythm: true };
     await updateJobOffline('mowing', { scheduled_date: '2030-03-12' }, 'v1', next, guard('2030-03-10'));
     expect(await getQueue()).toMatchObject([
       {
         payload: { scheduled_date: '2030-03-12' },
-        reanchor: { originalDate: '2030-03-01', newDate: '2030-03-12' },
+        reanchor: {
+          originalDate: '2030-03-01',
+          newDate: '2030-03-12',
+          keepsRhythm: first === 'this visit',
+        },
         moveGuard: { originalDate: '2030-03-01' },
       },
     ]);

@@ -180,6 +180,7 @@ function canTake(last: QueuedAction, update: QueuedAction): boolean {
 
 function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
   const originalDate = earlier.reanchor?.originalDate ?? earlier.moveGuard?.originalDate;
+  const isSeriesMoving = !!earlier.reanchor && !earlier.reanchor.keepsRhythm;
   return {
     ...earlier,
     payload: { ...earlier.payload, ...update.payload },
@@ -187,7 +188,11 @@ function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
     moveGuard: earlier.op === 'CREATE' ? undefined : (earlier.moveGuard ?? update.moveGuard),
     // The series still stands where it was before the first move.
     reanchor: update.reanchor
-      ? { ...update.reanchor, originalDate: originalDate ?? update.reanchor.originalDate }
+      ? {
+          ...update.reanchor,
+          originalDate: originalDate ?? update.reanchor.originalDate,
+          ...(isSeriesMoving && { keepsRhythm: false }),
+        }
       : earlier.reanchor,
     createdAt: update.createdAt,
   };

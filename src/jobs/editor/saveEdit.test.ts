@@ -270,9 +270,12 @@ test('a fixed time goes to the whole series, and is taken off again', async () =
     const visits = await visitsOf(backend.regions.AU.db, job.client_id);
     return new Set(visits.map((visit) => visit.fixed_start_time?.slice(0, 5)));
   };
-  answers = [allFollowing, allFollowing];
-  await save(job, { isTimeFixed: true, fixedTime: '6:05' });
+  answers = [thisOne, allFollowing, allFollowing];
+  await save(job, { date: day(2) });
+  await save(await phone.read(job.id), { isTimeFixed: true, fixedTime: '6:05' });
   expect(await times()).toEqual(new Set(['06:05']));
+  // Only this visit had moved.
+  expect((await series(job)).slice(0, 3)).toEqual(at(60, 2, 7, 14));
   await save(await phone.read(job.id), { isTimeFixed: false });
   expect(await times()).toEqual(new Set([undefined]));
 });

@@ -172,6 +172,7 @@ export function seriesIntent({ editing, changes, update, businessId }: Save): Re
     frequency: edit.frequency,
     newDate,
     originalDate: job.scheduled_date || newDate,
+    keepsRhythm: !changes.date && !changes.frequency,
     inheritTemplate: !changes.template,
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };

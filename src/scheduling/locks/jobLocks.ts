@@ -104,6 +104,7 @@ function reanchorFor(job: LockableJob, time: string | null, businessId: string):
     frequency: normalizeFrequency(job.frequency),
     newDate: day,
     originalDate: day,
+    keepsRhythm: true,
     inheritTemplate: true,
     expectedFixedStartTime: time,
   };
