@@ -149,7 +149,10 @@ const idsOf = (points: readonly MapPoint[], order: readonly number[]): string[] 
 export const inIdOrder = <Item extends { id: string }>(stops: readonly Item[]): Item[] =>
   [...stops].sort((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
 
-function costMatrix(points: readonly MapPoint[], cost: RouteCost): CostMatrix {
+export function costMatrix<Point>(
+  points: readonly Point[],
+  cost: (from: Point, to: Point) => number,
+): CostMatrix {
   const size = points.length;
   const costs = new Float64Array(size * size);
   points.forEach((from, i) =>
