@@ -5,15 +5,16 @@ import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf } from './edit';
 import { isOpenToOffice, isWorkChanged, templateOf } from './visitUpdate';
-import { Refusal, type Save, seriesIntent, writeColumns } from './writeVisit';
+import { needsRebuild, Refusal, type Save, seriesIntent, writeColumns } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */
 export async function renewSeries(save: Save): Promise<void> {
   const { editing, changes, update, isForAll } = save;
   const { job, edit } = editing;
   if (!isOpenToOffice(editing) || !clientIdOf(job)) return;
-  if (changes.frequency || isForAll) {
-    if (!changes.date) await reanchorSeries(seriesIntent(save));
+  if (changes.date && (changes.frequency || isForAll)) return;
+  if (needsRebuild(save)) {
+    await reanchorSeries(seriesIntent(save));
     return;
   }
   const isSeriesUntouched = !edit.frequency || job.seasonal_plan_id || changes.fixedTime;

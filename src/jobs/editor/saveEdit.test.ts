@@ -264,6 +264,19 @@ test('a new day is for one visit or for the series, which then takes the other c
   expect(asked.slice(2)).toEqual([forWhich, forFuture]);
 });
 
+test('a series stops at its new end, and goes on without one', async () => {
+  const job = await book(weekly);
+  const end = async (change: Partial<JobEdit>) => {
+    expect(await save(await phone.read(job.id), change)).toBe('saved');
+    return (await series(job)).map(([offset]) => offset);
+  };
+  expect(await end({ hasEnd: true, endType: 'after_visits', endVisits: '3' })).toEqual([0, 7, 14]);
+  expect(await end({ endVisits: '4' })).toEqual([0, 7, 14, 21]);
+  expect(await end({ endType: 'until_date', endDate: day(8) })).toEqual([0, 7]);
+  expect(await end({ hasEnd: false })).toHaveLength(9);
+  expect(asked).toEqual([]);
+});
+
 test('a fixed time goes to the whole series, and is taken off again', async () => {
   const job = await book(weekly);
   const times = async () => {

@@ -20,6 +20,8 @@ export type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 export interface Changes {
   date: boolean;
   frequency: boolean;
+  /** When the series stops. */
+  end: boolean;
   fixedTime: boolean;
   place: boolean;
   assignee: boolean;
@@ -33,6 +35,7 @@ export function changesIn(editing: Editing): Changes {
   return {
     date: isOpen && !!edit.date && edit.date !== job.scheduled_date,
     frequency: isOpen && edit.frequency !== frequencyOf(job),
+    end: isOpen && !isSameJson(endConditionOf(edit), endConditionOf(editing.opened)),
     fixedTime: isOpen && parseFixedTime(fixedTimeOf(editing)) !== parseFixedTime(job.fixed_start_time),
     place: isOpen && !!places && edit.propertyId !== (job.property_id || null),
     assignee: team.length > 0 && edit.assignedTo !== (job.assigned_to || null),

@@ -149,7 +149,7 @@ export async function writeColumns({ editing, businessId }: Save, columns: JobUp
 async function keep(failure: unknown, save: Save, columns: JobUpdate, version?: string | null) {
   const isUnsent = isOfflineFailure(failure) || isAuthError(failure);
   if (failure instanceof Refusal || !isUnsent) throw failure;
-  const series = save.changes.frequency || save.isForAll ? seriesIntent(save) : undefined;
+  const series = needsRebuild(save) ? seriesIntent(save) : undefined;
   await updateJobOffline(save.editing.job.id, columns, version, series);
   tellKept(!!series);
   return 'queued' as const;
@@ -158,8 +158,12 @@ async function keep(failure: unknown, save: Save, columns: JobUpdate, version?: 
 const tellKept = (hasSeries: boolean): void =>
   toast(t(hasSeries ? 'alerts.savedOfflineSeries' : 'alerts.savedOfflineSync'));
 
+/** Whether the later visits follow without a question of their own. */
+export const needsRebuild = ({ changes, isForAll }: Save): boolean =>
+  changes.frequency || changes.end || isForAll;
+
 /** How the later visits follow this one. */
-export function seriesIntent({ editing, changes, update, businessId }: Save): ReanchorIntent {
+export function seriesIntent({ editing, changes, update, isForAll, businessId }: Save): ReanchorIntent {
   const { job, edit } = editing;
   const newDate = edit.date || job.scheduled_date || '';
   return {
@@ -172,7 +176,7 @@ export function seriesIntent({ editing, changes, update, businessId }: Save): Re
     frequency: edit.frequency,
     newDate,
     originalDate: job.scheduled_date || newDate,
-    keepsRhythm: !changes.date && !changes.frequency,
+    keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
