@@ -1,5 +1,5 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
-import { StatusBar, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { setSessionRecoveryKick } from '@/core/backend/road';
 import { findClient, getClient } from '@/core/backend/state';
@@ -112,42 +112,32 @@ export function useAppResume(gate: RootState['authGate']): void {
 
 const subscribeHealth = (listener: () => void) => sessionHealth.subscribe(listener);
 
-/** Tells that the session can't be confirmed for now. */
+/** Tells that the session can't be confirmed for now. The screens move down for it. */
 export function SessionHealthBanner() {
   useLanguage();
   const { top } = useSafeAreaInsets();
   const health = useSyncExternalStore(subscribeHealth, sessionHealth.get);
   if (health === 'ok') return null;
   return (
-    <View style={[styles.place, { top: StatusBar.currentHeight ?? top }]}>
-      <View role="status" style={styles.bar}>
-        <Icon name="cloud-offline-outline" size={13} color={Colors.warningDark} />
-        <Text style={styles.text}>{t('alerts.reconnectingSavedData')}</Text>
-      </View>
+    // The room that screens leave for the status bar comes to lie behind this.
+    <View role="status" style={[styles.banner, { paddingTop: top + 4, marginBottom: -top }]}>
+      <Icon name="cloud-offline-outline" size={16} color={Colors.warningText} />
+      <Text style={styles.text}>{t('alerts.reconnectingSavedData')}</Text>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  place: {
-    position: 'absolute',
-    right: 0,
-    left: 0,
-    zIndex: 1000,
-    alignItems: 'center',
-    pointerEvents: 'none',
-  },
-  bar: {
+  banner: {
+    zIndex: 1,
     flexDirection: 'row',
     alignItems: 'center',
+    justifyContent: 'center',
     gap: 6,
-    marginTop: 4,
     paddingHorizontal: 12,
-    paddingVertical: 5,
-    borderWidth: 1,
-    borderRadius: 999,
-    borderColor: Colors.warning,
+    paddingBottom: 4,
     backgroundColor: Colors.warningBg,
+    pointerEvents: 'none',
   },
-  text: { ...boldText(11), color: Colors.warningDark },
+  text: { flexShrink: 1, ...boldText(14), color: Colors.warningText },
 });
