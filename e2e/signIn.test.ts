@@ -39,7 +39,8 @@ test('after a night without a network the member can work, or sign out for good'
   await phone.setOnline(false);
   await phone.context().clock.fastForward('24:00:00'); // the session has expired by now
   await phone.reload();
-  await crewsHome(phone).waitFor();
+  const notice = (await phone.getByText('Reconnecting — showing saved data').boundingBox())!;
+  expect((await crewsHome(phone).boundingBox())!.y).toBeGreaterThan(notice.y + notice.height);
 
   await signOut(phone);
   await signedOut(phone);
@@ -83,4 +84,20 @@ test('the app speaks the chosen language at once, and after a restart', async ()
   await phone.getByRole('button', { name: 'Cotizaciones' }).waitFor();
   await phone.reload();
   await phone.getByRole('button', { name: 'Ajustes' }).waitFor();
+
+  // The longest words have room on the smallest phone.
+  await phone.setViewportSize({ width: 320, height: 568 });
+  await phone.getByRole('button', { name: 'Menú' }).tap();
+  const [long, short] = await Promise.all(
+    ['Kilometraje', 'Gastos'].map((word) => phone.getByText(word, { exact: true }).boundingBox()),
+  );
+  expect(long!.height).toBe(short!.height);
+});
+
+test("the browser's way back leads to the screen before", async () => {
+  const phone = await demo.phoneOf('owner');
+  await phone.getByRole('button', { name: 'Settings' }).tap();
+  await phone.getByRole('heading', { name: 'Settings' }).waitFor();
+  await phone.goBack();
+  await ownersHome(phone).waitFor();
 });

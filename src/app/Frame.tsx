@@ -9,6 +9,7 @@ import { AppUpdatesModal, AppUpdatesProvider } from '@/help/appUpdates';
 import { GlobalFeedbackModal, HelpChatModal, HelpProvider } from '@/help/help';
 import { PendingUpdateNudge } from '@/help/otaUpdates';
 import { setupNotificationResponseHandler } from '@/messaging/push';
+import { backButton } from '@/platform/backButton';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from './attention/alertStore';
 import { NeedsYouProvider } from './attention/needsYou';
@@ -58,9 +59,11 @@ function Screens({ root, state }: Props) {
   return (
     <View style={styles.fill} onLayout={hideSplash}>
       <ThemedStatusBar lightSurface={!isAllowed} />
+      <SessionHealthBanner />
       <NavigationContainer
         ref={navigationRef}
         theme={THEME}
+        linking={backButton}
         documentTitle={{ enabled: false }}
         onReady={() => {
           noteRoute(root);
@@ -78,7 +81,6 @@ function Screens({ root, state }: Props) {
           <PendingUpdateNudge />
         </>
       ) : null}
-      <SessionHealthBanner />
       <AppUpdatesModal />
     </View>
   );

@@ -145,11 +145,13 @@ function Entry({ icon, label, note, color, onPress, children }: EntryProps) {
       style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
     >
       <Icon name={icon} size={24} color={color ?? colors.textPrimary} />
-      <View style={styles.texts}>
-        <Text style={[styles.label, color ? { color } : null]}>{label}</Text>
-        {note ? <Text style={styles.note}>{note}</Text> : null}
+      <View style={styles.content}>
+        <View style={[styles.texts, note ? styles.withNote : null]}>
+          <Text style={[styles.label, color ? { color } : null]}>{label}</Text>
+          {note ? <Text style={styles.note}>{note}</Text> : null}
+        </View>
+        {children}
       </View>
-      {children}
     </Pressable>
   );
 }
@@ -165,7 +167,16 @@ const makeStyles = (colors: ThemePalette) =>
       paddingVertical: Spacing.sm,
     },
     pressed: { backgroundColor: colors.bgTertiary },
-    texts: { flex: 1 },
+    // A long mark goes below the label before it breaks a word.
+    content: {
+      flex: 1,
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      columnGap: Spacing.md,
+    },
+    texts: { flexGrow: 1, flexShrink: 1 },
+    withNote: { flexBasis: 0 },
     label: { ...boldText(17), color: colors.textPrimary },
     note: { fontSize: 13, lineHeight: 18, color: colors.textSecondary },
     dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.primary },
