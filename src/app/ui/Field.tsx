@@ -13,7 +13,7 @@ interface Props extends TextInputProps {
   /** How many lines it shows, where it takes more than one. */
   lines?: number;
   isWrong?: boolean;
-  /** Beside the text. */
+  /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
 }
 
@@ -21,7 +21,7 @@ export function Field({ label, before, after, lines, isWrong, children, ...props
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
-    <View style={[styles.frame, isWrong && styles.wrong]}>
+    <View style={[styles.frame, children ? styles.wrapping : null, isWrong && styles.wrong]}>
       {before ? <Text style={[styles.affix, styles.before]}>{before}</Text> : null}
       <TextInput
         aria-label={label}
@@ -30,7 +30,11 @@ export function Field({ label, before, after, lines, isWrong, children, ...props
         autoCorrect={false}
         multiline={!!lines}
         {...props}
-        style={[styles.input, lines ? { ...styles.text, minHeight: lines * 22 + 28 } : null]}
+        style={[
+          styles.input,
+          children ? styles.besideOthers : null,
+          lines ? { ...styles.text, minHeight: lines * 22 + 28 } : null,
+        ]}
       />
       {after ? <Text style={[styles.affix, styles.after]}>{after}</Text> : null}
       {children}
@@ -68,6 +72,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderColor: colors.borderStrong,
       borderRadius: Radius.md,
     },
+    wrapping: { flexWrap: 'wrap', justifyContent: 'flex-end' },
     wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
     affix: { fontSize: 16, color: colors.textSecondary },
     before: { paddingLeft: Spacing.md, marginRight: -Spacing.sm },
@@ -80,5 +85,6 @@ const makeStyles = (colors: ThemePalette) =>
       fontSize: 16,
       color: colors.textPrimary,
     },
+    besideOthers: { flexBasis: 160 },
     text: { paddingVertical: 14, lineHeight: 22, textAlignVertical: 'top' },
   });

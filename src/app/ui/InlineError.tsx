@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from './Icon';
-import { Colors, boldText, lightText } from './theme';
+import { boldText, lightText, type ThemePalette, useTheme, useThemedStyles } from './theme';
 
 interface Props {
   message?: string | null;
@@ -10,6 +10,8 @@ interface Props {
 }
 
 export function InlineError({ message, variant = 'field', accessibilityLabel }: Props) {
+  const { warningDark } = useTheme();
+  const styles = useThemedStyles(makeStyles);
   if (!message) return null;
   const announced = { role: 'alert', 'aria-label': accessibilityLabel || message } as const;
   if (variant !== 'banner') {
@@ -21,26 +23,27 @@ export function InlineError({ message, variant = 'field', accessibilityLabel }: 
   }
   return (
     <View {...announced} accessible style={styles.banner}>
-      <Icon name="alert-circle" size={16} color={Colors.warningDark} />
+      <Icon name="alert-circle" size={16} color={warningDark} />
       <Text style={styles.bannerText}>{message}</Text>
     </View>
   );
 }
 
-const styles = StyleSheet.create({
-  field: {
-    marginTop: 8,
-    ...lightText(13),
-    textAlign: 'center',
-    color: Colors.danger,
-  },
-  banner: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-    paddingHorizontal: 16,
-    paddingVertical: 10,
-    backgroundColor: Colors.warningBg,
-  },
-  bannerText: { flex: 1, ...boldText(13), color: Colors.warningText },
-});
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    field: {
+      marginTop: 8,
+      ...lightText(13),
+      textAlign: 'center',
+      color: colors.danger,
+    },
+    banner: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 8,
+      paddingHorizontal: 16,
+      paddingVertical: 10,
+      backgroundColor: colors.warningBg,
+    },
+    bannerText: { flex: 1, ...boldText(13), color: colors.warningText },
+  });
