@@ -15,3 +15,8 @@ export async function applyScheduleUpdate(
   console.error('applyScheduleUpdate (RPC) failed', error);
   throw error;
 }
+
+/** Puts these jobs of a day into this order. */
+export async function saveDayOrder(date: string, ids: string[]): Promise<void> {
+  await getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }).throwOnError();
+}

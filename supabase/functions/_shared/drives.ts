@@ -4,10 +4,10 @@ import { Refusal, type Env } from './answer.ts';
 import { limit } from './limits.ts';
 import { AT_ONCE, keyOf, knownSince, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
 
-/** The provider answers no more drives at once, and the database no more rows. */
+/** The provider answers no more at once. */
 const MOST_DRIVES = 1000;
-/** Tables a day for which one member has new drives looked up */
-const TABLES_A_DAY = 60;
+/** For so many tables a month one member has new drives looked up. */
+const TABLES_A_MONTH = 600;
 
 const Matrix = z.object({
   sources_to_targets: z.array(
@@ -22,7 +22,7 @@ interface Drive extends Leg {
 
 /**
  * How long it takes, and how far it is, from each point to each other; null where no road leads, or where it
- * can't be looked up today. Null for a project without a provider of roads.
+ * can't be looked up this month. Null for a project without a provider of roads.
  */
 export async function drivesBetween(
   points: readonly Place[],
@@ -71,8 +71,8 @@ export async function drivesBetween(
 
 async function mayLookUp(memberId: string, server: SupabaseClient): Promise<boolean> {
   try {
-    const day = { most: TABLES_A_DAY, minutes: 24 * 60 };
-    await limit(server, { kind: 'road_table', subject: memberId, ...day });
+    const month = { most: TABLES_A_MONTH, minutes: 30 * 24 * 60 };
+    await limit(server, { kind: 'road_table', subject: memberId, ...month });
     return true;
   } catch (error) {
     if (error instanceof Refusal) return false;
@@ -96,17 +96,15 @@ function partsOf({ from, to }: Block): Block[] {
 }
 
 async function knownDrives(places: string[], server: SupabaseClient): Promise<Drive[]> {
-  const reads = partsOf({ from: places, to: places }).map(({ from, to }) =>
-    server
-      .from('road_legs')
-      .select('from_point, to_point, metres, seconds')
-      .eq('provider', PROVIDER)
-      .in('from_point', from)
-      .in('to_point', to)
-      .gte('fetched_at', knownSince())
-      .throwOnError(),
-  );
-  return (await Promise.all(reads)).flatMap(({ data }) => data as Drive[]);
+  const { data } = await server
+    .from('road_legs')
+    .select('from_point, to_point, metres, seconds')
+    .eq('provider', PROVIDER)
+    .in('from_point', places)
+    .in('to_point', places)
+    .gte('fetched_at', knownSince())
+    .throwOnError();
+  return data as Drive[];
 }
 
 /** Drives to and from the places that are new: for one new client, a row and a column of the table. */

@@ -100,11 +100,11 @@ test('a long day takes more than one request to the provider', async () => {
   expect((await drivesBetween(...day)).meta.cached_elements).toBe(33 * 32);
 });
 
-test('a member has only so many new tables a day', async () => {
+test('a member has only so many new tables a month', async () => {
   const [here, there, elsewhere] = [30, 31, 32].map((lat) => ({ lat, lng: 150 }));
   const known = await drivesBetween(here!, there!);
   await backend.regions.AU.db.query(
-    `insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 60)`,
+    `insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 600)`,
   );
   expect(await drivesBetween(here!, elsewhere!)).toMatchObject({
     durations: [

@@ -1,0 +1,201 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { findPosition } from '@/platform/position';
+import type { MapPoint } from '@/run/map/itinerary';
+import { nowIn, parseFixedTime } from '../clock';
+import { saveDayOrder } from '../dayOrderData';
+import { fetchRoadTable, ROAD_TIMES_CAPPED, ROAD_TIMES_UNAVAILABLE } from '../roadTable';
+import { coordKey, makeRoadCost, rememberRoadTravel } from '../roadTravel';
+import type { RouteCost } from '../route';
+import { compareRunOrder } from '../runOrder';
+import { isPlaced, type MaybePlaced } from '../travel';
+import { planTimer } from './lockPlan';
+import { isMovableJob, planDay } from './planDay';
+import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
+
+const LOCK_PAGE = 50;
+const LOCK_PAGE_MS = 8000;
+const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, fixed_start_time,
+  duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;
+
+const failed = (reason: OptimizeFailure): OptimizeRouteResult => ({ ok: false, changed: false, reason });
+
+/**
+ * Shortens the drives of a day and saves its new order. Every lock that can be kept is kept. Raises only when
+ * the signed-in user can't be looked up.
+ */
+export async function optimizeRouteForDate(
+  date: string,
+  home?: MaybePlaced | null,
+  { direction, operatorFilter, startTime, tzid }: OptimizeOptions = {},
+): Promise<OptimizeRouteResult> {
+  const { user } = (await getUserSafe()).data;
+  if (!user) return failed('no_user');
+  const businessId = getCachedBusinessId() || user.id;
+  const start = isPlaced(home) ? home : await findStart(businessId);
+  if (!start) return failed('no_home');
+
+  let jobs: DayJob[];
+  try {
+    jobs = await fetchDay(businessId, date);
+  } catch (error) {
+    console.error('Optimization fetch failed', error);
+    return failed('fetch_error');
+  }
+  if (!jobs.some(isMovableJob)) return failed('no_jobs');
+
+  let cost: RouteCost | undefined;
+  try {
+    cost = await fetchRoadCost([start, ...jobs.filter(isPlaced)]);
+  } catch (error) {
+    const isCapped = error instanceof Error && error.message === ROAD_TIMES_CAPPED;
+    return failed(isCapped ? 'road_times_capped' : 'road_times_unavailable');
+  }
+
+  const now = nowIn(tzid);
+  const nowMinutes = now.toPlainDate().toString() === date ? now.hour * 60 + now.minute : null;
+  const only = operatorFilter === undefined ? undefined : (operatorFilter ?? '');
+  const calc = planTimer({ date, tzid: now.timeZoneId, startTime, home: start, nowMinutes });
+  const plan = planDay(jobs, { home: start, direction, cost, calc, nowMinutes, only });
+  const { ids, spill, overdue, tooTight, helperBlocked, sharedLock } = plan;
+
+  if (ids.every((id, place) => id === jobs[place]!.id)) {
+    if (tooTight) return { ...failed('lock_too_tight'), ...tooTight };
+    if (helperBlocked) return { ...failed('helper_lock'), ...helperBlocked };
+    if (sharedLock) return { ...failed('shared_lock'), ...sharedLock };
+    return { ok: true, changed: false, ...(overdue && { overdue }) };
+  }
+
+  try {
+    // Somebody may have promised a client a time meanwhile.
+    if ((await fetchDayLockSignature(businessId, date)) !== lockSignature(jobs))
+      return failed('locks_changed');
+  } catch {
+    return failed('fetch_error');
+  }
+  try {
+    await saveDayOrder(date, ids);
+  } catch (error) {
+    console.error('Optimization update failed', error);
+    return failed('rpc_error');
+  }
+  await saveClientOrder(
+    businessId,
+    ids.map((id) => jobs.find((job) => job.id === id)!),
+  );
+  return {
+    ok: true,
+    changed: true,
+    ...(cost && { roadTimes: true }),
+    ...(spill && { spill }),
+    ...(overdue && { overdue }),
+    ...(helperBlocked && { helperBlocked }),
+    ...(tooTight && { tooTight }),
+  };
+}
+
+/** Where the business's days start, else where the phone is */
+async function findStart(businessId: string): Promise<MapPoint | null> {
+  const { data } = await getClient()
+    .from('profiles')
+    .select('home_lat, home_lng')
+    .eq('id', businessId)
+    .maybeSingle();
+  const base = { lat: data?.home_lat, lng: data?.home_lng };
+  if (isPlaced(base)) return base;
+  try {
+    const position = await findPosition();
+    if (!position) console.warn('Optimization aborted: No home location and GPS denied.');
+    return position;
+  } catch (error) {
+    console.error('Optimization aborted: Failed to get device location.', error);
+    return null;
+  }
+}
+
+type DayJob = SharedRouteRow & { client_id: string | null };
+
+/** The day's jobs, in run order and each at its place */
+async function fetchDay(businessId: string, date: string): Promise<DayJob[]> {
+  const { data } = await getClient()
+    .from('jobs')
+    .select(COLUMNS)
+    .eq('user_id', businessId)
+    .eq('scheduled_date', date)
+    .not('archived', 'is', true)
+    .neq('status', 'washed_out')
+    .order('sort_order')
+    .order('created_at')
+    .throwOnError();
+  return data.sort(compareRunOrder).map(({ clients: client, property_id, ...job }) => {
+    const place = [property_id ? job : null, client].find(isPlaced);
+    return { ...job, lat: place?.lat ?? null, lng: place?.lng ?? null, sort_order: 0, created_at: null };
+  });
+}
+
+/** What the drives cost in time; undefined while there are no roads to go by. Raises for a gap among them. */
+async function fetchRoadCost(places: readonly MapPoint[]): Promise<RouteCost | undefined> {
+  const points = [...new Map(places.map((place) => [coordKey(place), place])).values()];
+  const table = await fetchRoadTable(points, { requireRoads: true });
+  if (!table) return undefined;
+  const isComplete = table.durations.every(
+    (row) =>
+      row?.length === points.length && row.every((seconds) => Number.isFinite(seconds) && seconds! >= 0),
+  );
+  if (!isComplete) throw new Error(table.budgetHit ? ROAD_TIMES_CAPPED : ROAD_TIMES_UNAVAILABLE);
+  rememberRoadTravel(points, table);
+  return makeRoadCost(table, points);
+}
+
+interface Lockable {
+  id: string;
+  fixed_start_time: string | null;
+}
+
+/** Differs as soon as one lock of the day does. */
+function lockSignature(jobs: readonly Lockable[]): string {
+  const locks = jobs.flatMap(({ id, fixed_start_time }) => {
+    const minute = parseFixedTime(fixed_start_time);
+    return minute === null ? [] : `${id}@${minute}`;
+  });
+  return locks.sort().join('|');
+}
+
+/** The day's locks as they are stored now */
+export async function fetchDayLockSignature(businessId: string, date: string): Promise<string> {
+  const jobs: Lockable[] = [];
+  for (;;) {
+    const page = await dataOf(
+      getClient()
+        .from('jobs')
+        .select('id, fixed_start_time')
+        .eq('user_id', businessId)
+        .eq('scheduled_date', date)
+        .not('archived', 'is', true)
+        .neq('status', 'washed_out')
+        .not('fixed_start_time', 'is', null)
+        .order('id')
+        .range(jobs.length, jobs.length + LOCK_PAGE - 1),
+      LOCK_PAGE_MS,
+    );
+    jobs.push(...page);
+    if (page.length < LOCK_PAGE) return lockSignature(jobs);
+  }
+}
+
+/** Each client's last place in a run. The new order stands without it. */
+async function saveClientOrder(businessId: string, jobs: readonly DayJob[]): Promise<void> {
+  const updates = jobs.flatMap(({ client_id }, place) =>
+    client_id
+      ? getClient()
+          .from('clients')
+          .update({ route_order: place + 1 })
+          .eq('id', client_id)
+          .eq('user_id', businessId)
+          .throwOnError()
+      : [],
+  );
+  await Promise.all(updates).catch((error) => console.error('route_order persistence failed:', error));
+}

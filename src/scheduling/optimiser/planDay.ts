@@ -1,0 +1,206 @@
+import type { MapPoint } from '@/run/map/itinerary';
+import { parseFixedTime } from '../clock';
+import { orderRoundTrip, type RouteCost, type RouteDirection } from '../route';
+import { isPlaced } from '../travel';
+import { isProtectedWork, planAroundLocks, type TimePlan } from './lockPlan';
+import { makeOrderChecks, peopleOf, type Person } from './orderChecks';
+import { orderSharedRoutes } from './sharedRoutes';
+import type { LockNote, LockSpill, SharedRouteRow } from './types';
+
+const SEARCH_MS = 2500;
+const MOST_SEARCHES = 4;
+const MOST_RESTORE_ROUNDS = 3;
+
+interface DayOptions {
+  /** Where everyone's run starts and ends */
+  home: MapPoint;
+  direction?: RouteDirection;
+  /** As the crow flies when missing */
+  cost?: RouteCost;
+  calc: TimePlan;
+  /** The minute it is now; for today's run alone. */
+  nowMinutes: number | null;
+  /** Whose run to order; everyone's when undefined. */
+  only?: Person;
+}
+
+interface DayPlan {
+  /** All jobs of the day */
+  ids: string[];
+  spill?: LockSpill;
+  overdue?: LockNote;
+  tooTight?: LockNote;
+  helperBlocked?: LockNote;
+  /** Somebody else would be late for it: the run that was asked for stays as it was. */
+  sharedLock?: LockNote;
+}
+
+interface Day extends DayOptions {
+  /** As they are ordered now */
+  jobs: readonly SharedRouteRow[];
+  checks: ReturnType<typeof makeOrderChecks>;
+}
+
+/** The places in the day's order that belong to one run */
+type Places = readonly number[];
+
+/**
+ * Finds a day's new order, and the locks to tell of. Each run is ordered by itself. What then makes somebody
+ * late for a lock is taken back, and where people help each other their routes are improved together.
+ */
+export function planDay(jobs: readonly SharedRouteRow[], options: DayOptions): DayPlan {
+  const day = { ...options, jobs, checks: makeOrderChecks(jobs, options.calc, options.nowMinutes) };
+  const plan: DayPlan = { ids: idsOf(jobs) };
+  const helperRuns = orderRuns(day, plan);
+  if (options.only) keepLocksOfOthers(day, plan, options.only);
+  keepLocksOfHelpers(day, plan, helperRuns);
+  const isShared = jobs.some(
+    (job) => job.status !== 'skipped' && job.helper_id && job.helper_id !== job.assigned_to,
+  );
+  if (isShared) improveSharedRoutes(day, plan);
+  return plan;
+}
+
+const idsOf = (jobs: readonly SharedRouteRow[]) => jobs.map(({ id }) => id);
+const isLocked = (job: SharedRouteRow) => parseFixedTime(job.fixed_start_time) !== null;
+const isOpen = (job: SharedRouteRow) => job.status === 'pending' && !isProtectedWork(job);
+export const isMovableJob = (job: SharedRouteRow): boolean => isOpen(job) && !isLocked(job);
+
+const jobOf = ({ jobs }: Day, id: string) => jobs.find((job) => job.id === id)!;
+const noteOf = (day: Day, lockId: string): LockNote => ({
+  lockId,
+  lockTime: jobOf(day, lockId).fixed_start_time,
+});
+
+/** When one member's run alone is ordered, it also holds the jobs at which they help. */
+const isInRun = (job: SharedRouteRow, worker: Person, only?: Person) =>
+  (job.assigned_to || '') === worker || (!!only && job.helper_id === only);
+
+const placesOf = ({ jobs, only }: Day, worker: Person): Places =>
+  jobs.flatMap((job, place) => (job.status !== 'skipped' && isInRun(job, worker, only) ? place : []));
+
+const isChanged = ({ jobs }: Day, { ids }: DayPlan, places: Places) =>
+  places.some((place) => ids[place] !== jobs[place]!.id);
+
+function restore({ jobs }: Day, { ids }: DayPlan, places: Places): void {
+  for (const place of places) ids[place] = jobs[place]!.id;
+}
+
+interface HelperRun {
+  worker: Person;
+  places: Places;
+  /** The first lock at which the worker helps */
+  lockId: string;
+}
+
+/** Orders each run by itself. Answers the runs of those who help at somebody's lock. */
+function orderRuns(day: Day, plan: DayPlan): HelperRun[] {
+  const { jobs, only, nowMinutes } = day;
+  const helperRuns: HelperRun[] = [];
+  for (const worker of only === undefined ? new Set(jobs.map((job) => job.assigned_to || '')) : [only]) {
+    const places = placesOf(day, worker);
+    const run = places.map((place) => jobs[place]!);
+    const helpsAt = jobs.filter(
+      (job) =>
+        only === undefined &&
+        job.status !== 'skipped' &&
+        worker &&
+        job.helper_id === worker &&
+        job.assigned_to !== worker &&
+        isLocked(job),
+    );
+    let ids = [];
+    if (helpsAt.length || run.some(isLocked)) {
+      const around = planAroundLocks(run, { ...day, extraLocks: helpsAt, nowMinutes });
+      if (!around.ok) {
+        plan.tooTight ??= noteOf(day, around.lockId);
+        continue;
+      }
+      const { spill, overdue } = around;
+      if (spill && spill.count > (plan.spill?.count ?? 0))
+        plan.spill = { ...noteOf(day, spill.lockId), count: spill.count };
+      if (overdue[0]) plan.overdue ??= noteOf(day, overdue[0]);
+      if (helpsAt[0]) helperRuns.push({ worker, places, lockId: helpsAt[0].id });
+      ids = around.ids;
+    } else {
+      ids = roundTripOf(run, day);
+    }
+    places.forEach((place, index) => (plan.ids[place] = ids[index]!));
+  }
+  return helperRuns;
+}
+
+/** What can't move keeps its place among the others. */
+function roundTripOf(run: readonly SharedRouteRow[], { home, direction, cost }: Day): string[] {
+  const movable = run.filter(isMovableJob);
+  const placed = movable.filter(isPlaced);
+  if (placed.length < 2) return idsOf(run);
+  const trip = orderRoundTrip(placed, home, { direction, cost }).ids;
+  const next = [...trip, ...idsOf(movable.filter((job) => !isPlaced(job)))].values();
+  return run.map((job) => (isMovableJob(job) ? next.next().value! : job.id));
+}
+
+/** Takes a member's new order back when it makes somebody late with whom they share jobs. */
+function keepLocksOfOthers(day: Day, plan: DayPlan, member: Person): void {
+  const places = placesOf(day, member);
+  if (!isChanged(day, plan, places)) return;
+  const others = new Set(places.flatMap((place) => peopleOf(day.jobs[place]!)));
+  others.delete(member);
+  for (const person of others) {
+    const missedBefore = day.checks.missedLocks(idsOf(day.jobs), person);
+    const missed = day.checks.missedLocks(plan.ids, person).find((id) => !missedBefore.includes(id));
+    if (!missed) continue;
+    restore(day, plan, places);
+    plan.sharedLock = noteOf(day, missed);
+    return;
+  }
+}
+
+/** Takes the new orders of helpers back who would be late. That may make another one late, so it looks again. */
+function keepLocksOfHelpers(day: Day, plan: DayPlan, helperRuns: readonly HelperRun[]): void {
+  for (let round = 0; round < MOST_RESTORE_ROUNDS; round++) {
+    let isSound = true;
+    for (const { worker, places, lockId } of helperRuns) {
+      if (!isChanged(day, plan, places) || !day.checks.missedLocks(plan.ids, worker).length) continue;
+      restore(day, plan, places);
+      plan.helperBlocked ??= noteOf(day, lockId);
+      isSound = false;
+    }
+    if (isSound) return;
+  }
+}
+
+function improveSharedRoutes(day: Day, plan: DayPlan): void {
+  const { jobs, nowMinutes, only } = day;
+  const open = jobs.filter(isOpen);
+  const isOverdue = (job: SharedRouteRow) =>
+    (parseFixedTime(job.fixed_start_time) ?? Infinity) < (nowMinutes ?? -Infinity);
+  const search = {
+    ...day,
+    movableIds: idsOf(open.filter((job) => only === undefined || isInRun(job, only, only))),
+    priorityIds: idsOf(open.filter(isOverdue)),
+    feasible: day.checks.makeFeasibilityTest(),
+    deadlineMs: Date.now() + SEARCH_MS,
+  };
+  let order = jobs;
+  let candidates = [plan.ids];
+  for (let round = 0; round < MOST_SEARCHES; round++) {
+    const { ids, exhausted } = orderSharedRoutes(order, { ...search, candidates });
+    const isBetter = ids.some((id, place) => id !== order[place]!.id);
+    order = ids.map((id) => jobOf(day, id));
+    candidates = [];
+    if (!isBetter || !exhausted || Date.now() >= search.deadlineMs) break;
+  }
+  plan.ids = idsOf(order);
+
+  // The notes told of the runs as they were ordered one by one.
+  delete plan.spill;
+  const lateJob = plan.overdue && jobOf(day, plan.overdue.lockId);
+  const isNextFor = (person: Person) =>
+    order.find((job) => isOpen(job) && peopleOf(job).includes(person)) === lateJob;
+  if (lateJob && !peopleOf(lateJob).every(isNextFor)) delete plan.overdue;
+  if (order.some((job, place) => job !== jobs[place])) {
+    delete plan.helperBlocked;
+    delete plan.sharedLock;
+  }
+}
