@@ -76,6 +76,12 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
+/** For tasks of `inOrder`: the rows as the screens show them. */
+export const withOwnChanges = async <Row extends CachedJob | CachedClient>(
+  kind: Kind,
+  rows: Row[],
+): Promise<Row[]> => withChanges(rows, waitingChanges(await getQueue(), kind));
+
 /** Takes what `getCachedJobs` answered, but keeps the backend's own rows where changes wait. */
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
   inOrder(async () => {

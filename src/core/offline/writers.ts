@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { type CachedClient, type CachedJob, getCachedJobs, readRows, versionFor, writeRows } from './caches';
+import { type CachedClient, type CachedJob, readRows, versionFor, withOwnChanges, writeRows } from './caches';
 import { isSame } from './compare';
 import { addAction, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
 import type { ReanchorIntent } from './steps';
@@ -56,7 +56,7 @@ export const updateJobOffline = (
   inOrder(async () => {
     const jobs = await readRows<CachedJob>('JOB');
     const job = jobs.find((other) => other.id === id);
-    const shown = (await getCachedJobs()).find((other) => other.id === id);
+    const shown = (await withOwnChanges('JOB', jobs)).find((other) => other.id === id);
     const change = {
       baseUpdatedAt: versionFor(job, known),
       // A job that a screen has changed in the cache no longer tells what the backend had.

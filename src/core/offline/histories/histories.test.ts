@@ -30,6 +30,7 @@ vi.mock('@/app/ui/dialogs/service', () => ({
   toastError: (message: string) => world.device.showError(message),
 }));
 vi.mock('@/i18n/messages', () => ({ t: (key: string) => key, tPlural: (key: string) => key }));
+vi.mock('@/core/logging/breadcrumbs', () => ({ breadcrumb() {} }));
 vi.mock('@/core/logging/logger', () => ({ logger: { logEvent() {}, logError() {} } }));
 // While "offline", a read that failed isn't sent again after a pause.
 vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));

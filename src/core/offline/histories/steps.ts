@@ -37,13 +37,14 @@ export type Step = (
   | { phone: 'load' | 'other member' | 'restart' | 'another tab' | 'queue nearly full' }
 ) & { killed?: Killed };
 
-const rarely = <T>(value: fc.Arbitrary<T>) => fc.option(value, { nil: undefined, freq: 4 });
 const oneOf = <T>(...weighted: [weight: number, arbitrary: fc.Arbitrary<T>][]) =>
   fc.oneof(...weighted.map(([weight, arbitrary]) => ({ weight, arbitrary })));
+const sometimes = <T>(value: fc.Arbitrary<T>) =>
+  oneOf<T | undefined>([2, fc.constant(undefined)], [1, value]);
 
 const visit = fc.nat({ max: 3 });
 const change = fc.record({ change: fc.constantFrom(...CHANGES), visit });
-const killed = rarely(fc.record({ atWrite: fc.integer({ min: 1, max: 5 }), isStored: fc.boolean() }));
+const killed = sometimes(fc.record({ atWrite: fc.integer({ min: 1, max: 5 }), isStored: fc.boolean() }));
 const fate = fc.constantFrom<Fate[]>(
   'served',
   'served',
@@ -71,8 +72,8 @@ export const histories = fc
         6,
         fc.record({
           sync: fc.array(fate, { maxLength: 6 }),
-          meanwhile: rarely(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
-          inBothTabs: rarely(fc.constant(true)),
+          meanwhile: sometimes(oneOf<Change | 'other member'>([3, change], [1, fc.constant('other member')])),
+          inBothTabs: sometimes(fc.constant(true)),
           killed,
         }),
       ],
