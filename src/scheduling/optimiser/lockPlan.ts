@@ -1,16 +1,18 @@
 import type { MapPoint } from '@/run/map/itinerary';
-import { minutesToTimeStr, parseFixedTime } from '../clock';
+import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '../clock';
 import { inIdOrder, orderRoundTrip, orderRouteSegment, type RouteCost, type RouteDirection } from '../route';
-import { jobMinutes } from '../runStops';
-import { calculateRunTimes, type RunTimeRow } from '../runTimes';
+import { jobMinutes, readStop, type Stop } from '../runStops';
+import { timeStops, type RunTimeRow } from '../runTimes';
 import { isPlaced } from '../travel';
 import type { LockPlan, PlanRow } from './types';
 
 /** How long before a lock its worker should be there. */
 export const LOCK_SLACK_MINUTES = 10;
 
+type TimedRow = Pick<RunTimeRow, 'id' | 'start_min' | 'end_min' | 'diagnostics'>;
+
 /** When each job of a list starts and ends, done in exactly that order. */
-export type TimePlan = (rows: readonly PlanRow[]) => RunTimeRow<PlanRow>[];
+export type TimePlan = (rows: readonly PlanRow[]) => TimedRow[];
 
 interface PlannedDay {
   date?: string;
@@ -21,17 +23,23 @@ interface PlannedDay {
   nowMinutes?: number | null;
 }
 
-/** `calculateRunTimes` goes by the numbers of the rows, which a plan doesn't have. */
-export const planTimer =
-  ({ startTime, home, ...day }: PlannedDay): TimePlan =>
-  (rows) =>
-    calculateRunTimes(
-      rows.map((row, index) => ({ ...row, sort_order: index + 1 })),
-      startTime || '07:30',
-      null,
-      home,
-      day,
-    );
+/** A plan is timed many times over, so what its order doesn't change is read once for each row. */
+export function planTimer({ startTime, home, ...day }: PlannedDay): TimePlan {
+  const known = new WeakMap<PlanRow, Stop<PlanRow>>();
+  const stopOf = (row: PlanRow) => {
+    const stop = known.get(row) ?? readStop(row, day);
+    known.set(row, stop);
+    return stop;
+  };
+  const runStart = timeStrToMinutes(startTime || '07:30');
+  return (rows) =>
+    timeStops(rows.map(stopOf), runStart, home, day).map(({ entry, start, end, diagnostics }) => ({
+      id: entry.id,
+      start_min: start,
+      end_min: end,
+      diagnostics,
+    }));
+}
 
 interface PlanOptions {
   /** Where the run starts and ends */
