@@ -18,7 +18,7 @@ import { ModalLayer } from '@/platform/layers';
 import { canSaveToGallery } from './gallery';
 import type { JobPhoto } from './types';
 import { PhotoPage } from './ui/PhotoPage';
-import { ViewerButton } from './ui/ViewerButton';
+import { OVER_PICTURE, ViewerButton } from './ui/ViewerButton';
 import { useViewerActions } from './useViewerActions';
 
 interface Props {
@@ -98,7 +98,9 @@ function Viewer({
         style={styles.pager}
       />
       <View style={[styles.header, { top: (insets?.top ?? 0) + Spacing.sm }]}>
-        <Text style={styles.counter}>{photos.length ? `${index + 1} / ${photos.length}` : ''}</Text>
+        <View style={styles.start}>
+          {photos.length ? <Text style={styles.counter}>{`${index + 1} / ${photos.length}`}</Text> : null}
+        </View>
         {photo?.signedUrl && canSaveToGallery() ? (
           <ViewerButton
             icon={saving === 'saved' ? 'checkmark' : 'download-outline'}
@@ -162,7 +164,15 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: Spacing.sm,
   },
-  counter: { flex: 1, ...boldText(18), color: dark.white },
+  start: { flex: 1, alignItems: 'flex-start' },
+  counter: {
+    paddingVertical: Spacing.xs,
+    paddingHorizontal: Spacing.sm,
+    borderRadius: Radius.sm,
+    ...boldText(18),
+    color: dark.white,
+    backgroundColor: OVER_PICTURE,
+  },
   footer: { gap: Spacing.sm, paddingTop: Spacing.md, paddingHorizontal: Spacing.md },
   share: {
     minHeight: 52,

@@ -26,6 +26,8 @@ export const ViewerButton = ({ icon, label, color = dark.white, busy, disabled =
 );
 
 const SIZE = 48;
+/** Behind what lies over a picture: that may be as light as the sky. */
+export const OVER_PICTURE = 'rgba(0, 0, 0, 0.7)';
 
 const styles = StyleSheet.create({
   button: {
@@ -34,7 +36,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: SIZE / 2,
-    backgroundColor: 'rgba(0, 0, 0, 0.45)',
+    backgroundColor: OVER_PICTURE,
   },
   dimmed: { opacity: 0.5 },
 });
