@@ -68,6 +68,9 @@ test('who forgot the password sets a new one, wherever the account lives', async
   await openMailedLink(phone, 'UK');
   await phone.getByLabel('New password').fill('new-mown');
   await phone.getByLabel('Confirm password').fill('new-mown');
+  demo.backend.faults.next({ path: '/auth/v1/user', method: 'PUT' }, 'lost-answer');
+  await button(phone, 'UPDATE PASSWORD').tap();
+  await phone.getByText('Could not reach the server.').waitFor();
   await button(phone, 'UPDATE PASSWORD').tap();
   await button(phone, 'OK').tap();
   await home(phone).waitFor();

@@ -1,5 +1,5 @@
 import { useNavigation } from '@react-navigation/native';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Button } from '@/app/ui/Button';
 import { alertDialog, toastError } from '@/app/ui/dialogs/service';
 import { Field, NewPasswordField } from '@/app/ui/Field';
@@ -7,7 +7,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
-import { withTimeout } from '@/core/net';
+import { isOfflineFailure, withTimeout } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { AUTH_MS } from './emailSignIn';
@@ -31,6 +31,8 @@ export function ResetPasswordScreen({ onComplete }: Props) {
   const [isShown, setIsShown] = useState(false);
   const { isBusy, run } = useActions();
   const { password, confirmation } = form.fields;
+  /** Sent, but not answered: it may be in force already. */
+  const unanswered = useRef('');
 
   async function submit(): Promise<void> {
     if (isBusy) return;
@@ -40,11 +42,15 @@ export function ResetPasswordScreen({ onComplete }: Props) {
     try {
       const update = () => getClient().auth.updateUser({ password, data: { needs_password_change: false } });
       const { error } = await run(() => withTimeout(update(), AUTH_MS));
-      if (error) {
-        toastError(humanizeDbError(error, t('common.error')));
+      if (isOfflineFailure(error)) throw error;
+      const isInForce = error?.code === SAME_PASSWORD && password === unanswered.current;
+      if (error && !isInForce) {
+        const key = REFUSALS[error.code ?? ''];
+        toastError(key ? t(key) : humanizeDbError(error, t('common.error')));
         return;
       }
     } catch {
+      unanswered.current = password;
       toastError(t('auth.connectionBody'));
       return;
     }
@@ -84,6 +90,12 @@ export function ResetPasswordScreen({ onComplete }: Props) {
     </AuthPage>
   );
 }
+
+const SAME_PASSWORD = 'same_password';
+const REFUSALS: Record<string, string> = {
+  [SAME_PASSWORD]: 'auth.passwordSame',
+  weak_password: 'auth.passwordWeak',
+};
 
 function findProblem(password: string, confirmation: string): string | null {
   if (!password || !confirmation) return t('auth.fillBothPasswords');

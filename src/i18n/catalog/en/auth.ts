@@ -59,6 +59,7 @@ export const auth = {
   onSomeonesTeam: "On someone's team?",
   orContinueWith: 'or',
   password: 'Password',
+  passwordSame: 'That is your password already. Please choose a different one.',
   passwordsDontMatchBody: 'Please make sure both passwords match.',
   passwordTooShortBody: 'Password must be at least 6 characters.',
   passwordUpdated: 'Password Updated',

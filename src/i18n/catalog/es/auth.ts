@@ -63,6 +63,7 @@ export const auth: Translation<typeof english> = {
   onSomeonesTeam: '¿Eres del equipo de alguien?',
   orContinueWith: 'o',
   password: 'Contraseña',
+  passwordSame: 'Esa ya es tu contraseña. Elige otra.',
   passwordsDontMatchBody: 'Las dos contraseñas deben ser iguales.',
   passwordTooShortBody: 'La contraseña debe tener al menos 6 caracteres.',
   passwordUpdated: 'Contraseña actualizada',
