@@ -35,7 +35,13 @@ interface Props {
 
 /** The photos over the whole screen, one at a time. */
 export const PhotoViewer = ({ visible, initialIndex = 0, ...props }: Props) => (
-  <ModalLayer transparent visible={visible} animationType="fade" onRequestClose={props.onClose}>
+  <ModalLayer
+    transparent
+    visible={visible}
+    animationType="fade"
+    aria-label={t('photosSheet.jobTitle')}
+    onRequestClose={props.onClose}
+  >
     <View style={styles.screen}>
       {/* Each opening begins anew. */}
       {visible ? <Viewer key={initialIndex} initialIndex={initialIndex} {...props} /> : null}

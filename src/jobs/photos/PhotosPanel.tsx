@@ -175,7 +175,12 @@ function Panel({
           onChanged?.();
         }}
       />
-      <ModalLayer visible={isCameraOpen} animationType="slide" onRequestClose={closeCamera}>
+      <ModalLayer
+        visible={isCameraOpen}
+        animationType="slide"
+        aria-label={t('jobCard.camera')}
+        onRequestClose={closeCamera}
+      >
         <CameraCapture
           onCapture={(uri) => {
             closeCamera();
