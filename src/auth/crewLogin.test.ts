@@ -40,6 +40,7 @@ test('a name that nobody has is named, and no other region asked', async () => {
 test.each<[string, Fault, string]>([
   ['a new code with a text', { status: 400, body: { code: 'new', error: 'Ask Olive.' } }, 'Ask Olive.'],
   ['no address', { status: 200, body: { success: true } }, 'Invalid response from server'],
+  ['a failure without a text', { status: 503 }, t('auth.connectionBody')],
   ['nothing, as the network is gone', 'cut', t('common.connectionRetry')],
 ])('when the backend answers with %s, the member reads what helps', async (_case, fault, expected) => {
   backend.faults.next({ path: '/functions/v1/crew-login' }, fault);

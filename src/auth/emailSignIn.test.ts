@@ -78,6 +78,7 @@ test('while the resolver is down, every region is tried', async () => {
 test.each([
   ['no network', [resolver, signInService], 'cut', 'common.connectionRetry'],
   ['a sign-in service that is silent', [signInService], 'stall', 'auth.connectionBody'],
+  ['a sign-in service that is down', [signInService], { status: 503 }, 'auth.connectionBody'],
 ] as const)('with %s the user reads to check the connection', async (_case, matches, fault, failure) => {
   for (const match of matches) broken(match, fault);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
