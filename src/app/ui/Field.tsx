@@ -21,7 +21,14 @@ export function Field({ label, before, after, lines, isWrong, children, ...props
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
-    <View style={[styles.frame, children ? styles.wrapping : null, isWrong && styles.wrong]}>
+    <View
+      style={[
+        styles.frame,
+        children ? styles.wrapping : null,
+        isWrong && styles.wrong,
+        props.editable === false && styles.dimmed,
+      ]}
+    >
       {before ? <Text style={[styles.affix, styles.before]}>{before}</Text> : null}
       <TextInput
         aria-label={label}
@@ -74,6 +81,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     wrapping: { flexWrap: 'wrap', justifyContent: 'flex-end' },
     wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
+    dimmed: { opacity: 0.5 },
     affix: { fontSize: 16, color: colors.textSecondary },
     before: { paddingLeft: Spacing.md, marginRight: -Spacing.sm },
     after: { paddingRight: Spacing.md },
