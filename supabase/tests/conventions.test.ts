@@ -47,6 +47,14 @@ test("a writer's own version is kept, and a function may hold it still", async (
   expect(await version()).toBe('2020-01-01T00:00:00.5+00:00');
 });
 
+test('the next version is a later one, also after one from a phone whose clock is fast', async () => {
+  const { id } = await storedClient({ updated_at: '2100-01-01T00:00:00Z' });
+  const client = await backend.clientFor('office');
+  const change = client.from('clients').update({ notes: 'Side gate' }).eq('id', id);
+  const { data } = await change.select('updated_at').single();
+  expect(data).toEqual({ updated_at: '2100-01-01T00:00:00.000001+00:00' });
+});
+
 test("what a member writes to the server's columns is ignored, however it is written", async () => {
   const known = await storedClient({ stripe_customer_id: 'cus_1' });
   const client = await backend.clientFor('owner');

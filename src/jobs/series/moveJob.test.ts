@@ -116,6 +116,12 @@ test.each([
   expect(await read(job.id)).toEqual(before);
 });
 
+test('a move is a later version, also from a phone whose clock is slow', async () => {
+  const job = await book({ updated_at: '2100-01-01T00:00:00Z' });
+  await moveJob({ job, toDate: day(3), scope: 'this_one' });
+  expect(await read(job.id)).toMatchObject({ updated_at: '2100-01-01T00:00:00.001+00:00' });
+});
+
 test('a change between the last look and the write wins', async () => {
   const job = await book();
   const write = backend.faults.next({ method: 'PATCH', body: day(3) }, 'stall');

@@ -179,7 +179,8 @@ async function write(move: Move): Promise<MoveJobResult | null> {
       });
       return answer.status === 'refused' ? refused(billingSeasonMoveCopy(answer.reason)) : null;
     }
-    writtenAt = new Date().toISOString();
+    // The phone's clock may be slow, and a version has to be later than the one before.
+    writtenAt = new Date(Math.max(Date.now(), Date.parse(visit.updated_at) + 1)).toISOString();
     return (await update(move, visit, writtenAt)) ? null : changedElsewhere();
   } catch (failure) {
     if (isSeasonMove || !isOfflineFailure(failure)) throw failure;
