@@ -229,6 +229,30 @@ test('a new price for all following visits leaves the day of a skipped one alone
   );
 });
 
+test('a new price reaches the later visits as they are, and not one that was deleted', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second, third, fourth] = await book();
+  await update(owner, second!, { scheduled_date: day(9), notes: 'Bring the ladder', sort_order: 4 });
+  await remove(owner, third!);
+  const before = await visitsOf(first!.client_id);
+  await update(owner, first!, { price: 80 });
+  // The first time, the answer got lost.
+  for (let sent = 0; sent < 2; sent++) await rebuild(owner, first!);
+
+  const [, ...later] = await visitsOf(first!.client_id);
+  expect(later).toEqual(before.slice(1).map((visit) => ({ ...visit, price: 80 })));
+  expect(later[1]!.id).toBe(fourth!.id);
+});
+
+test('a series that moves by a week does not come twice on the day of a skipped visit', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, , third] = await book();
+  await update(owner, third!, { status: 'skipped' });
+  await update(owner, first!, { scheduled_date: day(7) });
+  await rebuild(owner, first!, day(7));
+  expect(offsets(await visitsOf(first!.client_id))).toEqual(every(7, 7, 56));
+});
+
 test('after the winter, "Done" books the visits from now on', async () => {
   const owner = await backend.clientFor('owner');
   const [last] = await book({ end_on_date: day(0) });
