@@ -190,6 +190,20 @@ test('"Delete All Future" ends the series, but for visits with work or money', a
   expect(offsets(await visitsOf(first!.client_id))).toEqual([-1, 0, 21, 89]);
 });
 
+test('what was deleted stays so when the visits that are left move or change', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, second, third, fourth] = await book();
+  // It belongs to what follows now.
+  await update(owner, second!, { scheduled_date: day(30) });
+  expect(await remove(owner, fourth!, true)).toMatchObject({ other_lineage_remaining: 0 });
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 14]);
+  await rebuild(owner, first!);
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 14]);
+  await update(owner, third!, { scheduled_date: day(15) });
+  await rebuild(owner, third!, day(15));
+  expect(offsets(await visitsOf(first!.client_id))).toEqual([0, 15]);
+});
+
 test('a visit that is done goes alone, and its series stays', async () => {
   const owner = await backend.clientFor('owner');
   const [first] = await book();
@@ -282,10 +296,20 @@ test('an archived client gets no more visits', async () => {
   expect(offsets(await visitsOf(client_id))).toEqual([0]);
 });
 
-test('a phone without a network cannot bring a deleted series back', async () => {
+test.each([
+  ['was deleted', (owner: Client, [, second]: Job[]) => remove(owner, second!, true)],
+  [
+    'became a single visit',
+    async (owner: Client, [first]: Job[]) => {
+      await update(owner, first!, { frequency: null });
+      await rebuild(owner, first!);
+    },
+  ],
+])('a phone without a network cannot bring a series back that %s', async (_case, end) => {
   const owner = await backend.clientFor('owner');
-  const [first, second] = await book();
-  await remove(owner, second!, true);
+  const visits = await book();
+  const [first] = visits;
+  await end(owner, visits);
   // It finished the first visit meanwhile and booked the next one itself.
   await finish(owner, first!);
   const next = { ...aJob({ client_id: first!.client_id, frequency: 'Weekly', scheduled_date: day(7) }) };

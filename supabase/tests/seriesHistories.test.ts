@@ -54,7 +54,7 @@ test('whatever happens to its visits, a series stays one chain that goes on unti
       const after = await visitsOf(db, client.id);
       expectOneChain(after);
       if (!hasEnded) expect(chainOf(after).map((known) => known.status)).toContain('pending');
-      if (step !== 'moveAll' && step !== 'changeAll') {
+      if (step !== 'moveAll') {
         expectNothingBack(before, after);
         expectSameVersions(before, after, visit);
       }
