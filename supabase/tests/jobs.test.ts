@@ -58,6 +58,16 @@ test.each([
     `select sweep_recurrence_future('${led.id}', '2025-01-06', false, true, true)`,
     'owner office',
   ],
+  [
+    'give a series another rhythm',
+    `select change_job_date_and_frequency('${led.id}', null, '2025-01-07', null, '{}')`,
+    'owner office',
+  ],
+  [
+    'move a season',
+    `select move_billing_season_visit('${led.id}', '2025-01-06', '2025-01-07', '{}', null)`,
+    'owner office',
+  ],
   ['grow a series', `select ensure_job_recurrence_horizon('${led.id}', 56)`, 'owner office'],
   ['count the invoices', `select get_invoice_history_page()`, 'owner office stranger'],
 ])('who can %s', async (_what, sql, expected) => {
