@@ -77,6 +77,7 @@ test('the app speaks the chosen language at once, and after a restart', async ()
   await phone.getByRole('button', { name: 'Settings' }).tap();
   await phone.getByRole('radio', { name: 'Español' }).tap();
   await phone.getByRole('heading', { name: 'Ajustes' }).waitFor();
+  expect(await phone.locator('html').getAttribute('lang')).toBe('es');
   await phone.getByRole('button', { name: 'Avisos' }).tap();
   await phone.getByRole('button', { name: /por facturar$/ }).waitFor();
   await phone.getByRole('button', { name: 'Cerrar', exact: true }).tap();

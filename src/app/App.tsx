@@ -8,6 +8,7 @@ import { initCrashReporting } from '@/core/logging/crash';
 import { useLanguage } from '@/i18n/language';
 import { loadFonts } from '@/platform/fonts';
 import { hideSplash, holdSplash } from '@/platform/splash';
+import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import { installHeadlessKeepAlive, registerAutoTimerTask } from '@/timer/autoTimer';
 import { mileageBoot } from '@/utils/mileage/recorder';
 import { startBoot } from './boot';
@@ -29,7 +30,8 @@ holdSplash();
 const LONGEST_SPLASH_MS = 5000;
 
 export function App() {
-  useLanguage();
+  const language = useLanguage();
+  useEffect(() => setSpokenLanguage(language), [language]);
   const [root] = useState(createRoot);
   const state = useSyncExternalStore(root.subscribe, root.get);
   const hasFonts = useFonts();

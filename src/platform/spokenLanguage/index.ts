@@ -1,0 +1,4 @@
+import type { SetSpokenLanguage } from './types';
+
+/** Those of phones find out by themselves. */
+export const setSpokenLanguage: SetSpokenLanguage = () => {};

@@ -1,0 +1,5 @@
+import type { SetSpokenLanguage } from './types';
+
+export const setSpokenLanguage: SetSpokenLanguage = (language) => {
+  document.documentElement.lang = language;
+};
