@@ -12,7 +12,7 @@ import type { IconName } from '../ui/Icon';
 import { Logo } from '../ui/Logo';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
 import { useWiggle } from '../ui/useWiggle';
-import { HeaderAttentionActions, shortCount } from './HeaderAttentionActions';
+import { BADGE_GROWTH, HeaderAttentionActions, shortCount } from './HeaderAttentionActions';
 import { Dot, HeaderButton } from './HeaderButton';
 
 interface Props {
@@ -88,7 +88,11 @@ function MenuButton() {
   return (
     <Animated.View style={{ transform: [{ rotate }] }}>
       <HeaderButton icon="menu" label={t('menu.title')} color={colors.textPrimary} onPress={showMenu}>
-        {total > 0 ? <Text style={styles.badge}>{shortCount(total)}</Text> : null}
+        {total > 0 ? (
+          <Text maxFontSizeMultiplier={BADGE_GROWTH} style={styles.badge}>
+            {shortCount(total)}
+          </Text>
+        ) : null}
       </HeaderButton>
     </Animated.View>
   );

@@ -49,7 +49,12 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
         onPress={open}
       >
         {count > 0 ? (
-          <Text style={[styles.count, tone, { borderColor: colors.bgCard }]}>{shortCount(count)}</Text>
+          <Text
+            maxFontSizeMultiplier={BADGE_GROWTH}
+            style={[styles.count, tone, { borderColor: colors.bgCard }]}
+          >
+            {shortCount(count)}
+          </Text>
         ) : hasNews ? (
           <Dot color={colors.primary} />
         ) : null}
@@ -66,6 +71,9 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
     </>
   );
 }
+
+/** With large text on the phone, a badge would grow over its icon. */
+export const BADGE_GROWTH = 1.2;
 
 export const shortCount = (count: number) => (count > 9 ? t('phase10.ninePlus') : count);
 
