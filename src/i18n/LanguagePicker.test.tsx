@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { memo } from 'react';
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { useLanguage } from './language';
 import { LanguagePicker } from './LanguagePicker';
 import { t } from './messages';
