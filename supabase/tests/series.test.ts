@@ -258,6 +258,16 @@ test('a new price reaches the later visits as they are, and not one that was del
   expect(later[1]!.id).toBe(fourth!.id);
 });
 
+test('a new price of a postponed visit is for those after it, not for the one that it has passed', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first] = await book({ end_after_visits: 4 });
+  await update(owner, first!, { scheduled_date: day(10), price: 80 });
+  await rebuild(owner, { ...first!, scheduled_date: day(10) });
+  const visits = await visitsOf(first!.client_id);
+  expect(offsets(visits)).toEqual([7, 10, 14, 21]);
+  expect(visits.map((visit) => visit.price)).toEqual([60, 80, 80, 80]);
+});
+
 test('a series that moves by a week does not come twice on the day of a skipped visit', async () => {
   const owner = await backend.clientFor('owner');
   const [first, , third] = await book();

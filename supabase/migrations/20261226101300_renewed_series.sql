@@ -5,12 +5,12 @@
  * The visits that were taken off so that their series is renewed from the visit `source_id`. `version` is their
  * `updated_at` from before.
  */
-create table private.swept_visits (
+create table if not exists private.swept_visits (
   visit_id uuid primary key references public.jobs on delete cascade deferrable,
   source_id uuid not null references public.jobs on delete cascade deferrable,
   version timestamptz not null
 );
-create index on private.swept_visits (source_id);
+create index if not exists swept_visits_source_id_idx on private.swept_visits (source_id);
 
 /** As before, and later visits that keep their place in the series are remembered. */
 create or replace function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
@@ -104,7 +104,7 @@ begin
     step := private.frequency_days(visit.frequency);
     day := visit.recurrence_anchor_date + step;
     number := coalesce(visit.visit_number, 1) + 1;
-    select s.visit_id, s.version, j.recurrence_anchor_date into swept
+    select s.*, j.recurrence_anchor_date into swept
       from private.swept_visits s join public.jobs j on j.id = s.visit_id
       where s.source_id = any (passed) and j.archived and j.status = 'pending'
         and j.recurrence_anchor_date > visit.recurrence_anchor_date
@@ -114,6 +114,7 @@ begin
       -- Deleted visits in between still count.
       number := number + greatest(0, round((swept.recurrence_anchor_date - day) / step::numeric));
       day := swept.recurrence_anchor_date;
+      select * into pattern from public.jobs where id = swept.source_id;
     elsif day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
