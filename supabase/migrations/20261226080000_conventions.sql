@@ -35,8 +35,9 @@ begin
     or to_jsonb(new) - weightless = to_jsonb(old) - weightless then
     return new;
   end if;
-  -- Not now(): a change that waited for another one's lock would get the older stamp.
-  new.updated_at := clock_timestamp();
+  -- Not now(): a change that waited for another one's lock would get the older stamp. And the last one may be
+  -- from a phone whose clock is fast: the later version has to be the newer.
+  new.updated_at := greatest(clock_timestamp(), old.updated_at + interval '1 microsecond');
   return new;
 end $$;
 

@@ -63,6 +63,17 @@ create function private.is_untouched(visit public.jobs) returns boolean
 $$;
 
 /**
+ * The visits that were taken off so that their series is renewed from the visit `source_id`. `version` is their
+ * `updated_at` from before.
+ */
+create table private.swept_visits (
+  visit_id uuid primary key references public.jobs on delete cascade deferrable,
+  source_id uuid not null references public.jobs on delete cascade deferrable,
+  version timestamptz not null
+);
+create index on private.swept_visits (source_id);
+
+/**
  * Books the visits after this one that are missing, up to so many days from today, and at least one: a
  * quarterly series would end otherwise. Done again, it adds nothing.
  *
@@ -87,8 +98,8 @@ declare
   step integer;
   number integer;
   has_next boolean := false;
-  kept_id uuid;
-  passed uuid[] := '{}';
+  swept record;
+  passed uuid[] := array[visit_id];
 begin
   perform private.lock_series(user_id) from public.jobs where id = visit_id;
   select * into visit from public.jobs where id = visit_id;
@@ -127,35 +138,54 @@ begin
 
     step := private.frequency_days(visit.frequency);
     day := visit.recurrence_anchor_date + step;
-    if day < today and season_visits is null and not from_the_start then
+    number := coalesce(visit.visit_number, 1) + 1;
+    select s.*, j.recurrence_anchor_date into swept
+      from private.swept_visits s join public.jobs j on j.id = s.visit_id
+      where s.source_id = any (passed) and j.archived and j.status = 'pending'
+        and j.recurrence_anchor_date > visit.recurrence_anchor_date
+      order by j.recurrence_anchor_date
+      limit 1;
+    if found then
+      -- Deleted visits in between still count.
+      number := number + greatest(0, round((swept.recurrence_anchor_date - day) / step::numeric));
+      day := swept.recurrence_anchor_date;
+      select * into pattern from public.jobs where id = swept.source_id;
+    elsif day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
-    number := coalesce(visit.visit_number, 1) + 1;
+    -- Visits with work or money stay when their series moves. The client needs no second one on their day.
+    while swept.visit_id is null and exists (select from public.jobs j
+        where client_id = visit.client_id and scheduled_date = day and not archived
+          and service_type is not distinct from visit.service_type
+          and property_id is not distinct from visit.property_id and not private.is_untouched(j)) loop
+      day := day + step;
+      number := number + 1;
+    end loop;
     exit when day is null
-      or day > today + days_ahead and has_next
+      or day > today + days_ahead and has_next and swept.visit_id is null
       or day > visit.end_on_date
       or number > visit.end_after_visits
       or number > season_visits;
-
-    -- When the series was swept, visits with work or money stayed. They take their place in it again.
-    select j.id into kept_id from public.jobs j join public.jobs before on before.id = j.recurrence_source_id
-      where j.client_id = visit.client_id and j.frequency is not null and j.recurrence_anchor_date = day
-        and not j.archived and before.archived
-      limit 1;
-    if found then
-      perform private.hold_versions(true);
-      update public.jobs
-        set recurrence_source_id = visit.id, end_on_date = visit.end_on_date,
-          end_after_visits = visit.end_after_visits
-        where id = kept_id;
-      perform private.hold_versions(false);
-      continue;
-    end if;
 
     select * into content from private.visit_of_template(pattern.recurring_items, number);
     if not found then
       select pattern.price, pattern.duration_minutes, pattern.extra_items into content;
       pattern.recurring_items := null;
+    end if;
+    if swept.visit_id is not null then
+      update public.jobs
+        set archived = false, recurrence_source_id = visit.id, visit_number = number,
+          end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits,
+          property_id = pattern.property_id, location_address = pattern.location_address, lat = pattern.lat,
+          lng = pattern.lng, service_type = pattern.service_type, price = content.price,
+          duration_minutes = content.duration_minutes, extra_items = content.extra_items,
+          unit_line_items = pattern.unit_line_items, recurring_items = pattern.recurring_items,
+          fixed_start_time = pattern.fixed_start_time, assigned_to = pattern.assigned_to,
+          helper_id = pattern.helper_id, pass_fees_to_client = pattern.pass_fees_to_client,
+          -- A phone may have a change of it waiting.
+          updated_at = swept.version
+        where id = swept.visit_id;
+      continue;
     end if;
     insert into public.jobs (user_id, client_id, property_id, service_type, location_address, lat, lng, price,
         duration_minutes, sort_order, scheduled_date, fixed_start_time, assigned_to, helper_id, frequency,
@@ -164,7 +194,7 @@ begin
       values (pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
         pattern.location_address, pattern.lat, pattern.lng, content.price, content.duration_minutes,
         greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
-        pattern.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
+        visit.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
         pattern.recurring_items, pattern.seasonal_plan_id, pattern.pass_fees_to_client, pattern.unit_line_items,
         content.extra_items)
       -- A phone may have sent this visit in the meantime. It is met in the next round.
@@ -222,9 +252,27 @@ declare
 begin
   perform private.require(visit.id is not null);
   if p_anchor_date is not null then
+    -- In the new rhythm they have other days.
+    delete from private.swept_visits where source_id = visit.id;
     perform private.hold_versions(true);
     update public.jobs set recurrence_anchor_date = p_anchor_date where id = visit.id;
     perform private.hold_versions(false);
   end if;
   perform private.grow_series(visit.id, p_horizon_days, from_the_start => p_anchor_date is not null);
+  delete from private.swept_visits where source_id = visit.id;
 end $$;
+
+/** A phone without a network books the next visit of a series itself, which may have ended since. */
+create function private.drop_visit_after_end() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if exists (select from public.jobs
+      where id = new.recurrence_source_id and (frequency is null
+        or recurrence_anchor_date + private.frequency_days(frequency) > end_on_date)) then
+    new.archived := true;
+  end if;
+  return new;
+end $$;
+-- By its name it runs before `jobs_tidy`, which takes the links off archived visits.
+create trigger jobs_after_end before insert on jobs
+  for each row when (new.recurrence_source_id is not null) execute function private.drop_visit_after_end();

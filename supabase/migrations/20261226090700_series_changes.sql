@@ -55,8 +55,9 @@ create function private.visits_of_other_series(visit public.jobs, from_date date
 $$;
 
 /**
- * Clears the way for a series that is built anew from this visit. Sent again, it finds nothing more.
- * `p_inherit_template` changes nothing: new visits always follow the template of the visit before them.
+ * Clears the way for a series that is built anew from this visit, or renewed when `p_detach_survivors` is false:
+ * then the later visits come back on their days. Sent again, it finds nothing more. `p_inherit_template` changes
+ * nothing: later visits always follow the template of this one.
  */
 create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
     p_detach_survivors boolean, p_inherit_template boolean)
@@ -71,46 +72,73 @@ begin
     return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json,
       'detached', '[]'::json, 'other_lineage_remaining', 0);
   end if;
+  if not p_detach_survivors then
+    insert into private.swept_visits
+      select id, visit.id, updated_at
+        from private.visits_after(visit.id) later where private.is_untouched(later)
+      on conflict (visit_id) do update set source_id = excluded.source_id, version = excluded.version;
+  end if;
   select * into result
     from private.sweep_visits(visit, p_from_date - p_inclusive::integer, p_detach_survivors);
   return json_build_object('refused', false, 'reason', null, 'swept', result.swept, 'detached', result.detached,
     'other_lineage_remaining', private.visits_of_other_series(visit, p_from_date));
 end $$;
 
+/** The visits before this one in its series. */
+create function private.visits_before(visit_id uuid) returns setof public.jobs
+  language sql stable set search_path = '' as $$
+  with recursive earlier (id, source_id) as (
+    select id, recurrence_source_id from public.jobs where id = visit_id
+    union
+    select j.id, j.recurrence_source_id from earlier join public.jobs j on j.id = earlier.source_id
+  )
+  select j.* from earlier join public.jobs j using (id) where id <> visit_id
+$$;
+
 /** Archives a visit, and all that follow if the series ends here. Else the series closes over the gap. */
 create function private.archive_visit(visit public.jobs, ends_series boolean) returns void
   language plpgsql set search_path = '' as $$
 declare
-  left_ids uuid[] := array[visit.recurrence_source_id];
+  postponed_id uuid;
   next_id uuid;
+  kept_ids uuid[] := '{}';
+  kept_id uuid;
+  last_left public.jobs;
+  last_day date;
 begin
   if ends_series then
-    select left_ids || kept into left_ids
-      from private.sweep_visits(visit, visit.scheduled_date, detach_all => false);
+    -- Earlier visits that were moved behind this one follow it too.
+    for postponed_id in select id from private.visits_before(visit.id) earlier
+        where scheduled_date > visit.scheduled_date and private.is_untouched(earlier) loop
+      perform private.archive_visit(earlier, ends_series => false)
+        from public.jobs earlier where id = postponed_id;
+    end loop;
+    select kept into kept_ids
+      from private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
   else
     -- Now, as a series goes on from its last visit.
     perform private.grow_series(visit.id);
     select id into next_id from public.jobs where user_id = visit.user_id and recurrence_source_id = visit.id;
-    ends_series := next_id is null;
   end if;
 
+  select * into visit from public.jobs where id = visit.id;
   update public.jobs
     set archived = true,
-      end_on_date = case when ends_series then recurrence_anchor_date - 1 else end_on_date end
+      end_on_date = case when next_id is null then recurrence_anchor_date - 1 else end_on_date end
     where id = visit.id;
   perform private.hold_versions(true);
-  if ends_series then
-    -- Or the visits would come back as soon as one of those left is done.
-    update public.jobs j
-      set end_on_date = recurrence_anchor_date,
-        recurrence_source_id = case place when 1 then recurrence_source_id else previous_id end
-      from (
-        select id, place, lag(id) over (order by place) as previous_id
-        from unnest(left_ids) with ordinality left_visits (id, place)
-      ) left_visits
-      where j.id = left_visits.id;
-  else
+  if next_id is not null then
     update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+  else
+    select * into last_left from public.jobs where id = visit.recurrence_source_id;
+    last_day := coalesce(last_left.recurrence_anchor_date + private.frequency_days(last_left.frequency),
+      visit.recurrence_anchor_date) - 1;
+    foreach kept_id in array kept_ids loop
+      update public.jobs set recurrence_source_id = last_left.id where id = kept_id returning * into last_left;
+    end loop;
+    -- Or visits would come back as soon as the last one left is done, or another changed for all that follow.
+    update public.jobs set end_on_date = last_day
+      where id = last_left.id or id in (select id from private.visits_before(last_left.id));
   end if;
   perform private.hold_versions(false);
 end $$;
