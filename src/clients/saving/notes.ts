@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
+import { dataOf, isOfflineFailure } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
@@ -36,7 +36,8 @@ export async function saveClientNotes(clientId: string, notes: string): Promise<
     );
     if (changed.length) return 'saved';
   } catch (error) {
-    if (!isAuthError(error) && !/timed out|network|fetch/i.test(String(error))) throw error;
+    const isUnreached = isOfflineFailure(error) || /network|fetch/i.test(String(error));
+    if (!isUnreached && !isAuthError(error)) throw error;
   }
   // Perhaps the client itself still waits on the phone.
   await updateClientOffline(clientId, { notes });
