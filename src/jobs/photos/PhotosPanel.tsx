@@ -4,14 +4,13 @@ import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette
 import { successText } from '@/app/ui/tones';
 import { isAdmin } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
-import { CameraCapture } from './CameraCapture';
 import { statusText } from './panelTexts';
 import { PhotoViewer } from './PhotoViewer';
 import { chooseJobPhoto, launchGallery, takeJobPhoto } from './pickers';
 import { invoicePhotosAtLimit, photoTargetKey } from './targets';
 import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 import { AddPhotoButton } from './ui/AddPhotoButton';
+import { CameraLayer } from './ui/CameraLayer';
 import { PhotosLine } from './ui/PhotosLine';
 import { PhotoStrip } from './ui/PhotoStrip';
 import { useAddPhoto } from './useAddPhoto';
@@ -175,24 +174,15 @@ function Panel({
           onChanged?.();
         }}
       />
-      <ModalLayer
+      <CameraLayer
         visible={isCameraOpen}
-        animationType="slide"
-        aria-label={t('jobCard.camera')}
-        onRequestClose={closeCamera}
-      >
-        <CameraCapture
-          onCapture={(uri) => {
-            closeCamera();
-            void store(uri);
-          }}
-          onClose={closeCamera}
-          onPickGallery={() => {
-            closeCamera();
-            openingGallery.current = setTimeout(() => void add(launchGallery), CAMERA_CLOSING_MS);
-          }}
-        />
-      </ModalLayer>
+        onCapture={(uri) => void store(uri)}
+        onClose={closeCamera}
+        onPickGallery={() => {
+          closeCamera();
+          openingGallery.current = setTimeout(() => void add(launchGallery), CAMERA_CLOSING_MS);
+        }}
+      />
     </View>
   );
 }

@@ -1,4 +1,4 @@
-import { alertDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { alertDialog, confirmDialog, toast, toastError } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -190,6 +190,14 @@ export async function togglePhotoSharingDetailed(
 
 export const togglePhotoSharing = async (photoId: string, shared: boolean): Promise<boolean> =>
   (await togglePhotoSharingDetailed(photoId, shared)) === 'ok';
+
+export const confirmPhotoDeletion = (): Promise<boolean> =>
+  confirmDialog({
+    title: t('alerts.deletePhoto'),
+    message: t('alerts.cannotUndo'),
+    confirmText: t('common.delete'),
+    destructive: true,
+  });
 
 /** Answers whether it is gone; else the user has been told why. */
 export async function deleteJobPhoto({

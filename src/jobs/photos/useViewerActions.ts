@@ -1,9 +1,8 @@
 import { useState } from 'react';
-import { confirmDialog } from '@/app/ui/dialogs/service';
 import { useBanner } from '@/app/ui/useBanner';
 import { t } from '@/i18n/messages';
 import { savePhotoToGallery } from './gallery';
-import { deleteJobPhoto, togglePhotoSharingDetailed } from './service';
+import { confirmPhotoDeletion, deleteJobPhoto, togglePhotoSharingDetailed } from './service';
 import type { JobPhoto } from './types';
 
 const BANNER_MS = 3500;
@@ -55,14 +54,7 @@ export function useViewerActions({ photo, onToggleShare, onDeleted }: Options) {
   }
 
   async function remove(): Promise<void> {
-    if (!photo) return;
-    const isSure = await confirmDialog({
-      title: t('alerts.deletePhoto'),
-      message: t('alerts.cannotUndo'),
-      confirmText: t('common.delete'),
-      destructive: true,
-    });
-    if (!isSure) return;
+    if (!photo || !(await confirmPhotoDeletion())) return;
     setDeleting(true);
     const isDeleted = await deleteJobPhoto(photo);
     setDeleting(false);

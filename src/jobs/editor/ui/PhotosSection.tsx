@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { confirmDialog } from '@/app/ui/dialogs/service';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
@@ -8,13 +7,17 @@ import { Spacing, useTheme } from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
-import { CameraCapture } from '../../photos/CameraCapture';
 import { PhotoViewer } from '../../photos/PhotoViewer';
 import { chooseJobPhoto } from '../../photos/pickers';
-import { deleteJobPhoto, togglePhotoSharingDetailed, uploadJobPhoto } from '../../photos/service';
+import {
+  confirmPhotoDeletion,
+  deleteJobPhoto,
+  togglePhotoSharingDetailed,
+  uploadJobPhoto,
+} from '../../photos/service';
 import type { JobPhoto } from '../../photos/types';
 import { AddPhotoButton } from '../../photos/ui/AddPhotoButton';
+import { CameraLayer } from '../../photos/ui/CameraLayer';
 import { usePhotos } from '../../photos/usePhotos';
 import { PhotoThumb } from './PhotoThumb';
 
@@ -31,7 +34,6 @@ export function PhotosSection({ jobId, canDelete }: Props) {
   const [isCameraOpen, setCameraOpen] = useState(false);
   const [viewer, setViewer] = useState({ isOpen: false, index: 0 });
   const shared = photos.filter((photo) => photo.shared_with_client).length;
-  const closeCamera = () => setCameraOpen(false);
 
   const log = (mode: 'in_app_camera' | 'gallery') =>
     logger.logEvent('handle_take_photo', { source: 'EditJobModal', mode, jobId });
@@ -58,13 +60,7 @@ export function PhotosSection({ jobId, canDelete }: Props) {
   }
 
   async function remove(photo: JobPhoto): Promise<void> {
-    const isSure = await confirmDialog({
-      title: t('alerts.deletePhoto'),
-      message: t('alerts.cannotUndo'),
-      confirmText: t('common.delete'),
-      destructive: true,
-    });
-    if (isSure && (await deleteJobPhoto(photo))) noteDeleted(photo);
+    if ((await confirmPhotoDeletion()) && (await deleteJobPhoto(photo))) noteDeleted(photo);
   }
 
   return (
@@ -120,16 +116,14 @@ export function PhotosSection({ jobId, canDelete }: Props) {
         onDelete={noteDeleted}
         onToggleShare={noteShared}
       />
-      <ModalLayer visible={isCameraOpen} animationType="slide" onRequestClose={closeCamera}>
-        <CameraCapture
-          onCapture={(uri) => {
-            log('in_app_camera');
-            closeCamera();
-            void upload(uri);
-          }}
-          onClose={closeCamera}
-        />
-      </ModalLayer>
+      <CameraLayer
+        visible={isCameraOpen}
+        onCapture={(uri) => {
+          log('in_app_camera');
+          void upload(uri);
+        }}
+        onClose={() => setCameraOpen(false)}
+      />
     </Section>
   );
 }
