@@ -1,13 +1,11 @@
 import type { Database } from '@/core/database';
+import { canBookQuote } from '@/invoicing/quoteRules';
 
 type Quote = Pick<Database['public']['Tables']['invoices']['Row'], 'status' | 'accepted_at' | 'quote_meta'>;
 
 /** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
-  quotes.filter(
-    ({ status, accepted_at, quote_meta }) =>
-      status === 'sent' && accepted_at !== null && !isSeasonal(quote_meta),
-  );
+  quotes.filter((quote) => canBookQuote(quote) && !isSeasonal(quote.quote_meta));
 
 const isSeasonal = (meta: Quote['quote_meta']): boolean =>
   typeof meta === 'object' && meta !== null && 'type' in meta && meta.type === 'seasonal';

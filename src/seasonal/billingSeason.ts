@@ -63,6 +63,16 @@ export async function skipSeasonalVisitOnline(
   if (!(await dataOf(update, READ_MS)).length) throw new Error(t('seasonals.skipNotPending'));
 }
 
+const BILLED = ['paid', 'prepaid', 'processing', 'invoiced'];
+
+/** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
+export const canSkipVisit = (job: {
+  status?: string | null;
+  payment_status?: string | null;
+  invoice_id?: string | null;
+}): boolean =>
+  job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
+
 export const clientFirstName = (name?: string | null): string =>
   name?.trim().split(/\s+/)[0] || t('term.client');
 

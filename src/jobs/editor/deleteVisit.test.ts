@@ -34,8 +34,9 @@ test('a visit of a series goes alone or with all that follow, a done one alone',
   expect(onDeleting).not.toHaveBeenCalled();
   answer = 0;
   expect(await deleteVisit(first, onDeleting)).toBe(true);
-  expect(await remaining(first)).toBeGreaterThanOrEqual(booked - 1);
   const [second] = await visitsOf(backend.regions.AU.db, first.client_id);
+  expect(second!.scheduled_date).toBe(day(7));
+  expect(await remaining(first)).toBeGreaterThanOrEqual(booked - 1);
   answer = 1;
   expect(await deleteVisit(second!, onDeleting)).toBe(true);
   expect(await remaining(first)).toBe(0);

@@ -6,14 +6,13 @@ import {
   alertPlanAnchor,
   anchorsActivePlan,
   billingSeasonForJob,
+  canSkipVisit,
   clientFirstName,
   resolveSeasonalVisitDelete,
   skipSeasonalVisitOnline,
 } from '@/seasonal/billingSeason';
 import { confirmJobDelete, deleteJobSoft, leftBehind } from '../series/deleteJob';
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
-
-const KEEPS_VISIT = ['paid', 'prepaid', 'processing', 'invoiced'];
 
 /**
  * Deletes a job, or what its season allows in place of that, after asking. Answers whether it is gone from the
@@ -30,8 +29,7 @@ export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promi
     const outcome = await resolveSeasonalVisitDelete({
       planId,
       clientFirstName: clientFirstName(clientNameOf(job)),
-      canSkip:
-        job.status === 'pending' && !job.invoice_id && !KEEPS_VISIT.includes(job.payment_status || 'unpaid'),
+      canSkip: canSkipVisit(job),
       skip: () => skipSeasonalVisitOnline(job.id, businessId),
     });
     return outcome === 'skipped' || outcome === 'ended';

@@ -9,6 +9,7 @@ import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
 import {
   billingSeasonForJob,
+  canSkipVisit,
   clientFirstName,
   resolveSeasonalVisitDelete,
   skipSeasonalVisitOnline,
@@ -177,10 +178,7 @@ async function offerSeasonChoice<Row extends JobListRow>(request: DeleteRowReque
   const outcome = await resolveSeasonalVisitDelete({
     planId,
     clientFirstName: clientFirstName(clientOf(job)?.name),
-    canSkip:
-      job.status === 'pending' &&
-      !job.invoice_id &&
-      !['paid', 'prepaid', 'processing', 'invoiced'].includes(job.payment_status ?? ''),
+    canSkip: canSkipVisit(job),
     skip: () => skipSeasonalVisitOnline(job.id, businessId),
     notify: (message, isError) =>
       feedback.notify(t(isError ? 'common.error' : 'seasonals.deleteChoiceTitle'), message),
