@@ -1,20 +1,15 @@
 import { resolveBusinessTz } from '@/app/businessDay';
-import { confirmDialog } from '@/app/ui/dialogs/service';
 import { requiredJobLength } from '@/booking/rules/lengths';
+import { confirmNoPrice } from '@/booking/steps/confirmNoPrice';
 import { saveClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { sumLines } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
-import {
-  type ManualTimeError,
-  storedManualJobTime,
-  validateManualJobTime,
-} from '@/scheduling/locks/manualTime';
+import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { promptRecurringDateScope } from '../series/reanchor';
 import { clientIdOf, type Editing, frequencyOf, locksOf } from './edit';
@@ -63,14 +58,6 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
   return 'saved';
 }
 
-const TIME_ERRORS: Record<ManualTimeError, string> = {
-  invalid: 'quickAdd.manualTimeInvalid',
-  date: 'quickAdd.manualTimeMissingDate',
-  zone: 'quickAdd.manualTimeUnknownZone',
-  gap: 'quickAdd.manualTimeDstGap',
-  ambiguous: 'quickAdd.manualTimeDstAmbiguous',
-};
-
 async function check(editing: Editing, changes: Changes): Promise<void> {
   const { job, edit, isBusinessSide } = editing;
   if (!locksOf(job).isLocked && requiredJobLength(edit.length) === null) {
@@ -83,8 +70,8 @@ async function check(editing: Editing, changes: Changes): Promise<void> {
     }
     // On another day the clocks may change.
     if (changes.fixedTime || changes.date) {
-      const { error } = validateManualJobTime(edit.fixedTime, edit.date, resolveBusinessTz());
-      if (error) throw new Refusal({ fixedTime: t(TIME_ERRORS[error]) });
+      const { error } = checkLockTime(edit.fixedTime, edit.date, resolveBusinessTz());
+      if (error) throw new Refusal({ fixedTime: error });
     }
   }
   if (job.seasonal_plan_id && changes.frequency && (await billingSeasonForJob(job))) {
@@ -98,14 +85,7 @@ async function ask(
   changes: Changes,
 ): Promise<'this_one' | 'all_following' | null> {
   if (isBusinessSide && !locksOf(job).isPricingLocked && sumLines(edit.lines) === 0) {
-    const symbol = getCurrencySymbol(getCachedCountry());
-    const isFree = await confirmDialog({
-      title: t('quickAdd.noPrice'),
-      message: t('quickAdd.zeroPriceConfirm', { symbol }),
-      confirmText: t('quickAdd.zeroPriceYes', { symbol }),
-      cancelText: t('quickAdd.goBack'),
-    });
-    if (!isFree) return null;
+    if (!(await confirmNoPrice())) return null;
   }
   if (changes.date && changes.frequency && !isNetReachable(await network.read())) {
     throw new Refusal(t('phase3.changeDateAndRepeatOnline'));
