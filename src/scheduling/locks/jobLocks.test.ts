@@ -8,14 +8,8 @@ import { day, visitsOf } from '../../../supabase/tests/visits.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aJob } from '../../../tests/support/records.ts';
-import {
-  canLockJob,
-  type LockOutcome,
-  minutesToClock,
-  optimiseLockNotice,
-  saveReorderLocks,
-  saveSingleLock,
-} from './jobLocks';
+import type { OptimizeRouteResult } from '../optimiser/types';
+import { canLockJob, minutesToClock, optimiseLockNotice, saveReorderLocks, saveSingleLock } from './jobLocks';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -107,10 +101,10 @@ test('locks of a new order: the first that fails is the last that is tried', asy
   ]);
 });
 
-test.each<[string, LockOutcome, string, boolean]>([
+test.each<[string, Partial<OptimizeRouteResult>, string, boolean]>([
   [
     'nothing done',
-    { reason: 'lock_too_tight', lockId: 'j1', lockTime: '09:00', overdue: { lockId: 'j2' } },
+    { reason: 'lock_too_tight', lockId: 'j1', lockTime: '09:00', overdue: { lockId: 'j2', lockTime: null } },
     'The 9:00 AM lock on job j1 clashes with another lock or with work already started. The order was not changed. Unlock it, or mark the started work done, to optimise the rest.',
     true,
   ],

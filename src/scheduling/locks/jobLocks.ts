@@ -10,6 +10,7 @@ import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
 import { formatAppointmentTime } from '@/run/cards/cardStatus';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
+import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
 import { storedManualJobTime } from './manualTime';
 
 // A job can be locked to a time of its day. The run is then timed and ordered around it.
@@ -167,33 +168,15 @@ export async function saveReorderLocks(changes: readonly LockChange[]): Promise<
   }
 }
 
-/** The lock that kept a run from being optimised as wished. */
-export interface LockNote {
-  lockId: string;
-  /** As stored. */
-  lockTime?: string | null;
-}
-
-/** What the optimiser of a day tells of its locks. */
-export interface LockOutcome extends Partial<LockNote> {
-  reason?: string | null;
-  /** In the run of one person, while the others were optimised. */
-  tooTight?: LockNote | null;
-  helperBlocked?: LockNote | null;
-  overdue?: LockNote | null;
-  /** So many jobs don't fit before the lock. */
-  spill?: (LockNote & { count: number }) | null;
-}
-
-const REFUSALS = new Map([
+const REFUSALS = new Map<OptimizeFailure | undefined, string>([
   ['lock_too_tight', 'lockJobs.tooTight'],
   ['helper_lock', 'lockJobs.helperLock'],
   ['shared_lock', 'lockJobs.sharedLock'],
 ]);
 
-/** What to tell the user; `nameOf` names a job. */
+/** What to tell the user of a day's locks once it was optimised; `nameOf` names a job. */
 export function optimiseLockNotice(
-  result: LockOutcome,
+  result: Partial<OptimizeRouteResult>,
   nameOf: (jobId: string) => string,
 ): { text: string; isError: boolean } {
   const about = ({ lockId, lockTime }: LockNote) => ({
@@ -201,8 +184,9 @@ export function optimiseLockNotice(
     name: nameOf(lockId),
   });
   const { reason, lockId, lockTime, tooTight, helperBlocked, overdue, spill } = result;
-  const refusal = REFUSALS.get(reason ?? '');
-  if (refusal && lockId) return { text: t(refusal, about({ lockId, lockTime })), isError: true };
+  const refusal = REFUSALS.get(reason);
+  if (refusal && lockId)
+    return { text: t(refusal, about({ lockId, lockTime: lockTime ?? null })), isError: true };
   const texts = [
     tooTight && t('lockJobs.tooTightRun', about(tooTight)),
     helperBlocked && t('lockJobs.helperLock', about(helperBlocked)),
