@@ -1,5 +1,5 @@
 import { minutesToTimeStr, timeStrToMinutes } from './clock';
-import { readStop, type RunEntry } from './runStops';
+import { isProtectedWork, readStop, type RunEntry } from './runStops';
 import { type RunDiagnostic, type TimedStop, timeStops, windowText } from './runTimes';
 import {
   CANDIDATE,
@@ -12,7 +12,6 @@ import {
   type SlotAnchor,
   type SlotFlag,
   type SlotOption,
-  wasBegun,
 } from './slotOption';
 import type { MaybePlaced } from './travel';
 
@@ -39,7 +38,7 @@ export function anchoredInsertionOptions(
   const { isPast, nextMinute } = dayLimits(day);
   const stops = dayJobs.map((entry) => readStop(entry, day));
   const candidate = candidateStop(job);
-  const lastBegun = dayJobs.findLastIndex(wasBegun);
+  const lastBegun = dayJobs.findLastIndex(isProtectedWork);
   const asItStands = timeStops(stops, runStart, home);
   const stopAsItStands = new Map(asItStands.map((stop) => [stop.entry.id, stop]));
 
@@ -52,7 +51,7 @@ export function anchoredInsertionOptions(
     for (const stop of run) {
       const { id } = stop.entry;
       const planned = stopAsItStands.get(id)?.start ?? -Infinity;
-      if (!wasBegun(stop.entry) && nextMinute !== null && stop.start < Math.min(nextMinute, planned))
+      if (!isProtectedWork(stop.entry) && nextMinute !== null && stop.start < Math.min(nextMinute, planned))
         report('past_time', id, nextMinute - stop.start);
       if (stop.end > closing) report('after_closing', id, stop.end - closing, minutesToTimeStr(closing));
     }

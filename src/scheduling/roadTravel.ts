@@ -65,7 +65,8 @@ export function makeRoadCost(
   };
 }
 
-const isDuration = (seconds: unknown): seconds is number => Number.isFinite(seconds) && Number(seconds) >= 0;
+export const isDuration = (seconds: unknown): seconds is number =>
+  Number.isFinite(seconds) && Number(seconds) >= 0;
 
 let remembered = new Map<string, number>();
 

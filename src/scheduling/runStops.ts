@@ -58,6 +58,14 @@ export function readStop<Entry extends RunEntry>(entry: Entry, day: RunDay = {})
   };
 }
 
+/** Begun or done: it stays where it is, and nothing can come before it any more. */
+export const isProtectedWork = ({
+  status,
+  started_at,
+  completed_at,
+}: Pick<RunEntry, 'status' | 'started_at' | 'completed_at'>): boolean =>
+  status === 'completed' || !!started_at || !!completed_at;
+
 /** How long a job takes; half an hour when that isn't known. */
 export function jobMinutes(stored?: number | null): number {
   const minutes = Number(stored);

@@ -63,10 +63,6 @@ export const candidateStop = (job: NewJob): Stop => readStop({ ...job, id: CANDI
 
 export const hasNoLength = ({ duration_minutes }: NewJob): boolean => (duration_minutes ?? 30) <= 0;
 
-/** Nothing can be placed before such a stop any more. */
-export const wasBegun = ({ status, started_at, completed_at }: RunEntry): boolean =>
-  status === 'completed' || !!started_at || !!completed_at;
-
 /** What is left of a day. */
 export function dayLimits({ date, tzid }: RunDay) {
   const now = nowIn(tzid);

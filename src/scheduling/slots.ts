@@ -4,7 +4,7 @@ import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
-import { readStop, type RunEntry } from './runStops';
+import { isProtectedWork, readStop, type RunEntry } from './runStops';
 import { timeStops, windowText } from './runTimes';
 import {
   candidateStop,
@@ -14,7 +14,6 @@ import {
   placeAt,
   type SlotFlag,
   type SlotOption,
-  wasBegun,
 } from './slotOption';
 import { getDistanceKm, getTravel, isPlaced, type MaybePlaced } from './travel';
 import { getCachedWeights } from './weights';
@@ -48,7 +47,7 @@ export function buildQuickAddSlotOptions(
   const closing = Math.min(runStart + maxMinutes, DAY);
   const stops = run.map((entry) => readStop(entry, day));
   const candidate = candidateStop(wanted);
-  const lastBegun = run.findLastIndex(wasBegun);
+  const lastBegun = run.findLastIndex(isProtectedWork);
 
   function fitted(option: SlotOption): SlotOption | undefined {
     const index = option.insertIndex;

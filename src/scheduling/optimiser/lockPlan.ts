@@ -1,7 +1,7 @@
 import type { MapPoint } from '@/run/map/itinerary';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '../clock';
 import { inIdOrder, orderRoundTrip, orderRouteSegment, type RouteCost, type RouteDirection } from '../route';
-import { jobMinutes, readStop, type Stop } from '../runStops';
+import { isProtectedWork, jobMinutes, readStop, type Stop } from '../runStops';
 import { timeStops, type RunTimeRow } from '../runTimes';
 import { isPlaced } from '../travel';
 import type { LockPlan, PlanRow } from './types';
@@ -53,14 +53,6 @@ interface PlanOptions {
   /** The minute it is now; for today's run alone. */
   nowMinutes?: number | null;
 }
-
-/** Begun or done: it stays where it is. */
-export const isProtectedWork = ({
-  status,
-  started_at,
-  completed_at,
-}: Pick<PlanRow, 'status' | 'started_at' | 'completed_at'>): boolean =>
-  status === 'completed' || !!started_at || !!completed_at;
 
 /**
  * Orders one worker's run so that every lock can be kept. What is done comes first, then locks whose time

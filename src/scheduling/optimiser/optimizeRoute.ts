@@ -7,7 +7,7 @@ import type { MapPoint } from '@/run/map/itinerary';
 import { nowIn, parseFixedTime } from '../clock';
 import { saveDayOrder } from '../dayOrderData';
 import { fetchRoadTable, ROAD_TIMES_CAPPED, ROAD_TIMES_UNAVAILABLE } from '../roadTable';
-import { coordKey, makeRoadCost, rememberRoadTravel } from '../roadTravel';
+import { coordKey, isDuration, makeRoadCost, rememberRoadTravel } from '../roadTravel';
 import type { RouteCost } from '../route';
 import { compareRunOrder } from '../runOrder';
 import { isPlaced, type MaybePlaced } from '../travel';
@@ -140,10 +140,7 @@ async function fetchRoadCost(places: readonly MapPoint[]): Promise<RouteCost | u
   const points = [...new Map(places.map((place) => [coordKey(place), place])).values()];
   const table = await fetchRoadTable(points, { requireRoads: true });
   if (!table) return undefined;
-  const isComplete = table.durations.every(
-    (row) =>
-      row?.length === points.length && row.every((seconds) => Number.isFinite(seconds) && seconds! >= 0),
-  );
+  const isComplete = table.durations.every((row) => row?.length === points.length && row.every(isDuration));
   if (!isComplete) throw new Error(table.budgetHit ? ROAD_TIMES_CAPPED : ROAD_TIMES_UNAVAILABLE);
   rememberRoadTravel(points, table);
   return makeRoadCost(table, points);

@@ -1,8 +1,9 @@
 import type { MapPoint } from '@/run/map/itinerary';
 import { parseFixedTime } from '../clock';
 import { orderRoundTrip, type RouteCost, type RouteDirection } from '../route';
+import { isProtectedWork } from '../runStops';
 import { isPlaced } from '../travel';
-import { isProtectedWork, planAroundLocks, type TimePlan } from './lockPlan';
+import { planAroundLocks, type TimePlan } from './lockPlan';
 import { makeOrderChecks, peopleOf, type Person } from './orderChecks';
 import { orderSharedRoutes } from './sharedRoutes';
 import type { LockNote, LockSpill, SharedRouteRow } from './types';
