@@ -14,6 +14,9 @@ export type JobRow = Partial<Tables['jobs']['Row']> & {
   client_address?: string | null;
 };
 
+/** Columns to write to a job. */
+export type JobUpdate = Tables['jobs']['Update'];
+
 /** One visit of work, as the app holds it. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 

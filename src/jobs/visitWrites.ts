@@ -1,9 +1,10 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
-import type { Database, Json } from '@/core/database';
+import type { Json } from '@/core/database';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
+import type { JobUpdate } from './job';
 
 interface DateAndFrequencyChange {
   jobId: string;
@@ -12,7 +13,7 @@ interface DateAndFrequencyChange {
   newDate: string;
   /** Null ends the series. */
   frequency: Frequency | null;
-  updates?: Database['public']['Tables']['jobs']['Update'];
+  updates?: JobUpdate;
 }
 
 interface ChangeAnswer {

@@ -1,6 +1,6 @@
 import { cadenceFieldsForVisitUpdate } from '@/booking/rules/endCondition';
 import { requiredJobLength } from '@/booking/rules/lengths';
-import type { Database, Json } from '@/core/database';
+import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
@@ -12,10 +12,9 @@ import {
 import { parseFixedTime } from '@/scheduling/clock';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
+import type { JobUpdate } from '../job';
 import { jobCrewUpdate } from '../visitWrites';
 import { type Editing, endConditionOf, frequencyOf, locksOf, toJob, visitNumberOf } from './edit';
-
-export type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
 export interface Changes {
   date: boolean;

@@ -7,12 +7,12 @@ import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted } from '../job';
+import { isMoneyCommitted, type JobUpdate } from '../job';
 import { moveJob } from '../series/moveJob';
 import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
 import { clientIdOf, type Editing, toJob } from './edit';
-import { type Changes, type JobUpdate, needsOpenJob } from './visitUpdate';
+import { type Changes, needsOpenJob } from './visitUpdate';
 
 // Each request has a second try of its own with a refreshed session, so that none is made again that has
 // gone through.

@@ -1,6 +1,5 @@
 import { crewOf } from '@/bulk/crewOf';
 import { getClient } from '@/core/backend/state';
-import type { Database } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { changeCachedJobs, getCachedJobs } from '@/core/offline/caches';
@@ -9,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted, type Job, type JobRow } from '../job';
+import { isMoneyCommitted, type Job, type JobRow, type JobUpdate } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
 import {
   billingSeasonMoveCopy,
@@ -17,8 +16,6 @@ import {
   promptRecurringDateScope,
   reanchorSeries,
 } from './reanchor';
-
-type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
 export interface MoveRequest {
   /** As the caller last read it. */

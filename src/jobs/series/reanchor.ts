@@ -1,6 +1,6 @@
 import { chooseDialog, toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
-import type { Database, Json } from '@/core/database';
+import type { Json } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -8,13 +8,12 @@ import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/scheduling/clock';
 import { normalizeFrequency } from '../frequencies';
+import type { JobUpdate } from '../job';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
 
 // The server alone books the later visits of a series. When one visit moves, or changes for all that follow,
 // the app has the later ones taken off, and booked anew from that visit on. What can't be done at once waits
 // on the phone.
-
-type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
