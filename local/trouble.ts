@@ -1,5 +1,3 @@
-import { PORT } from './addresses.ts';
-
 /** Something on this machine that its user can mend: the message says what is wrong and the way out. */
 export class Trouble extends Error {}
 
@@ -7,8 +5,9 @@ export class Trouble extends Error {}
 export function inPlainWords(error: unknown): string {
   if (error instanceof Trouble) return error.message;
   const details = error instanceof Error ? (error.stack ?? error.message) : String(error);
-  if (/EADDRINUSE/.test(details)) {
-    return `Port ${PORT} is in use: stop the program that uses it, which may be another start of Tavrel.`;
+  const taken = /EADDRINUSE.*:(\d+)/.exec(details);
+  if (taken) {
+    return `Port ${taken[1]} is in use: stop the program that uses it, which may be another start of Tavrel.`;
   }
   // Node's copying of folders reports a full disk as EIO.
   if (/ENOSPC|EIO|No space left on device/.test(details)) {

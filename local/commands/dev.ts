@@ -1,23 +1,28 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appSettings } from '../addresses.ts';
+import { appSettings, PORT } from '../addresses.ts';
 import { homeKeys } from '../home.ts';
 import type { Command } from './main.ts';
+import { takePort } from './takePort.ts';
 
-const EXPO_PORT = '4601';
+const EXPO_PORT = 4601;
 
 /** The app from Expo's own server, which reloads it live; the backend starts anew when its files change. */
 const dev: Command = async (_args, cleanup) => {
+  // Each of the two would go on without its port, and the app without the other.
+  for (const port of [PORT, EXPO_PORT]) await (await takePort({}, port)).close();
+
   const begin = (args: string[], env: Record<string, string> = {}) => {
     const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } });
     cleanup.defer(async () => {
       if (child.exitCode === null && child.kill()) await once(child, 'exit');
     });
   };
-  begin(['node_modules/.bin/expo', 'start', '--port', EXPO_PORT], {
+  begin(['node_modules/.bin/expo', 'start', '--localhost', '--port', `${EXPO_PORT}`], {
     ...appSettings(await homeKeys()),
     EXPO_OFFLINE: '1',
     EXPO_NO_TELEMETRY: '1',
+    EXPO_UNSTABLE_HEADLESS: '1', // or it takes Ctrl-C for itself, and fetches a debugger even after its end
   });
   const watched = ['local', 'supabase'].map((folder) => `--watch-path=${folder}`);
   const start = ['local/commands/main.ts', 'start', `http://localhost:${EXPO_PORT}`];

@@ -4,14 +4,14 @@ import type { Hosts } from '../backend.ts';
 import { serve, type HttpServer } from '../http.ts';
 
 /**
- * Serves the hosts at their port. Holding it is what keeps two starts apart, so it comes before all else.
+ * Serves the hosts at the port. Holding it is what keeps two starts apart, so it comes before all else.
  * A start that was killed a moment ago may still be ending.
  */
-export async function takePort(hosts: Hosts): Promise<HttpServer> {
+export async function takePort(hosts: Hosts, port = PORT): Promise<HttpServer> {
   const patience = Date.now() + 2000;
   for (;;) {
     try {
-      return await serve(hosts, PORT);
+      return await serve(hosts, port);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || Date.now() > patience) throw error;
       await sleep(100);
