@@ -3,7 +3,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { CrewForm } from './CrewForm';
 import { OwnerForm } from './OwnerForm';
@@ -18,7 +17,6 @@ type Mode = 'admin' | 'crew';
 
 /** Where everybody signs in: owners and office staff with their own address, crew with the business's. */
 export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
-  useLanguage();
   const { params } = route;
   const [mode, setMode] = useState<Mode>('admin');
   const [stage, setStage] = useState<'choose' | 'login'>('choose');

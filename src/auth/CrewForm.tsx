@@ -5,7 +5,6 @@ import { EmailField, Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { useTheme } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { signInAsCrew } from './crewLogin';
 import { Intro } from './ui/Intro';
@@ -19,7 +18,6 @@ interface Props {
 
 /** Signs a member of a team in. The root leads on from there. */
 export function CrewForm({ form, actions: { isBusy, run } }: Props) {
-  useLanguage();
   const colors = useTheme();
   const [isShown, setIsShown] = useState(false);
   const { businessEmail, name, password } = form.fields;

@@ -5,7 +5,6 @@ import { InlineError } from '@/app/ui/InlineError';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { signInPage } from '@/platform/signInPage';
 import { type OAuthProvider, signInWithOAuthProvider } from './oauth';
@@ -38,7 +37,6 @@ interface Props {
 
 /** Signs in, or up, with an account of Google or Apple. The root leads on from there. */
 export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '' }: Props) {
-  useLanguage();
   const [running, setRunning] = useState<OAuthProvider>();
   const [failure, setFailure] = useState('');
   const isOff = disabled || running !== undefined;

@@ -3,7 +3,6 @@ import { alertDialog } from '@/app/ui/dialogs/service';
 import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { sendResetPassword, signInWithEmail } from './emailSignIn';
 import { OAuthButtons } from './OAuthButtons';
@@ -19,7 +18,6 @@ interface Props {
 
 /** Signs in with an address of one's own. The root leads on from there. */
 export function OwnerForm({ form, actions: { isBusy, run } }: Props) {
-  useLanguage();
   const [isOAuthBusy, setIsOAuthBusy] = useState(false);
   const { email, password } = form.fields;
 

@@ -8,7 +8,6 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { isOfflineFailure, withTimeout } from '@/core/net';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { AUTH_MS } from './emailSignIn';
 import { signOutByHand } from './signOut';
@@ -25,7 +24,6 @@ interface Props {
 
 /** Sets a new password: because the user wants one, or before they may go on. */
 export function ResetPasswordScreen({ onComplete }: Props) {
-  useLanguage();
   const navigation = useNavigation();
   const form = useForm({ password: '', confirmation: '' });
   const [isShown, setIsShown] = useState(false);

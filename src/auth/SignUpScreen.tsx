@@ -7,7 +7,6 @@ import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { EmailField, Field, NewPasswordField } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { logger } from '@/core/logging/logger';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { OAuthButtons } from './OAuthButtons';
 import { getDeviceCountry } from './oauthSteps';
@@ -23,7 +22,6 @@ import { useForm } from './ui/useForm';
 
 /** Makes an account for the owner of a business. The root leads on from there. */
 export function SignUpScreen({ navigation }: ScreenProps<'SignUp'>) {
-  useLanguage();
   const form = useForm({ email: '', password: '', referralCode: '' });
   const [country, setCountry] = useState(getDeviceCountry);
   const [isPasswordShown, setIsPasswordShown] = useState(false);

@@ -14,7 +14,6 @@ import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
 import { getRegion } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { useLanguage } from '@/i18n/language';
 import { LanguagePicker } from '@/i18n/LanguagePicker';
 import { t } from '@/i18n/messages';
 import {
@@ -58,7 +57,6 @@ interface Props {
 }
 
 function Form({ owner, onRetry, onDone }: Props) {
-  useLanguage();
   const styles = useThemedStyles(makeStyles);
   const insets = useSafeAreaInsets();
   const nameField = useRef<TextInputInstance>(null);

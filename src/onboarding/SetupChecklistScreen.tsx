@@ -11,7 +11,6 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { countedOf, dataOf } from '@/core/net';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import {
   StripeEmbeddedOnboarding,
@@ -26,7 +25,6 @@ import { SetupItemCard } from './ui/SetupItemCard';
 
 /** What the owner still has to do to be paid, with the way to each. */
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
-  useLanguage();
   const styles = useThemedStyles(makeStyles);
   const { data, failure, reload } = useLoad(fetchSetup, []);
   const profile = data?.profile ?? null;

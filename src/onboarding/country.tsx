@@ -4,7 +4,6 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
 import { getCountryLabel, SUPPORTED_COUNTRIES } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 
@@ -49,7 +48,6 @@ interface Props {
 }
 
 export function BusinessCountryPicker({ loading, error, onRetry, ...choice }: Props) {
-  useLanguage();
   const styles = useThemedStyles(makeStyles);
   return (
     <View>
