@@ -17,6 +17,7 @@ import { MenuProvider } from './menu/menu';
 import { MenuModal } from './menu/MenuModal';
 import { Navigator } from './navigation/Navigator';
 import { navigationRef } from './navigation/ref';
+import { isHomeRoute } from './navigation/routes';
 import { SessionHealthBanner } from './resume';
 import { navigatorKey, type Root, type RootState, userOf } from './root';
 import { DialogProvider } from './ui/dialogs/DialogProvider';
@@ -93,13 +94,11 @@ function ThemedStatusBar({ lightSurface }: { lightSurface: boolean }) {
   return <StatusBar barStyle={isDark ? 'light-content' : 'dark-content'} />;
 }
 
-const HOME_ROUTES = ['Home', 'AdminHome', 'OperatorHome'];
-
 function noteRoute(root: Root): void {
   const state = navigationRef.getRootState();
   const route = state?.routes[state.index]?.name;
   if (!route) return;
-  if (HOME_ROUTES.includes(route)) root.set({ homeReachedBy: userOf(root.get()) });
+  if (isHomeRoute(route)) root.set({ homeReachedBy: userOf(root.get()) });
   logger.setRoute(route);
   breadcrumb('navigation', route);
   logger.logStatusUpdated({

@@ -8,6 +8,7 @@ import { headerHomeRoute } from '@/run/home/routes';
 import { useNeedsYou } from '../attention/needsYou';
 import { useMenu } from '../menu/menu';
 import { openScreen } from '../navigation/ref';
+import { isHomeRoute } from '../navigation/routes';
 import type { IconName } from '../ui/Icon';
 import { Logo } from '../ui/Logo';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
@@ -43,8 +44,6 @@ const TITLE_KEYS = new Map([
   ['My Run', 'crew.myRun'],
   ['What Can Tavrel Do?', 'whatCan.title'],
 ]);
-
-const HOME_ROUTES = ['Home', 'AdminHome', 'OperatorHome'];
 
 export function AppHeader(props: Props) {
   const { title, rightIcon, rightLabel, onRightPress, showBack, onBack } = props;
@@ -121,7 +120,7 @@ interface RightButtonProps {
 /** Leads home, and from there to the settings. */
 function RightButton({ icon, label, onPress, mayMarkUpdate }: RightButtonProps) {
   const colors = useTheme();
-  const isHome = HOME_ROUTES.includes(useRoute().name);
+  const isHome = isHomeRoute(useRoute().name);
   const hasUpdate = usePendingAppUpdate().state === 'offer';
   return (
     <HeaderButton

@@ -66,6 +66,10 @@ export type Routes = {
 
 export type RouteName = keyof Routes;
 
+const HOMES: readonly string[] = ['Home', 'AdminHome', 'OperatorHome'] satisfies RouteName[];
+
+export const isHomeRoute = (route: string): boolean => HOMES.includes(route);
+
 /** What the navigator gives a screen: `function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>)`. */
 export type ScreenProps<Route extends RouteName> = NativeStackScreenProps<Routes, Route>;
 
