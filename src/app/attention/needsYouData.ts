@@ -1,4 +1,4 @@
-import { getNotes } from '@/booking/notes/journal';
+import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
 import { countSmsNeedsYou, SERVER_SMS_ENABLED } from '@/messaging/serverSms';
@@ -107,8 +107,7 @@ async function findUndeliveredInvoices(businessId: string): Finding {
 }
 
 async function findOfflineNotes(): Finding {
-  const notes = await withTimeout(getNotes());
-  return { offlineNotes: notes.filter(({ status }) => status !== 'converted').length };
+  return { offlineNotes: countUnbooked(await withTimeout(getNotes())) };
 }
 
 async function findTexts(businessId: string): Finding {

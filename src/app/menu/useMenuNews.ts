@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { getNotes } from '@/booking/notes/journal';
+import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getCachedCountry, isOffice, isOperator } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { network } from '@/platform/network';
@@ -34,7 +34,9 @@ export function useMenuNews(isOpen: boolean): MenuNews {
       if (isStillOpen) setMileageStatus(kind);
     }
 
-    void countNotes().then((count) => isStillOpen && setNoteCount(count));
+    void getNotes()
+      .then(countUnbooked, () => 0)
+      .then((count) => isStillOpen && setNoteCount(count));
     if (MILEAGE_ENABLED && !isOperator()) void findMileage();
     const stopFollowing = network.subscribe((state) => setIsOffline(!isNetReachable(state)));
     return () => {
@@ -45,9 +47,3 @@ export function useMenuNews(isOpen: boolean): MenuNews {
 
   return { isOffline, noteCount, mileageCountry, mileageStatus };
 }
-
-const countNotes = (): Promise<number> =>
-  getNotes().then(
-    (notes) => notes.filter(({ status }) => status !== 'converted').length,
-    () => 0,
-  );

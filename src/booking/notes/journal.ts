@@ -10,5 +10,9 @@ export interface BushNote {
 /** Newest first. */
 export const getNotes = async (): Promise<BushNote[]> => [];
 
+/** How many still wait to be booked. */
+export const countUnbooked = (notes: readonly BushNote[]): number =>
+  notes.filter(({ status }) => status !== 'converted').length;
+
 /** Answers the notes that are left. */
 export const deleteNote = async (_id: string): Promise<BushNote[]> => [];
