@@ -1,4 +1,5 @@
 import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
+import { saveEmail } from '@/auth/savedEmails';
 import { switchClientToRegion } from '@/core/backend/client';
 import { keepUsDeviceOnUs } from '@/core/backend/countries';
 import { resolveRegion } from '@/core/backend/resolver';
@@ -11,13 +12,12 @@ import {
   setCachedHasOperators,
 } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { withTimeout } from '@/core/net';
+import { pause, withTimeout } from '@/core/net';
 import { clearDataCaches } from '@/core/offline/caches';
 import { getQueueStats, requeueErroredActions } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { getDeviceLocales } from '@/platform/locale';
-import { storage } from '@/platform/storage';
 import { cancelAllTaxReminders } from '@/tax/reminders';
 import { autoTimerSignOut } from '@/timer/autoTimer';
 import { adoptUser, MEMBER_MS } from './boot';
@@ -29,7 +29,7 @@ import { toastError } from './ui/dialogs/service';
 
 const REGION_MS = 5500;
 
-const nextTurn = () => new Promise((resolve) => setTimeout(resolve, 0));
+const nextTurn = () => pause(0);
 
 /**
  * Follows what the live client says of sign-ins and sign-outs, one event after another. Call it again for
@@ -118,7 +118,7 @@ async function findOtherRegion(email: string): Promise<RegionConfig | null> {
 
 /** Signs the user out, to sign in again where the account lives. */
 function moveToRegion(root: Root, email: string, config: RegionConfig): void {
-  storage.set('last_admin_email', email).catch(() => {});
+  void saveEmail('owner', email);
   clearAllAuthCaches();
   root.set(SIGNED_OUT);
   nextTurn()

@@ -34,7 +34,7 @@ import { toastError } from './ui/dialogs/service';
 
 // What the whole app does when the phone's situation changes. None of it may fail.
 
-export function followAppState(state: ReturnType<typeof getAppState>): void {
+function followAppState(state: ReturnType<typeof getAppState>): void {
   if (state === 'active') {
     refreshOfficeRights();
     breadcrumb('lifecycle', 'app_foreground');
@@ -59,7 +59,7 @@ function refreshOfficeRights(): void {
 }
 
 /** For each report of the network, not only when it comes back. */
-export function followNetwork(state: NetworkState): void {
+function followNetwork(state: NetworkState): void {
   const isReachable = isNetReachable(state);
   StatusTracker.setStatus('network', isReachable ? 'online' : 'offline', {
     cause: { category: 'network' },

@@ -1,6 +1,6 @@
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
 import { getAuthRegionCandidates } from '@/core/backend/resolver';
-import { getRegion, RegionUnavailableError } from '@/core/backend/state';
+import { getRegion, REGIONS, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
 import { settings } from '@/core/settings';
@@ -10,9 +10,6 @@ import { friendlyAuthError } from './authErrors';
 import { saveEmail } from './savedEmails';
 
 export const AUTH_MS = 15_000;
-
-/** The project of an address is tried with all three when the resolver doesn't know it. */
-const REGION_COUNT = 3;
 
 /** Tries each region in which the account may live. Answers what to tell the user, or null when signed in. */
 export async function signInWithEmail(typedEmail: string, password: string): Promise<string | null> {
@@ -43,7 +40,7 @@ export async function signInWithEmail(typedEmail: string, password: string): Pro
     if (!refusal) throw new RegionUnavailableError();
     logger.logEvent('login_fail', { method: 'email', reason: refusal.slice(0, 100) });
     if (resolved || !isWrongPassword(refusal)) return friendlyAuthError(refusal);
-    return t(configs.length < REGION_COUNT ? 'auth.regionalServerUnavailable' : 'auth.incorrectOrNew');
+    return t(configs.length < REGIONS.length ? 'auth.regionalServerUnavailable' : 'auth.incorrectOrNew');
   } catch (error) {
     return wordsForRaised(error);
   }
@@ -64,7 +61,7 @@ export async function sendResetPassword(typedEmail: string): Promise<string | nu
       }),
     );
     const failed = answers.find(({ refusal }) => refusal !== undefined);
-    if (!failed && (resolved || configs.length >= REGION_COUNT)) {
+    if (!failed && (resolved || configs.length === REGIONS.length)) {
       const region = resolved ? configs[0]?.region : 'US_AU_UK';
       logger.logEvent('login_reset_password_sent', { region, region_resolved: resolved });
       return null;

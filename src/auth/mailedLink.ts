@@ -1,6 +1,6 @@
 import { toastError } from '@/app/ui/dialogs/service';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
-import { bundledConfig } from '@/core/backend/state';
+import { bundledConfig, REGIONS } from '@/core/backend/state';
 import { isOfflineFailure, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { takeMailedLink } from '@/platform/mailedLink';
@@ -27,7 +27,7 @@ export async function followMailedLink(): Promise<boolean> {
 
 /** The link doesn't say which region sent it, and only that one knows its session. */
 async function signIn(tokens: { access_token: string; refresh_token: string }): Promise<void> {
-  const attempts = (['AU', 'US', 'UK'] as const).map(async (region) => {
+  const attempts = REGIONS.map(async (region) => {
     const config = bundledConfig(region);
     const { data, error } = await withTimeout(buildRegionalClient(config).auth.setSession(tokens), AUTH_MS);
     if (!data.session) throw error ?? new Error('No session');

@@ -2,6 +2,7 @@ import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client
 import { guessDeviceCountry } from '@/core/backend/countries';
 import { lookupRegion, registerRegion } from '@/core/backend/resolver';
 import { getClient } from '@/core/backend/state';
+import { pause } from '@/core/net';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { getDeviceLocales } from '@/platform/locale';
 import { signInPage } from '@/platform/signInPage';
@@ -21,7 +22,7 @@ export const oauthSteps = (country?: string): OAuthSignInDeps => ({
   async lookupRegion(email) {
     const answer = await lookupRegion(email);
     if (answer.status !== 'unavailable') return answer;
-    await new Promise((resolve) => setTimeout(resolve, LOOKUP_PAUSE_MS));
+    await pause(LOOKUP_PAUSE_MS);
     return lookupRegion(email);
   },
   registerRegion,

@@ -4,7 +4,7 @@ import { registerRegion, signupRegionForDevice } from '@/core/backend/resolver';
 import { clientReplacedSinceBoot, getClient, getRegion, type RegionConfig } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { flushRemoteEvents } from '@/core/logging/remoteEvents';
-import { isOfflineFailure, withTimeout } from '@/core/net';
+import { isOfflineFailure, pause, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 import { AUTH_MS } from './emailSignIn';
@@ -74,7 +74,7 @@ export async function signUp({ password, country, ...typed }: NewOwner): Promise
 async function register(email: string, country: string): Promise<RegionConfig | null> {
   const registered = await registerRegion(email, country);
   if (registered) return registered;
-  await new Promise((resolve) => setTimeout(resolve, REGISTER_PAUSE_MS));
+  await pause(REGISTER_PAUSE_MS);
   return registerRegion(email, country);
 }
 

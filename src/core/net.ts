@@ -19,6 +19,8 @@ export async function withTimeout<T>(
   return Promise.race([call, limit]).finally(() => clearTimeout(timer));
 }
 
+export const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
 /** A signal that aborts when the time is up, for `fetch`. Clear it once the answer is there. */
 export function abortAfter(ms: number): { signal: AbortSignal; clear: () => void } {
   const controller = new AbortController();

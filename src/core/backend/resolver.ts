@@ -1,4 +1,4 @@
-import { abortAfter } from '@/core/net';
+import { abortAfter, pause } from '@/core/net';
 import { settings } from '@/core/settings';
 import { regionForCountry } from './countries';
 import { bundledConfig, getBundledRegionConfig, RegionConfig, RegionUnavailableError } from './state';
@@ -68,7 +68,7 @@ export async function getAuthRegionCandidates(
 ): Promise<{ configs: RegionConfig[]; resolved: boolean }> {
   let config = await resolveRegion(email);
   if (!config) {
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    await pause(PAUSE_MS);
     config = await resolveRegion(email);
   }
   if (config) {

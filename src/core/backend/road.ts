@@ -1,9 +1,9 @@
 import { getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { StatusTracker } from '@/core/logging/status';
-import { abortAfter } from '@/core/net';
+import { abortAfter, pause } from '@/core/net';
 import { getAppState, onAppStateChange } from '@/platform/appState';
-import { bundledConfig, getClientRevision, getRegionConfig } from './state';
+import { bundledConfig, getClientRevision, getRegionConfig, REGIONS } from './state';
 
 // The road that every request of a backend client takes.
 
@@ -68,7 +68,7 @@ export function parseTarget(url: string): string {
 }
 
 function regionOf(url: string) {
-  return (['AU', 'US', 'UK'] as const).find((region) => {
+  return REGIONS.find((region) => {
     try {
       return new URL(bundledConfig(region).url).host === new URL(url).host;
     } catch {
@@ -173,7 +173,7 @@ export async function instrumentedFetch(input: RequestInfo | URL, init?: Request
       return await timeoutFetch(input, init);
     } catch (failure) {
       if (!shouldRetryRead(url, method, failure, start)) throw failure;
-      await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
+      await pause(RETRY_PAUSE_MS);
       const isSameCaller = getClientRevision() === revision && getCachedUserId() === userId;
       if (getAppState() === 'background' || !isSameCaller) throw failure;
       retried.retried = true;

@@ -6,12 +6,13 @@ import { settings } from '@/core/settings';
 // What the whole app knows of its backend. This file must import nothing that sends requests: the
 // request road and the diagnostics, which the client itself needs, read from here.
 
-export type Region = 'AU' | 'US' | 'UK';
+export const REGIONS = ['AU', 'US', 'UK'] as const;
+export type Region = (typeof REGIONS)[number];
 export type RegionalClient = SupabaseClient<Database>;
 
 /** A backend project. */
 export const RegionConfig = z.object({
-  region: z.enum(['AU', 'US', 'UK']),
+  region: z.enum(REGIONS),
   url: z.url({ protocol: /^https?$/ }),
   anonKey: z.string().min(1),
 });
@@ -62,11 +63,11 @@ export function subscribeToClientChanges(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** The region's project as the build knows it; null if it has none, and for anything but "AU", "US" and "UK". */
+/** The region's project as the build knows it; null if it has none, and for what is no region. */
 export function getBundledRegionConfig(code: string): RegionConfig | null {
-  if (code !== 'AU' && code !== 'US' && code !== 'UK') return null;
+  const region = REGIONS.find((known) => known === code);
   try {
-    return bundledConfig(code);
+    return region ? bundledConfig(region) : null;
   } catch {
     return null;
   }

@@ -1,5 +1,6 @@
 import { alertDialog, chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
+import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { whenIdle } from '@/platform/idle';
 import { links } from '@/platform/links';
@@ -145,5 +146,3 @@ function logFailure(what: string, error: unknown): void {
   const { stack, message } = error as Error;
   logger.logError(what, stack, message);
 }
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
