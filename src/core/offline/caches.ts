@@ -76,12 +76,6 @@ async function getCached<Row extends CachedJob | CachedClient>(kind: Kind): Prom
 export const getCachedJobs = (): Promise<CachedJob[]> => getCached('JOB');
 export const getCachedClients = (): Promise<CachedClient[]> => getCached('CLIENT');
 
-/** For tasks of `inOrder`: the rows as the screens show them. */
-export const withOwnChanges = async <Row extends CachedJob | CachedClient>(
-  kind: Kind,
-  rows: Row[],
-): Promise<Row[]> => withChanges(rows, waitingChanges(await getQueue(), kind));
-
 /** Takes what `getCachedJobs` answered, but keeps the backend's own rows where changes wait. */
 const replaceCached = (kind: Kind, next: (CachedJob | CachedClient)[]): Promise<void> =>
   inOrder(async () => {
@@ -121,7 +115,8 @@ export function replacing<Row extends CachedJob | CachedClient>(old: Row | undef
  * have replaced: with that, the change would look like a conflict with somebody else.
  */
 export function versionFor(job: CachedJob | undefined, known?: string | null): string | null {
-  if (known && !job?._earlier?.includes(known)) return known;
+  // The backend writes "+00:00": what ends in "Z" is a time by the phone's clock.
+  if (known && !known.endsWith('Z') && !job?._earlier?.includes(known)) return known;
   return job?.updated_at ?? known ?? null;
 }
 

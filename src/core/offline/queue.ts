@@ -45,7 +45,7 @@ export interface QueuedAction {
   businessId?: string;
   /** The version of the row that the change was made on. */
   baseUpdatedAt?: string | null;
-  /** What the member saw in the fields that the change sets, where that was something else. */
+  /** What the backend's row had in the fields that the change sets, as far as the phone knew. */
   seen?: Record<string, unknown>;
   reanchor?: ReanchorIntent;
   moveGuard?: MoveGuard;

@@ -56,6 +56,23 @@ test('an edit made while the one before is on its way is sent too', async () => 
   expect(await phone.read(job.id)).toMatchObject({ notes: 'gate code 13' });
 });
 
+test('what a killed app had sent still counts as sent after a run that did not get that far', async () => {
+  const [client, job] = [await savedClient(), await phone.job()];
+  await updateClientOffline(client, { phone: '0400' });
+  await updateJobOffline(job.id, { notes: 'gate code 12' });
+  await inOrder(async () => {
+    const sentAt = '2030-03-01T08:00:00.000Z';
+    await saveQueue((await getQueue()).map((action) => ({ ...action, sentAt })));
+  });
+  await phone.elsewhere(job.id, { notes: 'gate code 12' });
+
+  backend.faults.next(WRITES, 'cut');
+  await syncOfflineActions();
+  await updateJobOffline(job.id, { notes: 'gate code 13' });
+  expect(await syncOfflineActions()).toBe(3);
+  expect(await phone.read(job.id)).toMatchObject({ notes: 'gate code 13' });
+});
+
 test('a job that was changed elsewhere keeps that change, and its member is told once', async () => {
   const job = await phone.job();
   await updateJobOffline(job.id, { notes: 'from the phone' });

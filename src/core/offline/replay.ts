@@ -200,6 +200,7 @@ async function send(action: QueuedAction, sender: Sender): Promise<Outcome> {
   const { actionId, entityType, op } = action;
   try {
     const sent = await senders[entityType](action, sender);
+    if (!sent.isConflict || sent.hasMoved) await finishJob(action, sent);
     if (sent.isConflict) {
       logger.logEvent('sync_action_conflict', { actionId });
       const row = sent.row === undefined ? await readConflicting(action, sender) : sent.row;
@@ -208,7 +209,6 @@ async function send(action: QueuedAction, sender: Sender): Promise<Outcome> {
       }
       return { action, result: 'conflict', row };
     }
-    await finishJob(action, sent);
     logger.logEvent('sync_action_success', { actionId, op, type: entityType });
     return { action, result: 'applied', ...sent };
   } catch (failure) {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
@@ -105,6 +105,58 @@ test('what somebody did behind a lost answer is not undone by the next change', 
   expect(await syncOfflineActions()).toBe(1);
   expect(await phone.read(job.id)).toMatchObject({ notes: 'gate', price: 80, scheduled_date: '2030-03-01' });
   expect(phone.toasts).toEqual([expect.stringMatching(/^\d changes? made offline couldn't be applied/)]);
+});
+
+test('a job whose booking got no answer takes later changes, except of what others have changed', async () => {
+  const { client_id } = await phone.job();
+  const job = await createJobOffline({ client_id, service_type: 'Mowing' });
+  backend.faults.next({ method: 'POST', path: '/rest/v1/jobs' }, 'lost-answer');
+  await syncOfflineActions();
+  await updateJobOffline(job.id, { status: 'completed', payment_status: 'no_invoice' });
+  await phone.elsewhere(job.id, { notes: 'from the office' });
+  expect(await syncOfflineActions()).toBe(2);
+  const done = { status: 'completed', payment_status: 'no_invoice', notes: 'from the office' };
+  expect(await phone.read(job.id)).toMatchObject(done);
+
+  const other = await createJobOffline({ client_id, service_type: 'Mowing' });
+  backend.faults.next({ method: 'POST', path: '/rest/v1/jobs' }, 'lost-answer');
+  await syncOfflineActions();
+  await updateJobOffline(other.id, { notes: 'from the phone' });
+  await phone.elsewhere(other.id, { notes: 'from the office' });
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(other.id)).toMatchObject({ notes: 'from the office' });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
+test('a change made on top of one that is dropped is dropped too', async () => {
+  const job = await phone.job();
+  const guard = { startedAt: null, running: false };
+  const started_at = '2030-03-01T08:00:00+00:00';
+  await updateJobOffline(job.id, { started_at }, undefined, undefined, undefined, guard);
+  await updateJobOffline(job.id, { notes: 'from the phone' });
+  await phone.elsewhere(job.id, { notes: 'from the office' });
+  const answer = backend.faults.next({ method: 'PATCH' }, 'late-answer');
+  const sync = syncOfflineActions();
+  await vi.waitFor(async () => expect(await phone.read(job.id)).toMatchObject({ started_at }));
+  await updateJobOffline(job.id, { notes: 'more from the phone' });
+  answer.release();
+  await sync;
+  await syncOfflineActions();
+  expect(await phone.read(job.id)).toMatchObject({ started_at, notes: 'from the office' });
+  expect(phone.toasts).toEqual([CONFLICT, CONFLICT]);
+});
+
+test('a series follows a visit whose move got no answer, also when others have changed it since', async () => {
+  const job = await phone.job({ scheduled_date: '2030-03-01', frequency: 'Weekly' });
+  await updateJobOffline(job.id, { notes: 'from the phone' });
+  await moveAll(job.id, '2030-03-10');
+  backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+  await syncOfflineActions();
+  await phone.elsewhere(job.id, { notes: 'from the office' });
+  await syncOfflineActions();
+  expect(await phone.read(job.id)).toMatchObject({ scheduled_date: '2030-03-10', notes: 'from the office' });
+  expect(followed).toMatchObject([{ originalDate: '2030-03-01', newDate: '2030-03-10' }]);
+  expect(phone.toasts).toEqual([CONFLICT]);
 });
 
 test('a screen that has missed what others did does not undo it', async () => {

@@ -24,6 +24,8 @@ export interface Sent {
   stands?: boolean;
   /** Until then the row was as the member knew it: the change is all that is new. */
   wasAsKnown?: boolean;
+  /** In conflict, but an earlier attempt had moved the visit, so its series must follow. */
+  hasMoved?: boolean;
   /** The day that the visit was on until now. */
   movedFrom?: string | null;
   /** The backend has moved the series too. */
@@ -152,7 +154,7 @@ async function insertJob(
         (await readJob(sender, 'id', entityId)) ??
         (recurrence_source_id && (await readJob(sender, 'recurrence_source_id', recurrence_source_id)));
       if (!existing) throw failure;
-      wasAsKnown = false;
+      wasAsKnown = existing.id === entityId && existing.updated_at === existing.created_at;
       return existing;
     });
   if (isBookedElsewhere) {
@@ -172,8 +174,10 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
 
   if (moveGuard || (reanchor && patch.scheduled_date)) {
     const row = await read();
-    const conflict = { isConflict: true, row };
-    if (!row) return conflict;
+    if (!row) return { isConflict: true, row };
+    const hasMoved =
+      !!reanchor && reanchor.originalDate !== reanchor.newDate && row.scheduled_date === reanchor.newDate;
+    const conflict = { isConflict: true, row, hasMoved };
     // The answer to an earlier attempt got lost.
     if (holds(row, patch)) return { row, stands: true };
     // The day that the guard names may come from a move that was dropped since: the version tells more.

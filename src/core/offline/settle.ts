@@ -25,26 +25,24 @@ export function passOn(actions: QueuedAction[], { action, row, stands, wasAsKnow
   if (entityType !== 'JOB' || !row?.id) return;
   for (const other of actions) if (other.actionId !== actionId) rename(other, entityId, row.id);
 
-  const version = (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt) as string | null | undefined;
+  if (!stands) return;
+
   const place = actions.findIndex((other) => other.actionId === actionId);
-  /** Set by changes in between, which are still to be sent. */
-  const awaited = new Set<string>();
   for (const later of actions.slice(place + 1)) {
     if (later.entityId !== row.id || later.userId !== userId || later.status !== 'queued') continue;
-    // The member made it on this very row, but saw their own change there, which may have been dropped.
-    const isKnown = later.baseUpdatedAt === row.updated_at && op !== 'CREATE';
     const seen = Object.entries(later.seen ?? {}).map(([column, value]) => {
       const stored = row[column as keyof typeof row];
-      return { column, stored, value: isKnown && column in payload ? stored : value };
+      return { column, stored, value: op !== 'CREATE' && column in payload ? stored : value };
     });
-    later.seen = Object.fromEntries(seen.map(({ column, value }) => [column, value]));
-    // A change on an older version was made on a screen that had missed what others did.
-    const isStale = Date.parse(later.baseUpdatedAt ?? '') < Date.parse(version ?? '');
-    const isNews = seen.some(
-      ({ column, stored, value }) => !awaited.has(column) && !isSame(column, stored, value),
-    );
-    if (stands && !isStale && (wasAsKnown || !isNews)) later.baseUpdatedAt = row.updated_at;
-    for (const column of Object.keys(later.payload)) awaited.add(column);
+    if (wasAsKnown) {
+      // A change on another version was made on a screen that had missed what others did.
+      if (later.baseUpdatedAt !== (op === 'CREATE' ? payload.updated_at : action.baseUpdatedAt)) continue;
+    } else {
+      const isOlder = Date.parse(later.baseUpdatedAt ?? '') < Date.parse(action.baseUpdatedAt ?? '');
+      if (isOlder || seen.some(({ column, stored, value }) => !isSame(column, stored, value))) continue;
+    }
+    later.baseUpdatedAt = row.updated_at;
+    later.seen = Object.fromEntries(seen.map(({ column, stored }) => [column, stored]));
   }
 }
 

@@ -1,9 +1,9 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { type CachedClient, type CachedJob, readRows, versionFor, withOwnChanges, writeRows } from './caches';
+import { type CachedClient, type CachedJob, readRows, versionFor, writeRows } from './caches';
 import { isSame } from './compare';
-import { addAction, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
+import { addAction, getQueue, inOrder, type MoveGuard, type QueuedAction, type TimerGuard } from './queue';
 import type { ReanchorIntent } from './steps';
 
 // For changes that the backend can't be told now. Each is done once it is stored on the phone: from then on
@@ -38,8 +38,21 @@ export async function createJobOffline(job: Partial<CachedJob>, noteId?: string)
   return local;
 }
 
-/** What the job had in the fields that the change sets. */
-const seenIn = (job: object, patch: Fields): Fields =>
+/** What the backend gives a job whose booking leaves it out. Else that is nothing. */
+const USUAL: Fields = { payment_status: 'unpaid', price: 0 };
+
+/** The job as the backend has it, or will have it once its booking arrives. */
+async function findJob(jobs: CachedJob[], id: string, columns: string[]): Promise<CachedJob | undefined> {
+  const cached = jobs.find((job) => job.id === id);
+  if (cached) return cached;
+  const booking = (await getQueue()).find(({ entityId, op }) => entityId === id && op === 'CREATE');
+  if (!booking) return undefined;
+  const unnamed = columns.map((column) => [column, USUAL[column] ?? null]);
+  return { ...Object.fromEntries(unnamed), ...booking.payload, _dirty: false };
+}
+
+/** What it had in the fields that the change sets. */
+const seenIn = (job: CachedJob, patch: Fields): Fields =>
   Object.fromEntries(
     Object.entries(job).filter(([column, value]) => column in patch && !isSame(column, value, patch[column])),
   );
@@ -55,12 +68,11 @@ export const updateJobOffline = (
 ): Promise<void> =>
   inOrder(async () => {
     const jobs = await readRows<CachedJob>('JOB');
-    const job = jobs.find((other) => other.id === id);
-    const shown = (await withOwnChanges('JOB', jobs)).find((other) => other.id === id);
+    const job = await findJob(jobs, id, Object.keys(patch));
     const change = {
       baseUpdatedAt: versionFor(job, known),
       // A job that a screen has changed in the cache no longer tells what the backend had.
-      seen: shown && !job?._dirty ? seenIn(shown, patch) : undefined,
+      seen: job && !job._dirty ? seenIn(job, patch) : undefined,
       reanchor,
       moveGuard,
       timerGuard,
