@@ -24,7 +24,8 @@ import {
   saveNameDraft,
   setUpBusiness,
 } from './businessSetup';
-import { BusinessCountryPicker, resolveOnboardingCountry } from './country';
+import { resolveOnboardingCountry } from './country';
+import { BusinessCountryPicker } from './ui/BusinessCountryPicker';
 
 /** A new owner names their business here, and gets to work. */
 export function OnboardingWizard({ navigation }: ScreenProps<'Onboarding'>) {

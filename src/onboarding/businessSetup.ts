@@ -8,7 +8,7 @@ import { getDeviceTimezone } from '@/i18n/locale';
 import { MILEAGE_OFFER_PART } from '@/mileage/offer';
 import { storage } from '@/platform/storage';
 import { isMileageCountry } from '@/utils/mileage/country';
-import { BANK_OFFER_PART } from './cards';
+import { BANK_OFFER_PART } from './bankOffer';
 import { type BusinessCountry, countryForOnboardingSave, resolveOnboardingCountry } from './country';
 import { firstRunKey, markOnboarded, saveFirstJobProgress, saveFirstRunValue } from './firstRun';
 

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { useTheme } from '@/app/ui/theme';
+import { getRegion } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
+import { FirstRunCard } from './ui/FirstRunCard';
+
+/** Welcomes who works in the business of somebody else, until they have seen it. */
+export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
+  useLanguage();
+  const { textPrimary } = useTheme();
+  const userId = getCachedUserId();
+  const key = userId && `tavrel.firstLoginRole.v1.${getRegion()}.${userId}.${role}`;
+  const [shownKey, setShownKey] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!key) return;
+    let isCurrent = true;
+    const show = () => isCurrent && setShownKey(key);
+    storage.get(key).then((stored) => stored !== SEEN && show(), show);
+    return () => void (isCurrent = false);
+  }, [key]);
+
+  function dismiss(): void {
+    setShownKey(null);
+    if (key) storage.set(key, SEEN).catch(() => setShownKey(key));
+  }
+  if (!key || shownKey !== key) return null;
+  return (
+    <FirstRunCard title={t(`phase9.${role}Welcome`)}>
+      {[1, 2, 3].map((line) => (
+        <Text key={line} style={[styles.text, { color: textPrimary }]}>
+          {t(`phase9.${role}Line${line}`)}
+        </Text>
+      ))}
+      <Button label={t('common.gotIt')} onPress={dismiss} />
+    </FirstRunCard>
+  );
+}
+
+const SEEN = 'dismissed';
+
+const styles = StyleSheet.create({ text: { fontSize: 16, lineHeight: 22 } });

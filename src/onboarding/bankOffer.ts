@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import { isUsBankFeedBusiness } from '@/app/capabilities';
+import { isAdmin, isOffice } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { storage } from '@/platform/storage';
+import { firstRunKey, saveFirstRunValue } from './firstRun';
+
+export const BANK_OFFER_PART = 'bankOffer';
+
+/** Whether bank feeds are for the signed-in member at all. */
+export const bankOfferEligible = (): boolean => isAdmin() && !isOffice() && isUsBankFeedBusiness();
+
+/** The offer to try bank feeds on made-up deposits, which a new owner gets once. */
+export function useBankFeedOffer(userId?: string | null) {
+  const [offeredTo, setOfferedTo] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!userId) return;
+    let isCurrent = true;
+    storage.get(firstRunKey(userId, BANK_OFFER_PART)).then(
+      (stored) => isCurrent && setOfferedTo(stored === 'on' ? userId : null),
+      () => {},
+    );
+    return () => void (isCurrent = false);
+  }, [userId]);
+
+  return {
+    visible: !!userId && offeredTo === userId && bankOfferEligible(),
+    close(action: 'dismiss' | 'open'): void {
+      setOfferedTo(null);
+      logger.logEvent('first_run_bank_offer', { action });
+      if (userId) saveFirstRunValue(userId, BANK_OFFER_PART, 'off').catch(() => {});
+    },
+  };
+}

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { effectiveReminderDays } from './reminderDays';
+
+test.each([
+  ['advanced', [10, 3, 3, 0, 91, 7.5, 45], [3, 10, 45]],
+  ['advanced', [60, 50, 40, 30, 20, 10, 5], [5, 10, 20, 30, 40]],
+  ['advanced', [0, '7'], [3, 7, 10]],
+  ['gentle', [1, 2], [7]],
+  ['standard', [1, 2], [3, 7, 10]],
+])('%s reminders on the days %j go out on %j', (reminder_cadence, reminder_schedule_days, expected) => {
+  expect(effectiveReminderDays({ reminder_cadence, reminder_schedule_days })).toEqual(expected);
+});
