@@ -10,6 +10,7 @@ import { syncOfflineActions } from '@/core/offline/replay';
 import {
   authEvents,
   checkSessionState,
+  isUsable,
   resumeEvents,
   sessionHealth,
   startSessionRecovery,
@@ -44,10 +45,10 @@ async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();
   const state = await checkSessionState();
   if (getCachedUserId() !== userId) return; // it says nothing of who has signed in since
-  const isUsable = state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
-  if (from === 'cold_start') logger.logEvent(isUsable ? 'session_restore_success' : 'session_restore_fail');
+  const canGoOn = isUsable(state);
+  if (from === 'cold_start') logger.logEvent(canGoOn ? 'session_restore_success' : 'session_restore_fail');
   startRefreshing();
-  if (!isUsable) {
+  if (!canGoOn) {
     authEvents._emit();
     return;
   }

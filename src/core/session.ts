@@ -79,10 +79,10 @@ export async function checkSessionState(): Promise<SessionState> {
 }
 
 /** Whether the user can go on, be it with what the phone has. */
-export async function ensureValidSession(): Promise<boolean> {
-  const state = await checkSessionState();
-  return state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
-}
+export const isUsable = (state: SessionState): boolean =>
+  state === 'valid' || (state === 'unknown' && getCachedUserId() !== null);
+
+export const ensureValidSession = async (): Promise<boolean> => isUsable(await checkSessionState());
 
 export const getUserSafe = () => withTimeout(getClient().auth.getUser(), CHECK_MS);
 
