@@ -45,7 +45,8 @@ create index on clients (user_id, name);
 alter table clients enable row level security;
 create policy "staff" on clients using (user_id = any (array(select private.staff_of())));
 
+-- Where a client stands in a run is no change of the client that an edit made offline could clash with.
 create trigger clients_version before update on clients
-  for each row execute function private.set_version();
+  for each row execute function private.set_version('route_order');
 create trigger clients_server_columns before insert or update on clients
   for each row execute function private.keep_server_columns('stripe_customer_id');

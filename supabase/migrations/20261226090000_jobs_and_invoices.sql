@@ -217,6 +217,10 @@ create index on jobs (bill_to_invoice_id) where bill_to_invoice_id is not null;
 create index on jobs (origin_quote_id) where origin_quote_id is not null;
 create index on jobs (quote_visit_id) where quote_visit_id is not null;
 create index on jobs (seasonal_plan_id) where seasonal_plan_id is not null;
+-- Phones ask each minute for the counts of `get_invoice_history_page`, which need no more than these two hold.
+create index on jobs (user_id, payment_status)
+  where status = 'completed' and not archived and seasonal_plan_id is null and quote_visit_id is null;
+create index on jobs (user_id, invoice_id) where not archived and invoice_id is not null;
 
 alter table seasonal_plans
   add constraint seasonal_plans_origin_quote_id_fkey
@@ -231,16 +235,11 @@ create function private.crew_of() returns setof uuid
   where user_id = auth.uid() and is_active and role = 'operator'
 $$;
 
-/** The clients of the visits that the caller reads as crew. */
-create function private.clients_of_crew() returns setof uuid
-  language sql stable security definer set search_path = '' as $$
-  select client_id from public.jobs
-  where user_id = any (array(select private.crew_of()))
-    and (status = 'completed' or auth.uid() in (assigned_to, helper_id))
-$$;
-
-create policy "crew, of the visits that they read" on clients for select
-  using (id = any (array(select private.clients_of_crew())));
+-- Row security of `jobs` leaves the visits that the caller reads. Looked up for each client: all visits of a
+-- business are too many for each list.
+create policy "crew, of the visits that they read" on clients for select using (
+  user_id = any (array(select private.crew_of())) and exists (select from jobs where client_id = clients.id)
+);
 
 alter table client_properties enable row level security;
 create policy "staff" on client_properties using (user_id = any (array(select private.staff_of())));

@@ -18,11 +18,12 @@ begin
       select payment_status as state from public.jobs
       where user_id = business and status = 'completed' and not archived
         -- A season is paid by its bills, and a look at the site costs nothing.
-        and num_nonnulls(seasonal_plan_id, quote_visit_id) = 0
+        and seasonal_plan_id is null and quote_visit_id is null
       union all
       select status from public.invoices i
       where user_id = business and type = 'invoice'
-        and not exists (select from public.jobs where invoice_id = i.id and not archived)
+        and not exists (select from public.jobs
+          where user_id = business and invoice_id = i.id and not archived)
     ) history;
   return json_build_object(
     'rows', '[]'::json, 'counts', counts, 'stats', json_build_object('toInvoice', 0, 'owed', 0, 'paid', 0),
