@@ -26,7 +26,7 @@ export interface Backend {
   close(): Promise<void>;
 }
 
-export interface BackendOptions {
+interface BackendOptions {
   server: Pick<PostgresServer, 'socketDir'>;
   /** One opened database for each region. */
   databases: Record<Region, string>;

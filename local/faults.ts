@@ -30,7 +30,7 @@ export type Fault =
   | 'late-answer'
   | { status: number; body?: unknown; headers?: Record<string, string> };
 
-export interface FaultOptions {
+interface FaultOptions {
   /** The first matching request that is hit, counted from 1. */
   nth?: number;
   /** How many are hit; `Infinity` for all until the release. */
@@ -39,7 +39,7 @@ export interface FaultOptions {
   ms?: number;
 }
 
-export interface SeenRequest {
+interface SeenRequest {
   method: string;
   at?: Place;
   path: string;

@@ -47,7 +47,7 @@ export function signToken(secret: string, claims: Claims, seconds: number): Prom
     .sign(keyOf(secret));
 }
 
-export async function verifyToken(secret: string, token: string): Promise<Claims> {
+async function verifyToken(secret: string, token: string): Promise<Claims> {
   try {
     const { payload } = await jwtVerify(token, keyOf(secret), { algorithms: ['HS256'] });
     if (!ROLES.includes(payload.role)) throw new TokenError('invalid');

@@ -10,7 +10,7 @@ export interface Outcome {
   output: string;
 }
 
-export interface RunOptions {
+interface RunOptions {
   env?: Record<string, string>;
   /** Takes only the time that other work leaves. */
   inBackground?: boolean;

@@ -15,7 +15,7 @@ const SUBJECTS: Record<MailType, string> = {
   email_change: 'Confirm the change of your e-mail address',
 };
 
-export interface TokenMail {
+interface TokenMail {
   userId: string;
   type: MailType;
   to: string;

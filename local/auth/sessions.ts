@@ -68,7 +68,7 @@ export async function refreshSession(setup: RegionSetup, token: string): Promise
   return sessionAnswer(setup, outcome);
 }
 
-export type SignOutScope = 'global' | 'local' | 'others';
+type SignOutScope = 'global' | 'local' | 'others';
 
 export async function endSessions(
   db: Db,

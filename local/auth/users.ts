@@ -65,7 +65,7 @@ export function toUser(row: UserRow): User {
   };
 }
 
-export interface NewUser {
+interface NewUser {
   id?: string;
   email: string;
   passwordHash?: string;
@@ -121,7 +121,7 @@ export async function addIdentity(
   );
 }
 
-export interface UserChanges {
+interface UserChanges {
   email?: string;
   passwordHash?: string;
   confirmed?: boolean;
@@ -172,7 +172,7 @@ const merged = (column: string, given: string) =>
   `(select coalesce(jsonb_object_agg(key, value), '{}')
     from jsonb_each(${column} || coalesce(${given}::jsonb, '{}')) where value <> 'null')`;
 
-export interface UserToCreate {
+interface UserToCreate {
   id?: string;
   email: string;
   password?: string;

@@ -164,7 +164,7 @@ async function readCatalog(db: Pool): Promise<Catalog> {
 
 const byName = <T extends { name: string }>(items: T[]) => new Map(items.map((item) => [item.name, item]));
 
-export interface CatalogReader {
+interface CatalogReader {
   /** Runs `plan` with the catalog; if it meets an unknown name, once more with the catalog as it is now. */
   use<T>(plan: (catalog: Catalog) => T): Promise<T>;
 }

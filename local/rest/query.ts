@@ -13,7 +13,7 @@ export interface Rows {
 
 export type Selected = AllColumns | SelectedColumn | Embed;
 
-export interface AllColumns {
+interface AllColumns {
   kind: 'all';
 }
 

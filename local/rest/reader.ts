@@ -6,7 +6,7 @@ export interface Field {
   path: JsonStep[];
 }
 
-export interface JsonStep {
+interface JsonStep {
   key: string | number;
   asText: boolean;
 }

@@ -71,7 +71,7 @@ const TABLES = `
 `;
 
 /** The app's schema has none of these tables, so this client leaves its columns untyped. */
-export interface GardenBackend extends TestBackend {
+interface GardenBackend extends TestBackend {
   gardenClient(who?: PersonName | 'nobody'): Promise<SupabaseClient>;
 }
 
