@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
 import type { Region } from '../local/region.ts';
@@ -101,24 +102,27 @@ test('crew sign in with the address of the business and their name', async () =>
   await phone.getByRole('heading', { name: 'My Run' }).waitFor();
 });
 
-async function continueWithGoogle(phone: Phone, email: string) {
+async function openGoogle(phone: Phone) {
   const [page] = await Promise.all([
     phone.waitForEvent('popup'),
     button(phone, 'Continue with Google').tap(),
   ]);
+  return page;
+}
+
+async function continueAs(page: Page, email: string) {
   await page.getByLabel('Continue as').fill(email);
   await page.getByRole('button', { name: 'Continue' }).tap();
-  return page;
 }
 
 test('who continues with Google comes to their business, also from a phone far away', async () => {
   const phone = await demo.newPhone('US');
   await button(phone, 'LOG IN').tap();
-  const page = await continueWithGoogle(phone, `owner.uk@${DEMO_DOMAIN}`);
+  const page = await openGoogle(phone);
+  await continueAs(page, `owner.uk@${DEMO_DOMAIN}`);
   // The phone's own region knows nobody by this address.
   await page.waitForURL(/uk\.localhost/);
-  await page.getByLabel('Continue as').fill(`owner.uk@${DEMO_DOMAIN}`);
-  await page.getByRole('button', { name: 'Continue' }).tap();
+  await continueAs(page, `owner.uk@${DEMO_DOMAIN}`);
   await home(phone).waitFor();
   expect(page.isClosed()).toBe(true);
 });
@@ -126,10 +130,7 @@ test('who continues with Google comes to their business, also from a phone far a
 test('who closes the page of Google can go on with a password', async () => {
   const phone = await demo.newPhone();
   await button(phone, 'LOG IN').tap();
-  const [page] = await Promise.all([
-    phone.waitForEvent('popup'),
-    button(phone, 'Continue with Google').tap(),
-  ]);
+  const page = await openGoogle(phone);
   await page.close();
   await signIn(phone, 'owner');
   await home(phone).waitFor();

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { hashPassword } from '../../../local/auth/passwords.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
 import { people } from '../../../tests/support/people.ts';
 import { whoCan } from '../../../tests/support/rights.ts';
 
@@ -14,11 +15,7 @@ beforeAll(async () => {
   ]);
 });
 
-async function logIn(login: object) {
-  const app = await backend.clientFor();
-  const { data, error } = await app.functions.invoke('crew-login', { body: login });
-  return error ? await (error.context as Response).json() : data;
-}
+const logIn = (login: object) => callFunction(backend, 'nobody', 'crew-login', login);
 const cora = { businessEmail: people.owner.email, crewUsername: 'Cora Hedge', password };
 
 test.each([

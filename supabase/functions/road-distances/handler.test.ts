@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
 import type { PersonName } from '../../../tests/support/people.ts';
 import { handler } from './handler.ts';
 
@@ -22,11 +23,8 @@ interface Question {
 const ask = ({ points, mode = 'geometry', who = 'crew' }: Question) => invoke(who, { points, mode });
 const drivesBetween = (...points: object[]) => invoke('crew', { points });
 
-async function invoke(who: PersonName | 'nobody', body: object) {
-  const app = await backend.clientFor(who);
-  const { data, error } = await app.functions.invoke('road-distances', { body });
-  return error ? await (error.context as Response).json() : data;
-}
+const invoke = (who: PersonName | 'nobody', body: object) =>
+  callFunction(backend, who, 'road-distances', body);
 
 test('each leg of a run has its road, which is looked up once', async () => {
   const points = [home, park, park, shop, home];

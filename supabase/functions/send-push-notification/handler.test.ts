@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
@@ -7,19 +8,14 @@ const backend = freshBackend();
 const { crew, owner, stranger } = people;
 const inbox = () => backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
 
-async function notify(who: PersonName | 'nobody', receiver = crew.id) {
-  const app = await backend.clientFor(who);
-  const { data, error } = await app.functions.invoke('send-push-notification', {
-    body: {
-      user_id: receiver,
-      title: 'New job added',
-      title_key: 'push.newJobTitle',
-      body: 'For today',
-      params: { client: 'Ada Fern', service: null },
-    },
+const notify = (who: PersonName | 'nobody', receiver = crew.id) =>
+  callFunction(backend, who, 'send-push-notification', {
+    user_id: receiver,
+    title: 'New job added',
+    title_key: 'push.newJobTitle',
+    body: 'For today',
+    params: { client: 'Ada Fern', service: null },
   });
-  return error ? await (error.context as Response).json() : data;
-}
 
 const setCrew = (columns: string) =>
   backend.regions.AU.db.query(`update profiles set ${columns} where id = $1`, [crew.id]);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { handler } from './handler.ts';
 
@@ -12,11 +13,7 @@ const notice = {
   metadata: { platform: 'android' },
 };
 
-async function notify(who: PersonName | 'nobody') {
-  const app = await backend.clientFor(who);
-  const { data, error } = await app.functions.invoke('slack-notify', { body: notice });
-  return error ? await (error.context as Response).json() : data;
-}
+const notify = (who: PersonName | 'nobody') => callFunction(backend, who, 'slack-notify', notice);
 
 test('the team reads a notice in its chat, with the sender that the token names', async () => {
   expect(await notify('crew')).toEqual({ success: true });
