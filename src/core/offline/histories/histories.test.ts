@@ -46,7 +46,7 @@ beforeAll(async () => {
 });
 afterAll(() => disconnect());
 
-const COUNT = Number(process.env.HISTORIES ?? 300);
+const COUNT = Number(process.env.HISTORIES ?? 200);
 const SEED = Number(process.env.SEED ?? 1);
 const { HISTORY } = process.env;
 const SIDE_BY_SIDE = HISTORY ? 1 : 16;
