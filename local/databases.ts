@@ -23,6 +23,7 @@ async function withClient<T>(
   work: (client: pg.Client) => Promise<T>,
 ) {
   const client = new pg.Client({ host: server.socketDir, user, database });
+  client.on('error', () => {}); // a server that is stopped; the query at work fails too
   await client.connect();
   try {
     return await work(client);

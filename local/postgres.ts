@@ -109,6 +109,7 @@ async function afterLastServer(data: string): Promise<string> {
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
     const client = new pg.Client({ host: socketDir, user: 'supabase_admin', database: 'template1' });
+    client.on('error', () => {}); // it may let us in and then end
     const answer = await client.connect().then(
       () => client.end(),
       (error: Error & { code?: string }) => error.code,

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { inPlainWords } from '../trouble.ts';
 
 /**
@@ -31,7 +32,8 @@ try {
   if (code === undefined) codeWhenStopped = 0;
   else await end(code);
 } catch (error) {
-  // What is being stopped may well fail on its way.
+  // What is being stopped may well fail on its way. A signal that came while we were busy is heard a moment later.
+  await sleep(20);
   if (!isEnding) {
     console.error(inPlainWords(error));
     await end(1);
