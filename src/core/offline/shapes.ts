@@ -16,7 +16,7 @@ const JOB_UPDATE = words(
   started_at notes extra_items frequency location_address recurrence_source_id skip_reason start_time
   fixed_start_time assigned_to helper_id end_after_visits end_on_date visit_number unit_line_items edit_reason
   edited_by edited_at pass_fees_to_client seasonal_plan_id paid_at payment_status bill_to_invoice_id
-  recurring_items property_id lat lng`,
+  recurring_items property_id lat lng confirmation_sent_at email_status resend_message_id`,
 );
 const JOB_INSERT = {
   always: words('id service_type price description scheduled_date duration_minutes sort_order'),

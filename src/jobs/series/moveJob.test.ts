@@ -168,17 +168,20 @@ test('a skipped visit is opened again on its new day, with its series', async ()
 });
 
 test("without a network the owner's visit waits, and its series follows once there is one", async () => {
-  const job = await book({ assigned_to: owner.id });
+  const job = await book({ assigned_to: owner.id, confirmation_sent_at: new Date().toISOString() });
   const offline = goOffline();
-  const move = { job, toDate: day(9), scope: 'all_following' as const };
+  // The client was told of the old day.
+  const updates = { confirmation_sent_at: null };
+  const move = { job, toDate: day(9), scope: 'all_following' as const, updates };
   expect(await moveJob(move)).toMatchObject({ dateSaved: true, queuedOffline: true, seriesQueued: true });
   const shown = (await getCachedJobs()).find(({ id }) => id === job.id)!;
-  expect(formatJobFromDB(shown as JobRow)).toEqual({ ...job, scheduled_date: day(9) });
+  expect(formatJobFromDB(shown as JobRow)).toEqual({ ...job, ...updates, scheduled_date: day(9) });
 
   offline.release();
   await syncOfflineActions();
   await vi.waitFor(async () => expect(await storage.get('@pending_reanchors')).toBe('[]'));
   expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
+  expect((await read(job.id)).confirmation_sent_at).toBeNull();
 });
 
 test('without a network a visit of the crew stays, unless only the answer was lost', async () => {
