@@ -17,9 +17,9 @@ export function exportApp(
   platform: 'web' | 'ios' | 'android',
   folder: string,
   settings: Record<string, string>,
-  inBackground = false,
+  { flags = [], inBackground = false }: { flags?: string[]; inBackground?: boolean } = {},
 ): Promise<Outcome> {
-  return runTool('expo', ['export', '--platform', platform, '--output-dir', folder], {
+  return runTool('expo', ['export', '--platform', platform, '--output-dir', folder, ...flags], {
     env: { ...settings, NODE_ENV: 'production', CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },
     inBackground,
   });

@@ -28,15 +28,19 @@ export default test;
 
 async function runAll(scratch: string): Promise<Tally[]> {
   const keys = await homeKeys();
-  const exportFor = (platform: 'ios' | 'android') =>
-    exportApp(platform, join(scratch, platform), appSettings(keys), true);
+  const exportFor = (platform: 'ios' | 'android', ...flags: string[]) =>
+    exportApp(platform, join(scratch, platform), appSettings(keys), {
+      flags: ['--no-minify', ...flags],
+      inBackground: true,
+    });
 
   const checks = [
     check('Formatting', runTool('oxfmt', ['--check'])),
     check('Lint', runTool('oxlint', ['--type-aware', '--format=unix'])),
     check('Types', runTool('tsc', ['--noEmit'])),
     check('iOS bundle', exportFor('ios')),
-    check('Android bundle', exportFor('android')),
+    // Both run on one engine: what it can't compile shows in the other bundle.
+    check('Android bundle', exportFor('android', '--no-bytecode')),
   ];
   const browser = ensureBrowser();
   const web = await check('Web bundle', buildWebApp(keys));
