@@ -126,12 +126,6 @@ begin
   if new.helper_id = new.assigned_to then
     new.helper_id := null;
   end if;
-  -- A phone without a network books the next visit of a series itself. That visit, or all that follow, may
-  -- have been deleted since.
-  if tg_op = 'INSERT' and exists (select from public.jobs
-      where id = new.recurrence_source_id and (archived or end_on_date < new.scheduled_date)) then
-    new.archived := true;
-  end if;
   if new.archived then
     new.recurrence_source_id := null;
   end if;

@@ -262,13 +262,16 @@ begin
   delete from private.swept_visits where source_id = visit.id;
 end $$;
 
-/** A phone without a network books the next visit of a series itself, which may have ended since. */
+/**
+ * A phone without a network books the next visit of a series itself. The visit before it may have been deleted
+ * since, or the series may have ended.
+ */
 create function private.drop_visit_after_end() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if exists (select from public.jobs
-      where id = new.recurrence_source_id and (frequency is null
-        or recurrence_anchor_date + private.frequency_days(frequency) > end_on_date)) then
+      where id = new.recurrence_source_id and (archived or frequency is null or end_on_date
+        < greatest(new.scheduled_date, recurrence_anchor_date + private.frequency_days(frequency)))) then
     new.archived := true;
   end if;
   return new;
