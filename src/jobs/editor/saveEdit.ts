@@ -36,13 +36,12 @@ export async function saveEdit(editing: Editing, steps: Steps): Promise<'saved' 
     const businessId = getCachedBusinessId();
     if (!businessId) throw new Error('No user');
     const isForAll = scope === 'all_following';
-    const isSeasonMove = changes.date && isForAll && !!(await billingSeasonForJob(editing.job));
     await saveClientNote(editing, steps);
 
     const update = visitUpdate(editing, changes, isForAll);
     const day = editing.edit.date;
     if (day && (changes.date || changes.assignee)) update.sort_order = await lastPlaceOn(day, businessId);
-    const save: Save = { editing, changes, update, isForAll, isSeasonMove, businessId };
+    const save: Save = { editing, changes, update, isForAll, businessId };
     if ((await writeVisit(save)) === 'saved') {
       await renewSeries(save).catch((failure) => {
         steps.onPartlySaved();

@@ -14,7 +14,15 @@ import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import type { JobUpdate } from '../job';
 import { jobCrewUpdate } from '../visitWrites';
-import { type Editing, endConditionOf, frequencyOf, locksOf, toJob, visitNumberOf } from './edit';
+import {
+  cadenceFrequencyOf,
+  type Editing,
+  endConditionOf,
+  frequencyOf,
+  locksOf,
+  toJob,
+  visitNumberOf,
+} from './edit';
 
 export interface Changes {
   date: boolean;
@@ -56,8 +64,7 @@ const minutesOf = ({ edit }: Editing): number => requiredJobLength(edit.length) 
 /** What the series' visits cost from now on; null unless some extra comes on fewer than every visit. */
 export function templateOf(editing: Editing): RecurringTemplate | null {
   const { job, edit } = editing;
-  const canHaveOne =
-    isOpenToOffice(editing) && edit.frequency && job.recurring_items !== undefined && !job.seasonal_plan_id;
+  const canHaveOne = isOpenToOffice(editing) && cadenceFrequencyOf(editing);
   return canHaveOne && !linesToJobColumns(edit.lines).unit_line_items
     ? buildTemplateFromLines(edit.lines, minutesOf(editing), visitNumberOf(job))
     : null;

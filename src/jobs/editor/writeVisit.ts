@@ -6,6 +6,7 @@ import { updateJobOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
+import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { isMoneyCommitted, type JobUpdate } from '../job';
 import { moveJob } from '../series/moveJob';
@@ -40,8 +41,6 @@ export interface Save {
   update: JobUpdate;
   /** For all visits that follow too. */
   isForAll: boolean;
-  /** Of a season that bills: the server moves the later visits along, or none. */
-  isSeasonMove: boolean;
   businessId: string;
 }
 
@@ -49,17 +48,21 @@ export interface Save {
 type Written = 'saved' | 'queued';
 
 export async function writeVisit(save: Save): Promise<Written> {
-  const { changes, isForAll, isSeasonMove } = save;
+  const { changes, isForAll } = save;
   if (!changes.date) return writeOrKeep(save, save.update, save.editing.job.updated_at);
   try {
     return await (changes.frequency ? moveInNewRhythm(save) : move(save));
   } catch (failure) {
     // An earlier try may have moved it, and then this one is refused.
-    const isWhole = !isForAll || isSeasonMove;
+    const isWhole = !isForAll || (await isSeasonMove(save));
     if (isWhole && (await isWritten(save))) return 'saved';
     throw failure;
   }
 }
+
+/** Of a season that bills the server moves the later visits along, or none. */
+const isSeasonMove = async ({ editing, isForAll }: Save): Promise<boolean> =>
+  isForAll && !!(await billingSeasonForJob(editing.job));
 
 async function isWritten({ editing, update }: Save): Promise<boolean> {
   const { sort_order: _place, ...asked } = update;
@@ -85,7 +88,7 @@ async function moveInNewRhythm({ editing: { job, edit }, update }: Save): Promis
 }
 
 async function move(save: Save): Promise<Written> {
-  const { editing, update, isForAll, isSeasonMove, businessId } = save;
+  const { editing, update, isForAll, businessId } = save;
   const { job, edit } = editing;
   const scope = isForAll ? 'all_following' : 'this_one';
   let moved;
@@ -94,7 +97,7 @@ async function move(save: Save): Promise<Written> {
       moveJob({ job: toJob(job), toDate: edit.date, updates: update, scope, businessId }),
     );
   } catch (failure) {
-    if (isSeasonMove) throw failure;
+    if (await isSeasonMove(save)) throw failure;
     return keep(failure, save, update, job.updated_at);
   }
   if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
