@@ -21,9 +21,9 @@ beforeEach(() => {
 });
 
 /** Moves the visit as the phone shows it, with all that follow. */
-async function moveAll(id: string, newDate: string) {
+async function moveAll(id: string, newDate: string, writtenAt?: string) {
   const job = (await getCachedJobs()).find((shown) => shown.id === id)!;
-  const guard = { originalDate: job.scheduled_date!, paymentStatus: 'unpaid', invoiceId: null };
+  const guard = { originalDate: job.scheduled_date!, paymentStatus: 'unpaid', invoiceId: null, writtenAt };
   const reanchor = { jobId: id, originalDate: job.scheduled_date!, newDate } as ReanchorIntent;
   await updateJobOffline(id, { scheduled_date: newDate }, job.updated_at, reanchor, guard);
 }
@@ -91,6 +91,28 @@ test.each([true, false])(
     );
     expect(days).toEqual(isLost ? ['01 to 10', '10 to 12'] : ['01 to 12']);
     expect(await phone.read(job.id)).toMatchObject({ scheduled_date: '2030-03-12' });
+  },
+);
+
+test.each<[string, (job: Row<'jobs'>) => Promise<void>, Partial<Row<'jobs'>>]>([
+  [
+    'an edit',
+    ({ id, updated_at }) => updateJobOffline(id, { notes: 'gate' }, updated_at),
+    { notes: 'gate', scheduled_date: '2030-03-10' },
+  ],
+  ['a further move', ({ id }) => moveAll(id, '2030-03-12'), { scheduled_date: '2030-03-12' }],
+])(
+  'a move that arrived before it was kept on the phone does not cost %s',
+  async (_case, change, expected) => {
+    const job = await phone.job({ scheduled_date: '2030-03-01', frequency: 'Weekly' });
+    const writtenAt = new Date().toISOString();
+    await phone.elsewhere(job.id, { scheduled_date: '2030-03-10', updated_at: writtenAt });
+    await moveAll(job.id, '2030-03-10', writtenAt);
+    await change(job);
+    expect(await syncOfflineActions()).toBe(1);
+    expect(await phone.read(job.id)).toMatchObject(expected);
+    expect(followed).toMatchObject([{ originalDate: '2030-03-01', newDate: expected.scheduled_date }]);
+    expect(phone.toasts).toEqual([]);
   },
 );
 

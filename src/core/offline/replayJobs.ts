@@ -167,9 +167,10 @@ async function insertJob(
 const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
 
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
-  const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
+  const { entityId, moveGuard, timerGuard, reanchor } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
   const read = () => readJob(sender, 'id', entityId);
+  let { baseUpdatedAt } = action;
   let movedFrom: string | null | undefined;
 
   if (moveGuard || (reanchor && patch.scheduled_date)) {
@@ -180,11 +181,14 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
     const conflict = { isConflict: true, row, hasMoved };
     // The answer to an earlier attempt got lost.
     if (holds(row, patch)) return { row, stands: true };
+    // It has moved the visit, but not what was changed with it since, nor the series.
+    const hasLanded = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
+    if (hasLanded) baseUpdatedAt = row.updated_at;
     // The day that the guard names may come from a move that was dropped since: the version tells more.
     if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) return conflict;
     if (moveGuard && hasNewMoney(row, moveGuard, !!reanchor)) return conflict;
     if (reanchor && row.seasonal_plan_id) return moveSeasonVisit(action, patch, row, sender);
-    movedFrom = row.scheduled_date;
+    if (!hasLanded) movedFrom = row.scheduled_date;
   }
   if (!Object.keys(patch).length) return { row: await read() };
 
