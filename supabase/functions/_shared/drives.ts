@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { Refusal, type Env } from './answer.ts';
 import { limit } from './limits.ts';
+import { postJson } from './postJson.ts';
 import { AT_ONCE, keyOf, knownSince, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
 
 /** The provider answers no more at once. */
@@ -125,13 +126,8 @@ function missingBlocks(places: string[], drives: ReadonlyMap<string, Drive>): Bl
 async function askProvider({ from, to }: Block, env: Env): Promise<Drive[]> {
   const located = (names: string[]) =>
     names.map((name) => ({ location: name.split(',').map(Number).reverse() }));
-  const response = await fetch(`${env('ROADS_URL')}/v1/routematrix?apiKey=${env('ROADS_KEY') ?? ''}`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ mode: 'drive', sources: located(from), targets: located(to) }),
-    signal: AbortSignal.timeout(10_000),
-  });
-  if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
+  const url = `${env('ROADS_URL')}/v1/routematrix?apiKey=${env('ROADS_KEY') ?? ''}`;
+  const response = await postJson(url, { mode: 'drive', sources: located(from), targets: located(to) });
   const { sources_to_targets: rows } = Matrix.parse(await response.json());
   return from.flatMap((from_point, i) =>
     to.flatMap((to_point, j) => {

@@ -5,6 +5,7 @@ import { push as es } from '../../../src/i18n/catalog/es/push.ts';
 import { fill } from '../../../src/i18n/fill.ts';
 import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { postJson } from '../_shared/postJson.ts';
 
 const Notice = z.object({
   user_id: z.uuid(),
@@ -85,13 +86,7 @@ async function requireColleagues(server: SupabaseClient, caller: string, receive
 
 /** False when the app was removed from that phone. */
 async function push(env: Env, message: object): Promise<boolean> {
-  const response = await fetch(`${env('PUSH_URL')}/send`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${env('PUSH_KEY')}`, 'content-type': 'application/json' },
-    body: JSON.stringify(message),
-    signal: AbortSignal.timeout(10_000),
-  });
-  if (!response.ok) throw new Error(`The push service answered ${response.status}`);
+  const response = await postJson(`${env('PUSH_URL')}/send`, message, env('PUSH_KEY'));
   const { data } = (await response.json()) as { data?: { details?: { error?: string } } };
   return data?.details?.error !== 'DeviceNotRegistered';
 }

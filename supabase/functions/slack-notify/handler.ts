@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
+import { postJson } from '../_shared/postJson.ts';
 import { storable } from '../_shared/storable.ts';
 
 const Notice = z.object({ category: z.string(), text: z.string(), metadata: z.json().optional() });
@@ -20,13 +21,8 @@ export const handler: Handler = async (request, env) => {
   const chat = env('CHAT_URL');
   if (chat) {
     const { category, text, metadata } = notice;
-    const response = await fetch(`${chat}/messages`, {
-      method: 'POST',
-      headers: { authorization: `Bearer ${env('CHAT_KEY')}`, 'content-type': 'application/json' },
-      body: JSON.stringify({ text: `${category}: ${text}\nUser ${user_id}\n${JSON.stringify(metadata)}` }),
-      signal: AbortSignal.timeout(10_000),
-    });
-    if (!response.ok) throw new Error(`The chat answered ${response.status}`);
+    const message = { text: `${category}: ${text}\nUser ${user_id}\n${JSON.stringify(metadata)}` };
+    await postJson(`${chat}/messages`, message, env('CHAT_KEY'));
   }
   return Response.json({ success: true });
 };
