@@ -1,7 +1,7 @@
 import { mapPointKey, type MapPoint } from '@/run/map/itinerary';
 import type { RoadTable } from './roadTable';
 import { haversineKm, type RouteCost } from './route';
-import type { MaybePlaced } from './travel';
+import { isPlaced, type MaybePlaced } from './travel';
 
 /** Driving minutes per kilometre as the crow flies, where the roads don't tell. */
 export const DEFAULT_MINS_PER_KM = 1.05;
@@ -86,8 +86,5 @@ export function rememberRoadTravel(points: readonly MapPoint[], { durations }: D
 
 /** The drive as the last table had it */
 export function cachedRoadSeconds(from?: MaybePlaced | null, to?: MaybePlaced | null): number | null {
-  return hasCoords(from) && hasCoords(to) ? (remembered.get(driveKey(from, to)) ?? null) : null;
+  return isPlaced(from) && isPlaced(to) ? (remembered.get(driveKey(from, to)) ?? null) : null;
 }
-
-const hasCoords = (place?: MaybePlaced | null): place is MapPoint =>
-  typeof place?.lat === 'number' && typeof place.lng === 'number';
