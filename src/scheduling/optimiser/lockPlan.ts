@@ -31,7 +31,7 @@ export function planTimer({ startTime, home, ...day }: PlannedDay): TimePlan {
     known.set(row, stop);
     return stop;
   };
-  const runStart = timeStrToMinutes(startTime || '07:30');
+  const runStart = timeStrToMinutes(startTime);
   return (rows) =>
     timeStops(rows.map(stopOf), runStart, home, day).map(({ entry, start, end, diagnostics }) => ({
       id: entry.id,
