@@ -44,6 +44,16 @@ test.each([
   expect(inbox()).toHaveLength(before);
 });
 
+test('a phone from which the app was removed is forgotten', async () => {
+  const body = { data: { details: { error: 'DeviceNotRegistered' } } };
+  backend.faults.next({ path: '/push/send' }, { status: 200, body });
+  expect(await notify('owner')).toEqual({ success: true, sent: false });
+  const { rows } = await backend.regions.AU.db.query('select push_token from profiles where id = $1', [
+    crew.id,
+  ]);
+  expect(rows).toEqual([{ push_token: null }]);
+});
+
 test.each([
   ['the owner next door', 'stranger', crew.id, 'not_a_member'],
   ['a member who was switched off', 'switchedOff', crew.id, 'not_a_member'],
