@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import { connect, databasesIn, startPostgres } from './postgres.ts';
 
 test('data outlives a kill of the starter, and the next start finds nothing in its way', async () => {
@@ -31,4 +31,14 @@ test('data outlives a kill of the starter, and the next start finds nothing in i
   expect((await db.query('select number from kept')).rows).toEqual([{ number: 7 }]);
   await db.end();
   await vi.waitFor(() => expect(existsSync(written.trim())).toBe(false));
+});
+
+test('a server that was killed before it listened is not taken for another one on this machine', async () => {
+  const dir = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  await (await startPostgres(dir, { durable: false })).stop();
+  writeFileSync(join(dir, 'data/postmaster.pid'), `999999\n${dir}/data\n1700000000\n5432\n`);
+  vi.stubEnv('PGHOST', inject('socketDir'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await (await startPostgres(dir, { durable: false })).stop();
 });

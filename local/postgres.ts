@@ -108,7 +108,9 @@ async function afterLastServer(data: string): Promise<string> {
   const patience = Date.now() + 5000;
   while (existsSync(file)) {
     const [pid = '', , , , socketDir] = readFileSync(file, 'utf8').split('\n');
-    const client = new pg.Client({ host: socketDir, user: 'supabase_admin', database: 'template1' });
+    // One that was killed before it listened left no socket: without a host we'd ask another server here.
+    const host = socketDir || data;
+    const client = new pg.Client({ host, user: 'supabase_admin', database: 'template1' });
     client.on('error', () => {}); // it may let us in and then end
     const answer = await client.connect().then(
       () => client.end(),
