@@ -2,14 +2,22 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { adoptRegionalSession } from '@/core/backend/client';
 import { getBundledRegionConfig, getClient, getRegion, type Region } from '@/core/backend/state';
-import { clearAllAuthCaches, markUserSignOut, setCachedUserId } from '@/core/identity';
+import {
+  clearAllAuthCaches,
+  getCachedBusinessId,
+  getCachedRole,
+  markUserSignOut,
+  setCachedUserId,
+} from '@/core/identity';
 import { cacheJobs, getCachedJobs } from '@/core/offline/caches';
+import { canSeeFinances, canSeePay } from '@/core/permissions';
 import { storage } from '@/platform/storage';
 import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { aJob } from '../../tests/support/records.ts';
 import { followAuthEvents, handleAuthEvent } from './authEvents';
+import { bootAuthGate } from './boot';
 import { connectReplay } from './replaySteps';
 import { createRoot, type RootState } from './root';
 
@@ -76,6 +84,55 @@ test.each([
   expect(await getCachedJobs()).toHaveLength(left);
   expect(root.get()).toEqual({ ...rootAt('signedOut').get(), hasExpired });
 });
+
+const LOADED = /business_members|profiles|get_team_directory/;
+const loaded = () =>
+  backend.faults
+    .requests({ path: LOADED })
+    .filter(({ method }) => method !== 'PATCH')
+    .map(({ path }) => path.split('/').at(-1));
+
+test.each([
+  ['owner', ['business_members', 'get_team_directory', 'profiles']],
+  ['crew', ['business_members', 'profiles']],
+] as const)('what a start has to know of the %s is asked for once', async (who, expected) => {
+  const session = await sessionOf(who);
+  const root = createRoot();
+  await Promise.all([bootAuthGate(root), handleAuthEvent(root, 'SIGNED_IN', session)]);
+  await handleAuthEvent(root, 'INITIAL_SESSION', session);
+  await vi.waitFor(() => expect(new Set(loaded())).toEqual(new Set(expected)));
+  expect(loaded()).toHaveLength(expected.length);
+});
+
+test.each([
+  ['another member', 'office', 'office', false],
+  ['the same member', 'owner', 'admin', true],
+] as const)(
+  '%s who signs in during a slow start gets their own rights',
+  async (_case, who, role, seesPay) => {
+    await backend.regions.AU.db.query(
+      'update business_members set can_see_pay = false, can_see_finances = true where user_id = $1',
+      [people.office.id],
+    );
+    await sessionOf('owner');
+    const held = backend.faults.next({ path: /business_members/ }, 'late-answer');
+    const root = createRoot();
+    const booted = bootAuthGate(root);
+    await vi.waitFor(() => expect(loaded()).toContain('business_members'));
+
+    await handleAuthEvent(root, 'SIGNED_OUT', null);
+    await handleAuthEvent(root, 'SIGNED_IN', await sessionOf(who));
+    const hasOwnRights = () => {
+      expect(root.get()).toMatchObject({ authGate: 'allowed', startRoute: 'Home', role, hasOperators: true });
+      expect([getCachedRole(), getCachedBusinessId()]).toEqual([role, owner.id]);
+      expect([canSeePay(), canSeeFinances()]).toEqual([seesPay, true]);
+    };
+    hasOwnRights();
+    held.release();
+    await booted;
+    hasOwnRights();
+  },
+);
 
 test('a start whose session can still be refreshed is left to the boot', async () => {
   const session = await sessionOf('crew');

@@ -14,6 +14,7 @@ import { loadMemberPermissions } from '@/core/permissions';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { hasFieldCrew } from '@/run/home/routes';
 import type { Root } from './root';
+import { sharedRead } from './sharedRead';
 
 /**
  * Learns the user's business, role and rights. It never fails: without an answer the phone's own record
@@ -39,17 +40,21 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
     await loadMemberPermissions(userId, businessId, role);
-    if (!isStillTheirs() || role === 'operator') return;
-
-    const team = await loadTeamDirectory(businessId, { activeOnly: true }).catch(() => null);
-    if (!team || !isStillTheirs()) return;
-    const hasOperators = hasFieldCrew(team);
-    setCachedHasOperators(hasOperators);
-    root.set({ hasOperators });
+    if (isStillTheirs() && role !== 'operator') await learnFieldCrew(root, userId, businessId);
   } catch {
     if (isStillTheirs()) goOnAsKnown(root, userId);
   }
 }
+
+async function learnFieldCrew(root: Root, userId: string, businessId: string): Promise<void> {
+  const team = await readTeam(businessId).catch(() => null);
+  if (!team || getCachedUserId() !== userId) return;
+  const hasOperators = hasFieldCrew(team);
+  setCachedHasOperators(hasOperators);
+  root.set({ hasOperators });
+}
+
+const readTeam = sharedRead((businessId) => loadTeamDirectory(businessId, { activeOnly: true }));
 
 /** Without an answer of the backend: in the role that the phone remembers, else as an owner. */
 export function goOnAsKnown(root: Root, userId: string): void {
@@ -76,7 +81,7 @@ interface Member {
 }
 
 /** The membership that counts: of the user's own business, else the oldest. */
-async function findMember(userId: string): Promise<Member | undefined> {
+const findMember = sharedRead(async (userId): Promise<Member | undefined> => {
   const rows = await dataOf(
     getClient()
       .from('business_members')
@@ -94,9 +99,9 @@ async function findMember(userId: string): Promise<Member | undefined> {
     dataOf(getClient().rpc('get_member_role')),
   ]);
   return businessId ? { business_id: businessId, role: role ?? 'admin' } : undefined;
-}
+});
 
-async function isSwitchedOff(userId: string): Promise<boolean> {
+const isSwitchedOff = sharedRead(async (userId): Promise<boolean> => {
   const [row] = await dataOf(
     getClient()
       .from('business_members')
@@ -107,4 +112,4 @@ async function isSwitchedOff(userId: string): Promise<boolean> {
       .limit(1),
   );
   return !!row && row.role !== 'admin';
-}
+});

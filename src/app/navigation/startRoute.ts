@@ -3,6 +3,7 @@ import {
   getCachedBusinessId,
   getCachedRole,
   getCachedUserId,
+  isOffice,
   setCachedCountry,
   setCachedOperatorMode,
   setCachedSmsCopyMode,
@@ -11,6 +12,7 @@ import {
 import { type DataError, dataOf } from '@/core/net';
 import { markOnboarded, wasOnboarded } from '@/onboarding/firstRun';
 import type { Root, RootState } from '../root';
+import { sharedRead } from '../sharedRead';
 import type { RouteName } from './routes';
 
 type Role = string | null;
@@ -33,7 +35,7 @@ export async function resolveStartRoute(root: Root, userId: string): Promise<voi
   if (role === 'deactivated') return;
   if (role === 'operator' || role === 'office') {
     root.set({ startRoute: routeForRole(role) });
-    learnProfile(userId, role).catch(() => {}); // the member works with what the phone knows
+    learnMembersProfile(userId).catch(() => {}); // the member works with what the phone knows
     return;
   }
   const startRoute = await ownerRoute(userId, role);
@@ -41,9 +43,9 @@ export async function resolveStartRoute(root: Root, userId: string): Promise<voi
   if (getCachedUserId() === userId) root.set({ startRoute });
 }
 
-async function learnProfile(userId: string, role: Role): Promise<void> {
+const learnMembersProfile = sharedRead(async (userId): Promise<void> => {
   const businessId = getCachedBusinessId();
-  if (role === 'office' && businessId) {
+  if (isOffice() && businessId) {
     const business = await dataOf(
       getClient().from('profiles').select('tzid, country').eq('id', businessId).maybeSingle(),
     );
@@ -54,7 +56,7 @@ async function learnProfile(userId: string, role: Role): Promise<void> {
     getClient().from('profiles').select('sms_copy_to_clipboard').eq('id', userId).maybeSingle(),
   );
   if (own && getCachedUserId() === userId) setCachedSmsCopyMode(own.sms_copy_to_clipboard);
-}
+});
 
 function cachePlace({ tzid, country }: { tzid: string | null; country: string | null }): void {
   setCachedTzid(tzid || null);
@@ -63,26 +65,31 @@ function cachePlace({ tzid, country }: { tzid: string | null; country: string | 
 
 async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
   try {
-    const profile = await dataOf(
-      getClient()
-        .from('profiles')
-        .select('business_name, onboarding_complete, operator_mode, tzid, country, sms_copy_to_clipboard')
-        .eq('id', userId)
-        .single(),
-    );
-    if (!profile.onboarding_complete) return 'Onboarding';
-    if (getCachedUserId() === userId) {
-      markOnboarded(userId);
-      setCachedOperatorMode(profile.operator_mode || null);
-      cachePlace(profile);
-      setCachedSmsCopyMode(profile.sms_copy_to_clipboard);
-    }
-    return routeForRole(role);
+    return (await learnOwnProfile(userId)) ? routeForRole(role) : 'Onboarding';
   } catch (failure) {
     const hasNoProfile = (failure as DataError).code === 'PGRST116';
     return hasNoProfile ? 'Onboarding' : unknownStateRoute(userId, role);
   }
 }
+
+/** Answers whether the owner has set up the business. */
+const learnOwnProfile = sharedRead(async (userId): Promise<boolean> => {
+  const profile = await dataOf(
+    getClient()
+      .from('profiles')
+      .select('business_name, onboarding_complete, operator_mode, tzid, country, sms_copy_to_clipboard')
+      .eq('id', userId)
+      .single(),
+  );
+  if (!profile.onboarding_complete) return false;
+  if (getCachedUserId() === userId) {
+    markOnboarded(userId);
+    setCachedOperatorMode(profile.operator_mode || null);
+    cachePlace(profile);
+    setCachedSmsCopyMode(profile.sms_copy_to_clipboard);
+  }
+  return true;
+});
 
 const CREW_STARTS: RouteName[] = ['OperatorHome', 'Settings'];
 const OFFICE_STARTS: RouteName[] = ['Onboarding', 'Home', 'AdminHome', 'OperatorHome'];
