@@ -116,6 +116,24 @@ test.each<[string, (job: Row<'jobs'>) => Promise<void>, Partial<Row<'jobs'>>]>([
   },
 );
 
+test('a start that arrived before it was kept on the phone does not cost the end, unless others had a say', async () => {
+  const started_at = '2030-03-01T08:00:00+00:00';
+  const done = { status: 'completed', completed_at: '2030-03-01T09:00:00+00:00', notes: 'from the phone' };
+  async function finish(elsewhere: Partial<Row<'jobs'>>) {
+    const { id, updated_at } = await phone.job();
+    await phone.elsewhere(id, elsewhere);
+    await updateJobOffline(id, { started_at }, updated_at);
+    await updateJobOffline(id, done, updated_at);
+    await syncOfflineActions();
+    return phone.read(id);
+  }
+  expect(await finish({ started_at })).toMatchObject({ ...done, started_at });
+  expect(phone.toasts).toEqual([]);
+  const others = { started_at, notes: 'from the office' };
+  expect(await finish(others)).toMatchObject({ ...others, status: 'pending' });
+  expect(phone.toasts).toEqual([CONFLICT]);
+});
+
 test('what somebody did behind a lost answer is not undone by the next change', async () => {
   const job = await phone.job({ scheduled_date: '2030-03-01' });
   await updateJobOffline(job.id, { notes: 'gate' });

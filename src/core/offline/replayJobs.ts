@@ -3,7 +3,7 @@ import type { Database } from '@/core/database';
 import { logger } from '@/core/logging/logger';
 import { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { holds } from './compare';
+import { holds, isSame } from './compare';
 import type { MoveGuard, QueuedAction } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
@@ -219,9 +219,26 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   if (changed) return { row: changed, stands: true, wasAsKnown: !timerGuard, movedFrom };
   const row = await read();
   if (row && holds(row, patch)) return { row, stands: true };
+  if (row && !timerGuard && row.updated_at !== baseUpdatedAt && hasPart(row, patch, action.seen)) {
+    const sent = await updateJob({ ...action, baseUpdatedAt: row.updated_at }, sender);
+    return { ...sent, wasAsKnown: false };
+  }
   if (!row || !timerGuard) return { isConflict: true, row };
   logger.logEvent('sync_timer_step_dropped', { actionId: action.actionId });
   return { row };
+}
+
+/**
+ * Whether the row has some of the patch already, and else what the phone had seen there: the first of the changes
+ * in it was sent at once and has arrived, but its answer got lost.
+ */
+function hasPart(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
+  const columns = Object.keys(patch) as (keyof JobPatch)[];
+  const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
+  return (
+    left.every((column) => column in seen && isSame(column, row[column], seen[column])) &&
+    columns.some((column) => column in seen && !left.includes(column))
+  );
 }
 
 /** Whether money hangs on the visit that wasn't there when it was moved. */
