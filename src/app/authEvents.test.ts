@@ -104,6 +104,15 @@ test.each([
   expect(loaded()).toHaveLength(expected.length);
 });
 
+test('an owner’s profile does not wait for the team', async () => {
+  await sessionOf('owner');
+  const held = backend.faults.next({ path: /get_team_directory/ }, 'stall');
+  const booted = bootAuthGate(createRoot());
+  await vi.waitFor(() => expect(loaded()).toContain('profiles'));
+  held.release();
+  await booted;
+});
+
 test.each([
   ['another member', 'office', 'office', false],
   ['the same member', 'owner', 'admin', true],

@@ -13,6 +13,7 @@ import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { hasFieldCrew } from '@/run/home/routes';
+import { learnOwnProfile } from './navigation/startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';
 
@@ -39,8 +40,12 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
     setCachedCanAutopay(member.can_autopay === true);
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
-    await loadMemberPermissions(userId, businessId, role);
-    if (isStillTheirs() && role !== 'operator') await learnFieldCrew(root, userId, businessId);
+    // An owner's start route waits for it: so it comes beside the team.
+    if (role === 'admin') learnOwnProfile(userId).catch(() => {});
+    await Promise.all([
+      loadMemberPermissions(userId, businessId, role),
+      role !== 'operator' && learnFieldCrew(root, userId, businessId),
+    ]);
   } catch {
     if (isStillTheirs()) goOnAsKnown(root, userId);
   }

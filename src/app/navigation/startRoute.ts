@@ -73,7 +73,7 @@ async function ownerRoute(userId: string, role: Role): Promise<RouteName> {
 }
 
 /** Answers whether the owner has set up the business. */
-const learnOwnProfile = sharedRead(async (userId): Promise<boolean> => {
+export const learnOwnProfile = sharedRead(async (userId): Promise<boolean> => {
   const profile = await dataOf(
     getClient()
       .from('profiles')
