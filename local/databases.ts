@@ -2,10 +2,8 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import pg from 'pg';
-import type { PostgresServer } from './postgres.ts';
+import { loginTo, type Reach } from './postgres.ts';
 import { Trouble } from './trouble.ts';
-
-type Reach = Pick<PostgresServer, 'socketDir'>;
 
 const PLATFORM = join(import.meta.dirname, 'platform');
 const MIGRATIONS = join(import.meta.dirname, '../supabase/migrations');
@@ -22,7 +20,7 @@ async function withClient<T>(
   user: string,
   work: (client: pg.Client) => Promise<T>,
 ) {
-  const client = new pg.Client({ host: server.socketDir, user, database });
+  const client = new pg.Client(loginTo(server, database, user));
   client.on('error', () => {}); // a server that is stopped; the query at work fails too
   await client.connect();
   try {

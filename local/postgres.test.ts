@@ -33,12 +33,17 @@ test('data outlives a kill of the starter, and the next start finds nothing in i
   await vi.waitFor(() => expect(existsSync(written.trim())).toBe(false));
 });
 
-test('a server that was killed before it listened is not taken for another one on this machine', async () => {
+test('what is set for other servers changes nothing, even if ours was killed before it listened', async () => {
   const dir = mkdtempSync(join(tmpdir(), 'tavrel-postgres-'));
   onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
   await (await startPostgres(dir, { durable: false })).stop();
   writeFileSync(join(dir, 'data/postmaster.pid'), `999999\n${dir}/data\n1700000000\n5432\n`);
   vi.stubEnv('PGHOST', inject('socketDir'));
+  vi.stubEnv('PGSSLMODE', 'require');
   onTestFinished(() => void vi.unstubAllEnvs());
-  await (await startPostgres(dir, { durable: false })).stop();
+  const server = await startPostgres(dir, { durable: false });
+  onTestFinished(() => server.stop());
+  const db = connect(server, 'template1', 'supabase_admin');
+  expect((await db.query('select 7 as number')).rows).toEqual([{ number: 7 }]);
+  await db.end();
 });

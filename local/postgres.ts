@@ -21,6 +21,7 @@ export interface PostgresServer {
   socketDir: string;
   stop(): Promise<void>;
 }
+export type Reach = Pick<PostgresServer, 'socketDir'>;
 
 // PostgreSQL refuses to run as root, so root hands it to the account that owns nothing.
 const isRoot = process.getuid?.() === 0;
@@ -172,13 +173,17 @@ function ready(server: ChildProcess): Promise<void> {
   });
 }
 
+/** What PGSSLMODE asks of servers elsewhere, a socket doesn't offer. */
+export const loginTo = ({ socketDir }: Reach, database: string, user: string): pg.ClientConfig => ({
+  host: socketDir,
+  database,
+  user,
+  ssl: false,
+});
+
 /** `postgres` is the hosted service's own account: it owns the schema, but is no superuser. */
-export function connect(
-  server: Pick<PostgresServer, 'socketDir'>,
-  database: string,
-  user = 'postgres',
-): pg.Pool {
-  const pool = new pg.Pool({ host: server.socketDir, user, database, max: 10 });
+export function connect(server: Reach, database: string, user = 'postgres'): pg.Pool {
+  const pool = new pg.Pool({ ...loginTo(server, database, user), max: 10 });
   // Stopping the server ends idle connections; without a listener that would end this process.
   pool.on('error', () => {});
   return pool;
