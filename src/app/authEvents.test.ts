@@ -104,6 +104,22 @@ test.each([
   expect(loaded()).toHaveLength(expected.length);
 });
 
+test('an owner who finishes the set-up right after a start is not led back to it', async () => {
+  const session = await sessionOf('owner');
+  const root = createRoot();
+  for (const [isSetUp, startRoute] of [
+    [false, 'Onboarding'],
+    [true, 'Home'],
+  ] as const) {
+    await backend.regions.AU.db.query('update profiles set onboarding_complete = $1 where id = $2', [
+      isSetUp,
+      owner.id,
+    ]);
+    await handleAuthEvent(root, 'SIGNED_IN', session);
+    expect(root.get().startRoute).toBe(startRoute);
+  }
+});
+
 test('an owner’s profile does not wait for the team', async () => {
   await sessionOf('owner');
   const held = backend.faults.next({ path: /get_team_directory/ }, 'stall');

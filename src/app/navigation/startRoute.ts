@@ -43,19 +43,20 @@ export async function resolveStartRoute(root: Root, userId: string): Promise<voi
   if (getCachedUserId() === userId) root.set({ startRoute });
 }
 
-const learnMembersProfile = sharedRead(async (userId): Promise<void> => {
+const learnMembersProfile = sharedRead(async (userId): Promise<true> => {
   const businessId = getCachedBusinessId();
   if (isOffice() && businessId) {
     const business = await dataOf(
       getClient().from('profiles').select('tzid, country').eq('id', businessId).maybeSingle(),
     );
-    if (getCachedUserId() !== userId) return;
+    if (getCachedUserId() !== userId) return true;
     if (business) cachePlace(business);
   }
   const own = await dataOf(
     getClient().from('profiles').select('sms_copy_to_clipboard').eq('id', userId).maybeSingle(),
   );
   if (own && getCachedUserId() === userId) setCachedSmsCopyMode(own.sms_copy_to_clipboard);
+  return true;
 });
 
 function cachePlace({ tzid, country }: { tzid: string | null; country: string | null }): void {
