@@ -23,7 +23,7 @@ test('every function type-checks on its own runtime', async () => {
     .map(indexOf)
     .filter((file) => existsSync(file));
   await promisify(execFile)(DENO, ['check', ...OFFLINE, ...files]);
-}, 30_000);
+});
 
 test('a function runs there as it does here', async () => {
   const hosts: Hosts = {};
@@ -72,4 +72,4 @@ test('a function runs there as it does here', async () => {
   expect(preflight.headers.get('access-control-allow-headers')).toContain('authorization');
   const { rowCount } = await backend.regions.AU.db.query('select from app_events where id = $1', [id]);
   expect(rowCount).toBe(1);
-}, 30_000);
+});

@@ -67,7 +67,7 @@ test('whatever happens to its visits, a series stays one chain that goes on unti
     }
   });
   await fc.assert(property, { numRuns: 30, seed: 20250106 });
-}, 30_000);
+});
 
 /** A second first visit would begin a series of its own. */
 function expectOneChain(visits: Job[]) {
