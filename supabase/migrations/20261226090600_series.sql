@@ -62,16 +62,23 @@ create function private.is_untouched(visit public.jobs) returns boolean
       visit.paid_at, visit.stripe_payment_intent_id) = 0
 $$;
 
-/**
- * The visits that were taken off so that their series is renewed from the visit `source_id`. `version` is their
- * `updated_at` from before.
- */
-create table private.swept_visits (
-  visit_id uuid primary key references public.jobs on delete cascade deferrable,
-  source_id uuid not null references public.jobs on delete cascade deferrable,
-  version timestamptz not null
-);
-create index on private.swept_visits (source_id);
+/** What the visit with this number is like in a series that goes on as in `pattern`. */
+create function private.visit_like(pattern public.jobs, number integer) returns public.jobs
+  language plpgsql immutable set search_path = '' as $$
+declare
+  content record;
+begin
+  pattern.visit_number := number;
+  select * into content from private.visit_of_template(pattern.recurring_items, number);
+  if found then
+    pattern.price := content.price;
+    pattern.duration_minutes := content.duration_minutes;
+    pattern.extra_items := content.extra_items;
+  else
+    pattern.recurring_items := null;
+  end if;
+  return pattern;
+end $$;
 
 /**
  * Books the visits after this one that are missing, up to so many days from today, and at least one: a
@@ -91,22 +98,19 @@ declare
   -- What new visits are like: the last visit that nobody touched, as people change a series from a visit on.
   pattern public.jobs;
   added public.jobs;
-  content record;
   season_visits integer;
   today date;
   day date;
   step integer;
   number integer;
   has_next boolean := false;
-  swept record;
   passed uuid[] := array[visit_id];
 begin
   perform private.lock_series(user_id) from public.jobs where id = visit_id;
   select * into visit from public.jobs where id = visit_id;
   pattern := visit;
   today := private.today_of(visit.user_id);
-  -- A visit that was kept when the others were swept waits for its place in the series.
-  if visit.archived or exists (select from public.jobs where id = visit.recurrence_source_id and archived) then
+  if visit.archived then
     return;
   end if;
   -- Locked, so that a client who is being archived gets no visits after theirs were taken off.
@@ -139,22 +143,11 @@ begin
     step := private.frequency_days(visit.frequency);
     day := visit.recurrence_anchor_date + step;
     number := coalesce(visit.visit_number, 1) + 1;
-    select s.*, j.recurrence_anchor_date into swept
-      from private.swept_visits s join public.jobs j on j.id = s.visit_id
-      where s.source_id = any (passed) and j.archived and j.status = 'pending'
-        and j.recurrence_anchor_date > visit.recurrence_anchor_date
-      order by j.recurrence_anchor_date
-      limit 1;
-    if found then
-      -- Deleted visits in between still count.
-      number := number + greatest(0, round((swept.recurrence_anchor_date - day) / step::numeric));
-      day := swept.recurrence_anchor_date;
-      select * into pattern from public.jobs where id = swept.source_id;
-    elsif day < today and season_visits is null and not from_the_start then
+    if day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
     -- Visits with work or money stay when their series moves. The client needs no second one on their day.
-    while swept.visit_id is null and exists (select from public.jobs j
+    while exists (select from public.jobs j
         where client_id = visit.client_id and scheduled_date = day and not archived
           and service_type is not distinct from visit.service_type
           and property_id is not distinct from visit.property_id and not private.is_untouched(j)) loop
@@ -162,41 +155,22 @@ begin
       number := number + 1;
     end loop;
     exit when day is null
-      or day > today + days_ahead and has_next and swept.visit_id is null
+      or day > today + days_ahead and has_next
       or day > visit.end_on_date
       or number > visit.end_after_visits
       or number > season_visits;
 
-    select * into content from private.visit_of_template(pattern.recurring_items, number);
-    if not found then
-      select pattern.price, pattern.duration_minutes, pattern.extra_items into content;
-      pattern.recurring_items := null;
-    end if;
-    if swept.visit_id is not null then
-      update public.jobs
-        set archived = false, recurrence_source_id = visit.id, visit_number = number,
-          end_on_date = visit.end_on_date, end_after_visits = visit.end_after_visits,
-          property_id = pattern.property_id, location_address = pattern.location_address, lat = pattern.lat,
-          lng = pattern.lng, service_type = pattern.service_type, price = content.price,
-          duration_minutes = content.duration_minutes, extra_items = content.extra_items,
-          unit_line_items = pattern.unit_line_items, recurring_items = pattern.recurring_items,
-          fixed_start_time = pattern.fixed_start_time, assigned_to = pattern.assigned_to,
-          helper_id = pattern.helper_id, pass_fees_to_client = pattern.pass_fees_to_client,
-          -- A phone may have a change of it waiting.
-          updated_at = swept.version
-        where id = swept.visit_id;
-      continue;
-    end if;
+    pattern := private.visit_like(pattern, number);
     insert into public.jobs (user_id, client_id, property_id, service_type, location_address, lat, lng, price,
         duration_minutes, sort_order, scheduled_date, fixed_start_time, assigned_to, helper_id, frequency,
         recurrence_source_id, recurrence_anchor_date, end_on_date, end_after_visits, visit_number,
         recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items)
       values (pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
-        pattern.location_address, pattern.lat, pattern.lng, content.price, content.duration_minutes,
+        pattern.location_address, pattern.lat, pattern.lng, pattern.price, pattern.duration_minutes,
         greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
         visit.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
         pattern.recurring_items, pattern.seasonal_plan_id, pattern.pass_fees_to_client, pattern.unit_line_items,
-        content.extra_items)
+        pattern.extra_items)
       -- A phone may have sent this visit in the meantime. It is met in the next round.
       on conflict (user_id, recurrence_source_id) do nothing
       returning * into added;
@@ -252,14 +226,11 @@ declare
 begin
   perform private.require(visit.id is not null);
   if p_anchor_date is not null then
-    -- In the new rhythm they have other days.
-    delete from private.swept_visits where source_id = visit.id;
     perform private.hold_versions(true);
     update public.jobs set recurrence_anchor_date = p_anchor_date where id = visit.id;
     perform private.hold_versions(false);
   end if;
   perform private.grow_series(visit.id, p_horizon_days, from_the_start => p_anchor_date is not null);
-  delete from private.swept_visits where source_id = visit.id;
 end $$;
 
 /**

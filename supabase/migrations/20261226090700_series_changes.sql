@@ -12,8 +12,7 @@ $$;
 
 /**
  * Takes the untouched visits that lie after the day out of the series that follows this visit. The others are
- * kept, and find their place when the series grows again, or become single visits: with their frequency they
- * would begin a second series.
+ * kept, or become single visits: with their frequency they would begin a second series.
  */
 create function private.sweep_visits(visit public.jobs, from_date date, detach_all boolean)
   returns table (swept uuid[], kept uuid[], detached uuid[])
@@ -44,20 +43,60 @@ begin
 end $$;
 
 /**
- * How many visits after that day do the same work for the same client, once this visit's series was swept:
- * they belong to another series.
+ * Gives the later visits what this one has, each on its day; single visits and those with work or money get only
+ * the series' end. Takes those off that the series no longer reaches, and answers which.
  */
+create function private.renew_visits(visit public.jobs, from_date date) returns uuid[]
+  language plpgsql set search_path = '' as $$
+declare
+  step integer := private.frequency_days(visit.frequency);
+  last_id uuid := visit.id;
+  later public.jobs;
+  content public.jobs;
+  ended uuid[] := '{}';
+begin
+  for later in select * from private.visits_after(visit.id) loop
+    content := later;
+    if private.is_untouched(later) and later.frequency is not null and later.scheduled_date > from_date then
+      -- Deleted visits in between still count.
+      content := private.visit_like(visit, coalesce(visit.visit_number, 1)
+        + round((later.recurrence_anchor_date - visit.recurrence_anchor_date) / step::numeric)::integer);
+      if later.recurrence_anchor_date > visit.end_on_date or content.visit_number > visit.end_after_visits then
+        update public.jobs set archived = true where id = later.id;
+        ended := ended || later.id;
+        continue;
+      end if;
+    end if;
+    perform private.hold_versions(true);
+    update public.jobs
+      set recurrence_source_id = last_id, end_on_date = visit.end_on_date,
+        end_after_visits = visit.end_after_visits, visit_number = content.visit_number,
+        property_id = content.property_id, location_address = content.location_address, lat = content.lat,
+        lng = content.lng, service_type = content.service_type, price = content.price,
+        duration_minutes = content.duration_minutes, extra_items = content.extra_items,
+        unit_line_items = content.unit_line_items, recurring_items = content.recurring_items,
+        fixed_start_time = content.fixed_start_time, assigned_to = content.assigned_to,
+        helper_id = content.helper_id, pass_fees_to_client = content.pass_fees_to_client
+      where id = later.id;
+    perform private.hold_versions(false);
+    last_id := later.id;
+  end loop;
+  return ended;
+end $$;
+
+/** How many visits after that day do the same work for the same client, but belong to another series. */
 create function private.visits_of_other_series(visit public.jobs, from_date date) returns integer
   language sql stable set search_path = '' as $$
   select count(*)::integer from public.jobs j
   where client_id = visit.client_id and service_type = visit.service_type and frequency is not null
     and scheduled_date > from_date and id <> visit.id and private.is_untouched(j)
+    and id not in (select id from private.visits_after(visit.id))
 $$;
 
 /**
- * Clears the way for a series that is built anew from this visit, or renewed when `p_detach_survivors` is false:
- * then the later visits come back on their days. Sent again, it finds nothing more. `p_inherit_template` changes
- * nothing: later visits always follow the template of this one.
+ * Clears the way for a series that is built anew from this visit. When `p_detach_survivors` is false, the later
+ * visits keep their days and are renewed at once. Sent again, it changes nothing more. `p_inherit_template` has
+ * no effect: later visits always follow the template of this one.
  */
 create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
     p_detach_survivors boolean, p_inherit_template boolean)
@@ -65,22 +104,22 @@ create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclu
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
-  result record;
+  after_date date := p_from_date - p_inclusive::integer;
+  swept uuid[];
+  detached uuid[] := '{}';
 begin
   perform private.require(visit.id is not null);
   if visit.archived or visit.status <> 'pending' then
     return json_build_object('refused', true, 'reason', 'not_pending', 'swept', '[]'::json,
       'detached', '[]'::json, 'other_lineage_remaining', 0);
   end if;
-  if not p_detach_survivors then
-    insert into private.swept_visits
-      select id, visit.id, updated_at
-        from private.visits_after(visit.id) later where private.is_untouched(later)
-      on conflict (visit_id) do update set source_id = excluded.source_id, version = excluded.version;
+  if p_detach_survivors or private.frequency_days(visit.frequency) is null then
+    select s.swept, s.detached into swept, detached
+      from private.sweep_visits(visit, after_date, detach_all => true) s;
+  else
+    swept := private.renew_visits(visit, after_date);
   end if;
-  select * into result
-    from private.sweep_visits(visit, p_from_date - p_inclusive::integer, p_detach_survivors);
-  return json_build_object('refused', false, 'reason', null, 'swept', result.swept, 'detached', result.detached,
+  return json_build_object('refused', false, 'reason', null, 'swept', swept, 'detached', detached,
     'other_lineage_remaining', private.visits_of_other_series(visit, p_from_date));
 end $$;
 

@@ -243,6 +243,35 @@ test('a new price for all following visits leaves the day of a skipped one alone
   );
 });
 
+test('a later visit that became a single one keeps its price', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, , third] = await book();
+  await update(owner, third!, { frequency: null });
+  await rebuild(owner, third!);
+  await update(owner, first!, { price: 80 });
+  await rebuild(owner, first!);
+  const visits = await visitsOf(first!.client_id);
+  expect(visits.map((visit) => [offsetOf(visit.scheduled_date!), visit.price])).toEqual([
+    [0, 80],
+    [7, 80],
+    [14, 60],
+  ]);
+});
+
+test('a series goes on to its new end also after a skipped visit', async () => {
+  const owner = await backend.clientFor('owner');
+  const [first, , third] = await book({ end_after_visits: 3 });
+  await update(owner, third!, { status: 'skipped' });
+  for (const [end_after_visits, expected] of [
+    [5, [0, 7, 14, 21, 28]],
+    [4, [0, 7, 14, 21]],
+  ] as const) {
+    await update(owner, first!, { end_after_visits });
+    await rebuild(owner, first!);
+    expect(offsets(await visitsOf(first!.client_id))).toEqual(expected);
+  }
+});
+
 test('a new price reaches the later visits as they are, and not one that was deleted', async () => {
   const owner = await backend.clientFor('owner');
   const [first, second, third, fourth] = await book();

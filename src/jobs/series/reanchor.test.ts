@@ -180,10 +180,10 @@ test('a new price reaches the later visits on their days, at once or later', asy
   await expect(renewFutureVisits(renewal)).rejects.toThrow('Access denied');
   expect(await pending()).toEqual([]);
 
-  backend.faults.next({ path: growth }, 'cut', { times: 2 });
+  backend.faults.next({ path: sweep }, 'cut', { times: 2 });
   expect(await renewFutureVisits(renewal)).toBe('queued');
   expect(await renewFutureVisits(renewal)).toBe('queued');
-  expect(await prices()).toEqual([75]);
+  expect(await prices()).toEqual([75, ...Array(8).fill(60)]);
   await drainPendingReanchors(businessId);
   expect(await prices()).toEqual(Array(9).fill(75));
   // This visit alone had moved.

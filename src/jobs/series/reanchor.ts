@@ -55,8 +55,8 @@ export interface SweepAnswer {
 }
 
 /**
- * Takes the visits that follow this one and lie after the date off. Those with work or money stay: `detach`
- * makes them single visits, else they keep their day in the series. Fails with `SweepRefusedError`.
+ * With `detach` it takes the visits off that follow this one and lie after the date, and makes those with work or
+ * money single visits. Else they keep their days, and get what this one has. Fails with `SweepRefusedError`.
  */
 export async function sweepFutureJobs(
   jobId: string,
@@ -189,34 +189,26 @@ async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' |
 }
 
 async function rebuild(intent: ReanchorIntent): Promise<void> {
-  await clearTheWay(intent);
-  await bookAnew(intent);
+  const { businessId, jobId: id, clientId, frequency, newDate, originalDate, keepsRhythm } = intent;
+  await sweepFutureJobs(id, originalDate, !keepsRhythm, intent.inheritTemplate !== false);
+  await generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
 }
-
-const clearTheWay = ({ jobId, originalDate, keepsRhythm, inheritTemplate }: ReanchorIntent) =>
-  sweepFutureJobs(jobId, originalDate, !keepsRhythm, inheritTemplate !== false);
-
-const bookAnew = ({ businessId, jobId: id, clientId, frequency, newDate, keepsRhythm }: ReanchorIntent) =>
-  generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
 
 /**
  * Gives the later visits what has changed in this one, each on its day. "queued": they get it once there is a
- * network. It fails when the server refuses, and then nothing has changed.
+ * network. It fails when the server refuses.
  */
 export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
   const renewal = { ...intent, keepsRhythm: true };
   const kept = await keep(renewal).catch(() => null);
   const request = kept ?? renewal;
   return inTurn(intent, async () => {
-    let isCleared = false;
     try {
-      await clearTheWay(request);
-      isCleared = true;
-      await bookAnew(request);
+      await rebuild(request);
     } catch (failure) {
       const isRefusal =
         failure instanceof SweepRefusedError || (failure instanceof DataError && !!failure.code);
-      if (kept && (isCleared || !isRefusal)) return 'queued';
+      if (kept && !isRefusal) return 'queued';
       // Else the series still has to follow a move.
       if (request.keepsRhythm) await forget(kept);
       throw failure;
