@@ -10,12 +10,8 @@ import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { normalizeFrequency } from '../frequencies';
 import { isMoneyCommitted, type Job, type JobRow, type JobUpdate } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
-import {
-  billingSeasonMoveCopy,
-  moveBillingSeasonVisit,
-  promptRecurringDateScope,
-  reanchorSeries,
-} from './reanchor';
+import { promptRecurringDateScope, reanchorSeries } from './reanchor';
+import { billingSeasonMoveCopy, moveBillingSeasonVisit } from './seasonMove';
 
 export interface MoveRequest {
   /** As the caller last read it. */

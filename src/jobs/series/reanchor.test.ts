@@ -10,14 +10,7 @@ import { setClock } from '../../../tests/support/clock';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
 import type { ReanchorIntent } from '../types';
-import {
-  billingSeasonMoveCopy,
-  drainPendingReanchors,
-  moveBillingSeasonVisit,
-  queueReanchor,
-  reanchorSeries,
-  renewFutureVisits,
-} from './reanchor';
+import { drainPendingReanchors, queueReanchor, reanchorSeries, renewFutureVisits } from './reanchor';
 
 const backend = freshBackend();
 const businessId = people.owner.id;
@@ -197,16 +190,4 @@ test('a new price does not make a series forget that it still has to follow a mo
   await renewFutureVisits({ ...move, originalDate: day(9) });
   expect(await days(move)).toEqual(followed);
   expect(await pending()).toEqual([]);
-});
-
-test.each([
-  [{}, 'seasonal_move_invalid'],
-  [[], 'seasonal_move_invalid'],
-  [{ refused: true }, { status: 'refused', reason: 'seasonal_move_stale' }],
-])('a season whose move is answered with %j', async (body, expected) => {
-  backend.faults.next({ path: '/rest/v1/rpc/move_billing_season_visit' }, { status: 200, body });
-  const move = moveBillingSeasonVisit({ ...intent, updates: {} });
-  if (typeof expected === 'string') await expect(move).rejects.toThrow(expected);
-  else expect(await move).toEqual(expected);
-  expect(billingSeasonMoveCopy('seasonal_move_stale')).toBe(unchanged);
 });

@@ -8,7 +8,6 @@ import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/scheduling/clock';
 import { normalizeFrequency } from '../frequencies';
-import type { JobUpdate } from '../job';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
 
 // The server alone books the later visits of a series. When one visit moves, or changes for all that follow,
@@ -18,7 +17,7 @@ import type { ReanchorIntent, RecurringDateScope } from '../types';
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
 /** The request road gives up earlier. This also ends the wait for a session that can't be refreshed. */
-const REQUEST_MS = 20_000;
+export const REQUEST_MS = 20_000;
 
 /** Asks for which visits of a series a change is. */
 export async function promptRecurringDateScope({ seasonal = false } = {}): Promise<RecurringDateScope> {
@@ -289,44 +288,3 @@ async function carryOut(intent: PendingReanchor): Promise<void> {
   }
   await dropReanchor(intentId);
 }
-
-interface BillingSeasonMove {
-  jobId: string;
-  originalDate: string;
-  newDate: string;
-  updates: JobUpdate;
-  /** The version of the visit that the user moved. */
-  expectedUpdatedAt?: string | null;
-}
-
-/** The move itself sets the day, and opens the visit again only as a whole. */
-const SET_BY_MOVE = ['scheduled_date', 'updated_at', 'status', 'skip_reason', 'started_at', 'completed_at'];
-
-/** Moves a visit of a season that bills, and all that follow it: all or none. */
-export async function moveBillingSeasonVisit(
-  move: BillingSeasonMove,
-): Promise<{ status: 'done' } | { status: 'refused'; reason: string }> {
-  const { status, skip_reason, started_at, completed_at } = move.updates;
-  const isReopening =
-    status === 'pending' && [skip_reason, started_at, completed_at].every((value) => value === null);
-  const others = Object.entries(move.updates).filter(([column]) => !SET_BY_MOVE.includes(column));
-  const call = getClient().rpc('move_billing_season_visit', {
-    p_job_id: move.jobId,
-    p_from_date: move.originalDate,
-    p_new_date: move.newDate,
-    p_updates: {
-      ...Object.fromEntries(others),
-      ...(isReopening && { status, skip_reason: null, started_at: null, completed_at: null }),
-    },
-    p_expected_updated_at: move.expectedUpdatedAt ?? null,
-  });
-  const { refused, reason } = fieldsOf(await dataOf(call, REQUEST_MS));
-  if (typeof refused !== 'boolean') throw new Error('seasonal_move_invalid');
-  if (!refused) return { status: 'done' };
-  return { status: 'refused', reason: typeof reason === 'string' ? reason : 'seasonal_move_stale' };
-}
-
-export const billingSeasonMoveCopy = (reason: string): string =>
-  t(
-    reason === 'seasonal_chain_incomplete' ? 'seasonals.ongoingDoesNotFit' : 'quickAdd.futureVisitsUnchanged',
-  );
