@@ -132,6 +132,10 @@ export function locksOf({ status, payment_status, quote_visit_id }: EditedJob) {
   return { isPaid, isLocked, isPricingLocked: isLocked || !!quote_visit_id };
 }
 
+/** Whether the job can be changed as a whole, by this member and now. */
+export const isOpenToOffice = ({ job, isBusinessSide }: Pick<Editing, 'job' | 'isBusinessSide'>): boolean =>
+  isBusinessSide && !locksOf(job).isLocked;
+
 export function editOf(job: EditedJob, isBusinessSide: boolean): JobEdit {
   const end = endConditionFromJob(job);
   return {
@@ -157,7 +161,7 @@ export function editOf(job: EditedJob, isBusinessSide: boolean): JobEdit {
 }
 
 export function linesOf(job: EditedJob, isBusinessSide: boolean): LineItem[] {
-  const template = isBusinessSide && !locksOf(job).isLocked ? parseTemplate(job.recurring_items) : null;
+  const template = isOpenToOffice({ job, isBusinessSide }) ? parseTemplate(job.recurring_items) : null;
   return template ? templateToLines(template, job.service_type || null, makeLineId) : jobToLineItems(job);
 }
 

@@ -3,8 +3,8 @@ import type { Json } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
-import { clientIdOf, clientNameOf } from './edit';
-import { isOpenToOffice, isWorkChanged, templateOf } from './visitUpdate';
+import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
+import { isWorkChanged, templateOf } from './visitUpdate';
 import { needsRebuild, Refusal, type Save, seriesIntent, writeColumns } from './writeVisit';
 
 /** Lets the later visits follow a saved one, as far as the move of the visit hasn't seen to that. */

@@ -12,9 +12,9 @@ import { network } from '@/platform/network';
 import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { promptRecurringDateScope } from '../series/reanchor';
-import { clientIdOf, type Editing, frequencyOf, locksOf } from './edit';
+import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf } from './edit';
 import { renewSeries, tellCrew } from './followUp';
-import { type Changes, changesIn, isOpenToOffice, visitUpdate } from './visitUpdate';
+import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { lastPlaceOn, type Problems, Refusal, type Save, writeVisit } from './writeVisit';
 
 interface Steps {

@@ -14,6 +14,7 @@ import {
   type EditedJob,
   type Editing,
   editOf,
+  isOpenToOffice,
   type JobEdit,
   linesOf,
   locksOf,
@@ -47,7 +48,7 @@ export function useJobEditor({ job: openedJob, onUpdate, onClose }: Opened) {
   const isOpen = useRef(true);
   const clientId = clientIdOf(job);
   const locks = locksOf(job);
-  const canChangeAll = isBusinessSide && !locks.isLocked;
+  const canChangeAll = isOpenToOffice({ job, isBusinessSide });
 
   const change = (fields: Partial<JobEdit> | ((edit: JobEdit) => Partial<JobEdit>)) =>
     setHeld((held) => {

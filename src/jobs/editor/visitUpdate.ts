@@ -19,6 +19,7 @@ import {
   type Editing,
   endConditionOf,
   frequencyOf,
+  isOpenToOffice,
   locksOf,
   toJob,
   visitNumberOf,
@@ -51,10 +52,6 @@ export function changesIn(editing: Editing): Changes {
 }
 
 const asOpened = (editing: Editing): Editing => ({ ...editing, edit: editing.opened });
-
-/** Whether the job can be changed as a whole, by this member and now. */
-export const isOpenToOffice = ({ job, isBusinessSide }: Editing): boolean =>
-  isBusinessSide && !locksOf(job).isLocked;
 
 const fixedTimeOf = ({ edit }: Editing): string | null =>
   edit.isTimeFixed ? storedManualJobTime(edit.fixedTime.trim()) : null;
