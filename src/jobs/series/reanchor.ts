@@ -10,9 +10,9 @@ import { parseFixedTime } from '@/scheduling/clock';
 import { normalizeFrequency } from '../frequencies';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
 
-// The server alone books the later visits of a series. When one visit moves, or changes for all that follow,
-// the app has the later ones taken off, and booked anew from that visit on. What can't be done at once waits
-// on the phone.
+// The server alone books the later visits of a series. When one visit moves for all that follow, the app has the
+// later ones taken off, and booked anew from that visit on. Other changes reach them on their days. What can't be
+// done at once waits on the phone.
 
 const HORIZON_DAYS = 56;
 const CHECK_MS = 8000;
