@@ -159,7 +159,7 @@ export const mergeServerJobs = <Job extends CachedJob>(
     );
 
     const jobs = [...newest, ...others];
-    if (epoch === cacheEpoch) await writeRows('JOB', jobs);
+    await writeRows('JOB', jobs);
     return withChanges(jobs, changes);
   });
 
