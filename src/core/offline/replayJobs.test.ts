@@ -116,22 +116,32 @@ test.each<[string, (job: Row<'jobs'>) => Promise<void>, Partial<Row<'jobs'>>]>([
   },
 );
 
-test('a start that arrived before it was kept on the phone does not cost the end, unless others had a say', async () => {
-  const started_at = '2030-03-01T08:00:00+00:00';
-  const done = { status: 'completed', completed_at: '2030-03-01T09:00:00+00:00', notes: 'from the phone' };
-  async function finish(elsewhere: Partial<Row<'jobs'>>) {
+test.each([
+  ['', true],
+  [", notes = 'from the office'", false],
+  [', paid_at = now()', false],
+])(
+  'a start that arrived before it was kept on the phone, with "%s": its end is saved %s',
+  async (others, isSaved) => {
     const { id, updated_at } = await phone.job();
-    await phone.elsewhere(id, elsewhere);
-    await updateJobOffline(id, { started_at }, updated_at);
-    await updateJobOffline(id, done, updated_at);
+    const { db } = backend.regions.AU;
+    await db.query(`update jobs set started_at = '2030-03-01T08:00:00Z' ${others} where id = $1`, [id]);
+    await updateJobOffline(id, { started_at: '2030-03-01T08:00:00Z' }, updated_at);
+    await updateJobOffline(id, { status: 'completed', notes: 'from the phone' }, updated_at);
     await syncOfflineActions();
-    return phone.read(id);
-  }
-  expect(await finish({ started_at })).toMatchObject({ ...done, started_at });
-  expect(phone.toasts).toEqual([]);
-  const others = { started_at, notes: 'from the office' };
-  expect(await finish(others)).toMatchObject({ ...others, status: 'pending' });
-  expect(phone.toasts).toEqual([CONFLICT]);
+    expect(await phone.read(id)).toMatchObject({ status: isSaved ? 'completed' : 'pending' });
+    expect(phone.toasts).toEqual(isSaved ? [] : [CONFLICT]);
+  },
+);
+
+test('an edit that arrived before it was kept on the phone does not cost a move', async () => {
+  const job = await phone.job({ scheduled_date: '2030-03-01', frequency: 'Weekly' });
+  await phone.elsewhere(job.id, { price: 70 });
+  await updateJobOffline(job.id, { price: 70 }, job.updated_at);
+  await moveAll(job.id, '2030-03-10');
+  expect(await syncOfflineActions()).toBe(1);
+  expect(await phone.read(job.id)).toMatchObject({ price: 70, scheduled_date: '2030-03-10' });
+  expect(followed).toMatchObject([{ originalDate: '2030-03-01', newDate: '2030-03-10' }]);
 });
 
 test('what somebody did behind a lost answer is not undone by the next change', async () => {

@@ -9,7 +9,7 @@ import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from '.
 import type { Sender } from './sender';
 import { replaySteps } from './steps';
 
-export type JobRow = Database['public']['Tables']['jobs']['Row'];
+type JobRow = Database['public']['Tables']['jobs']['Row'];
 type JobPatch = ReturnType<typeof toServerJobUpdate>;
 
 const HORIZON_DAYS = 56;
@@ -167,10 +167,14 @@ async function insertJob(
 const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
 
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
-  const { entityId, moveGuard, timerGuard, reanchor } = action;
+  const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
   const read = () => readJob(sender, 'id', entityId);
-  let { baseUpdatedAt } = action;
+  /** Goes on from what an earlier attempt has made of the job. */
+  const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({
+    ...(await updateJob({ ...action, baseUpdatedAt: updated_at }, sender)),
+    wasAsKnown: false,
+  });
   let movedFrom: string | null | undefined;
 
   if (moveGuard || (reanchor && patch.scheduled_date)) {
@@ -181,14 +185,16 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
     const conflict = { isConflict: true, row, hasMoved };
     // The answer to an earlier attempt got lost.
     if (holds(row, patch)) return { row, stands: true };
-    // It has moved the visit, but not what was changed with it since, nor the series.
-    const hasLanded = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
-    if (hasLanded) baseUpdatedAt = row.updated_at;
+    const isFirstAttempt = Date.parse(row.updated_at) === Date.parse(moveGuard?.writtenAt ?? '');
     // The day that the guard names may come from a move that was dropped since: the version tells more.
-    if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) return conflict;
+    if (!baseUpdatedAt || row.updated_at !== baseUpdatedAt) {
+      const isOwn = isFirstAttempt || (!hasMoved && canGoOnFrom(row, patch, action.seen));
+      return isOwn ? goOnFrom(row) : conflict;
+    }
     if (moveGuard && hasNewMoney(row, moveGuard, !!reanchor)) return conflict;
     if (reanchor && row.seasonal_plan_id) return moveSeasonVisit(action, patch, row, sender);
-    if (!hasLanded) movedFrom = row.scheduled_date;
+    // Its series still stands where it was before the first attempt.
+    if (!isFirstAttempt) movedFrom = row.scheduled_date;
   }
   if (!Object.keys(patch).length) return { row: await read() };
 
@@ -219,9 +225,8 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   if (changed) return { row: changed, stands: true, wasAsKnown: !timerGuard, movedFrom };
   const row = await read();
   if (row && holds(row, patch)) return { row, stands: true };
-  if (row && !timerGuard && row.updated_at !== baseUpdatedAt && hasPart(row, patch, action.seen)) {
-    const sent = await updateJob({ ...action, baseUpdatedAt: row.updated_at }, sender);
-    return { ...sent, wasAsKnown: false };
+  if (row && !timerGuard && row.updated_at !== baseUpdatedAt && canGoOnFrom(row, patch, action.seen)) {
+    return goOnFrom(row);
   }
   if (!row || !timerGuard) return { isConflict: true, row };
   logger.logEvent('sync_timer_step_dropped', { actionId: action.actionId });
@@ -232,7 +237,9 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
  * Whether the row has some of the patch already, and else what the phone had seen there: the first of the changes
  * in it was sent at once and has arrived, but its answer got lost.
  */
-function hasPart(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
+function canGoOnFrom(row: JobRow, patch: JobPatch, seen: QueuedAction['seen'] = {}): boolean {
+  // What is billed or paid may have been so since, at the price and for the work that the row tells.
+  if (row.invoice_id || row.paid_at || row.stripe_payment_intent_id) return false;
   const columns = Object.keys(patch) as (keyof JobPatch)[];
   const left = columns.filter((column) => !isSame(column, row[column], patch[column]));
   return (

@@ -17,6 +17,8 @@ export interface Deed {
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
   isTimerStep?: boolean;
+  /** The backend had it before the phone kept it. */
+  isSentAtOnce?: boolean;
   /** The app has said so. */
   isSaved: boolean;
   /** How many errors the app had shown until then. */
@@ -63,7 +65,12 @@ export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, m
       toldAtLast,
     );
   }
-  for (const { name, fields } of deeds) {
+  for (const [place, { name, subject, fields, isSentAtOnce, isSaved }] of deeds.entries()) {
+    const isMovedOn = deeds
+      .slice(place + 1)
+      .some((later) => later.subject === subject && later.name === name);
+    // The series follows what the phone has kept, and then goes straight to the last day.
+    if (isSentAtOnce && (!isSaved || isMovedOn)) continue;
     const day = fields.scheduled_date as string;
     const hasMoved = versions.some(({ row }) => row.scheduled_date === day);
     if (name === 'move all following' && hasMoved && !movedTo.includes(day)) {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Database } from '@/core/database';
 import type { RegionSetup } from '../../../../local/region.ts';
 import type { CachedJob } from '../caches';
 import type { QueuedAction } from '../queue';
@@ -6,6 +7,8 @@ import { DAY, NEXT_WEEK, openBusiness, versionsOf } from './business';
 import { check, type Deed, type Visit } from './check';
 import { type App, Device } from './device';
 import type { Change, Killed, Step } from './steps';
+
+type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
 const HELD: Partial<QueuedAction> = {
   userId: 'somebody who left',
@@ -71,7 +74,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   const isVisit = (visit: Visit) => (job: CachedJob) =>
     job.id === visit.id || (!!visit.follows && job.recurrence_source_id === visit.follows);
 
-  async function change({ change: name, visit: place }: Change, killed?: Killed) {
+  async function change({ change: name, visit: place, hasArrived }: Change, killed?: Killed) {
     const visit = visits[place % visits.length]!;
     const job = (await shownVisits()).find(isVisit(visit));
     if (!job) return;
@@ -97,9 +100,17 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const { status: _status, ...fields } = patch;
     const isMove = 'scheduled_date' in patch;
     const isTimerStep = name === 'start' || name === 'stop';
-    const deed = { name, subject: visit, fields, version: job.updated_at, isTimerStep };
-    await act(deed, killed, (app) =>
-      name === 'delete'
+    const isSentAtOnce = hasArrived && (name === 'done' || isMove) && !job._dirty;
+    const deed = { name, subject: visit, fields, version: job.updated_at, isTimerStep, isSentAtOnce };
+    const writtenAt = isMove
+      ? new Date(Math.max(Date.now(), Date.parse(job.updated_at!) + 1)).toISOString()
+      : undefined;
+    const isSaved = await act(deed, killed, async (app) => {
+      if (isSentAtOnce) {
+        const update = { ...patch, updated_at: writtenAt } as JobUpdate;
+        await app.getClient().from('jobs').update(update).eq('id', job.id).eq('updated_at', job.updated_at!);
+      }
+      return name === 'delete'
         ? app.deleteJobOffline(job.id)
         : app.updateJobOffline(
             job.id,
@@ -119,10 +130,19 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
                   inheritTemplate: true,
                 }
               : undefined,
-            isMove ? { originalDate, paymentStatus: 'unpaid', invoiceId: null } : undefined,
+            isMove
+              ? {
+                  originalDate,
+                  paymentStatus: 'unpaid',
+                  invoiceId: null,
+                  writtenAt: isSentAtOnce ? writtenAt : undefined,
+                }
+              : undefined,
             isTimerStep ? guard : undefined,
-          ),
-    );
+          );
+    });
+    // The phone has forgotten that the new version is its own.
+    if (isSentAtOnce && !isSaved) await load();
   }
 
   async function add(what: Extract<Step, { add: string }>['add'], killed?: Killed) {

@@ -26,6 +26,8 @@ export const CHANGES = [
 export interface Change {
   change: (typeof CHANGES)[number];
   visit: number;
+  /** Done or moved with a network: the backend has it at once, but the answer gets lost. */
+  hasArrived?: boolean;
 }
 
 export type Step = (
@@ -43,7 +45,12 @@ const sometimes = <T>(value: fc.Arbitrary<T>) =>
   oneOf<T | undefined>([2, fc.constant(undefined)], [1, value]);
 
 const visit = fc.nat({ max: 3 });
-const change = fc.record({ change: fc.constantFrom(...CHANGES), visit });
+const changeFields = {
+  change: fc.constantFrom(...CHANGES),
+  visit,
+  hasArrived: sometimes(fc.constant(true)),
+};
+const change = fc.record(changeFields);
 const killed = sometimes(fc.record({ atWrite: fc.integer({ min: 1, max: 5 }), isStored: fc.boolean() }));
 const fate = fc.constantFrom<Fate[]>(
   'served',
@@ -59,7 +66,7 @@ const fate = fc.constantFrom<Fate[]>(
 export const histories = fc
   .array(
     oneOf<Step>(
-      [12, fc.record({ change: fc.constantFrom(...CHANGES), visit, killed })],
+      [12, fc.record({ ...changeFields, killed })],
       [
         5,
         fc.record({
