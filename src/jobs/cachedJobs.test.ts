@@ -1,0 +1,46 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test } from 'vitest';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
+import { cacheClients, cacheJobs } from '@/core/offline/caches';
+import { createClientOffline, createJobOffline } from '@/core/offline/writers';
+import { storage } from '@/platform/storage';
+import { getShownCachedJobs, toShownJobs } from './cachedJobs';
+import { formatJobFromDB } from './job';
+
+beforeEach(async () => {
+  await storage.remove(...(await storage.keys()));
+  setCachedUserId('olive');
+  setCachedBusinessId('olive');
+});
+
+test('a visit booked offline shows its client, also one added offline, and is known as not yet sent', async () => {
+  await cacheClients([{ id: 'ada', name: 'Ada Fern', address_text: '4 Elm St', lat: -27.5, lng: 153 }]);
+  const bea = await createClientOffline({ name: 'Bea Moss' });
+  await createJobOffline({ client_id: 'ada', price: 70, extra_items: [{ name: 'Edges' }] });
+  await createJobOffline({ client_id: bea.id });
+
+  expect(await getShownCachedJobs()).toMatchObject([
+    {
+      clientId: 'ada',
+      clientName: 'Ada Fern',
+      address: '4 Elm St',
+      lat: -27.5,
+      price: 70,
+      extra_items: [{ name: 'Edges' }],
+      status: 'pending_sync',
+      payment_status: 'unpaid',
+    },
+    { clientId: bea.id, clientName: 'Bea Moss', status: 'pending_sync' },
+  ]);
+});
+
+test('a row that brings its client along keeps it', async () => {
+  const row = { id: 'mowing', client_id: 'ada', status: 'completed', clients: { name: 'Ada Fern' } };
+  await cacheJobs([row]);
+  expect(await getShownCachedJobs()).toMatchObject([{ clientName: 'Ada Fern', status: 'completed' }]);
+});
+
+test('a job that a screen stored stays as it is', async () => {
+  const job = formatJobFromDB({ id: 'mowing', clients: { id: 'ada', name: 'Ada Fern', phone: '0400' } });
+  expect(await toShownJobs([job])).toEqual([job]);
+});

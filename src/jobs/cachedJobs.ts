@@ -1,0 +1,27 @@
+import { type CachedClient, getCachedClients, getCachedJobs } from '@/core/offline/caches';
+import { formatJobFromDB, type Job, type JobRow } from './job';
+
+/** A job as screens show it. "pending_sync": booked without a network, so the backend doesn't have it yet. */
+export type ShownJob = Omit<Job, 'status'> & { status: Job['status'] | 'pending_sync' };
+
+/**
+ * For all that comes from the job cache, also through `mergeServerJobs`. Beside the jobs that screens stored, it
+ * holds bare rows, such as those of visits booked offline: these get their client here. Further fields stay.
+ */
+export async function toShownJobs(cached: readonly { id: string }[]): Promise<ShownJob[]> {
+  const clients = cached.every(isShown) ? [] : await getCachedClients();
+  return cached.map((job) => (isShown(job) ? job : fromBareRow(job, clients)));
+}
+
+/** The phone's copy of the jobs, with the member's own changes. */
+export const getShownCachedJobs = async (): Promise<ShownJob[]> => toShownJobs(await getCachedJobs());
+
+const isShown = (job: { id: string }): job is ShownJob => 'clientId' in job && 'clientName' in job;
+
+function fromBareRow(row: JobRow & { clientId?: string | null }, clients: CachedClient[]): ShownJob {
+  const client_id = row.clientId || row.client_id;
+  const client = clients.find(({ id }) => id === client_id) ?? row.clients;
+  const job = formatJobFromDB({ ...row, client_id, clients: client });
+  // Else a lock or a skip would be offered for a row that the backend doesn't have.
+  return { ...row, ...job, status: row.status === 'pending_sync' ? row.status : job.status };
+}
