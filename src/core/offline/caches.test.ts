@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { storage } from '@/platform/storage';
+import { setClock } from '../../../tests/support/clock';
 import {
   type CachedJob,
   cacheJobs,
@@ -63,6 +64,19 @@ test('a job that the fetch did not look for stays with its change', async () => 
   const covers = ({ assigned_to }: CachedJob) => assigned_to === 'olive';
   expect(idsOf(await mergeServerJobs([], { ...week, covers }))).toEqual(["Omar's"]);
   expect(idsOf(await mergeServerJobs([], week))).toEqual([]);
+});
+
+test('the run of these days stays on the phone when a fetch looks for other jobs', async () => {
+  setClock('2030-03-05T07:00[Australia/Brisbane]');
+  await mergeServerJobs([
+    job("Omar's", { assigned_to: 'omar' }),
+    job('deleted there'),
+    job('in 14 days', { scheduled_date: '2030-03-19' }),
+    job('in 15 days', { scheduled_date: '2030-03-20' }),
+  ]);
+  const covers = ({ assigned_to }: CachedJob) => !assigned_to;
+  expect(idsOf(await mergeServerJobs([job('unassigned')], { ...week, covers }))).toEqual(['unassigned']);
+  expect(idsOf(await getCachedJobs())).toEqual(['unassigned', "Omar's", 'in 14 days']);
 });
 
 test('a fetch from before a change was saved does not take it back', async () => {

@@ -1,3 +1,4 @@
+import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
 import type { Database } from '@/core/database';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -159,9 +160,21 @@ export const mergeServerJobs = <Job extends CachedJob>(
     );
 
     const jobs = [...newest, ...others];
-    await writeRows('JOB', jobs);
+    // A look at one member's jobs, or at a far month, must not cost the phone the run of these days.
+    const listed = new Set(jobs.map(({ id }) => id));
+    const spared = cached.filter((job) => window && !listed.has(job.id) && !isCovered(job, window));
+    await writeRows('JOB', [...jobs, ...spared.filter(isNearToday())]);
     return withChanges(jobs, changes);
   });
+
+const KEPT_DAYS = 14;
+
+function isNearToday(): (job: CachedJob) => boolean {
+  const today = getBusinessToday();
+  const start = getBusinessDateOffset(today, -KEPT_DAYS);
+  const end = getBusinessDateOffset(today, KEPT_DAYS);
+  return (job) => isCovered(job, { start, end });
+}
 
 /** A fetch may have begun before the phone's own change arrived. */
 function newer<Job extends CachedJob>(cached: Job | undefined, fetched: Job): Job {
