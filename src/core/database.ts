@@ -393,6 +393,106 @@ export type Database = {
           },
         ]
       >;
+      payment_authorities: Table<
+        {
+          id: string;
+          merchant_id: string;
+          client_id: string;
+          mandate_status: string;
+          brand: string | null;
+          platform_customer_id: string | null;
+          platform_payment_method_id: string | null;
+          paused_by: string | null;
+          is_paused: boolean;
+          max_amount: number | null;
+          max_amount_cents: number | null;
+          created_at: string;
+          updated_at: string;
+        },
+        'merchant_id' | 'client_id',
+        [
+          {
+            foreignKeyName: 'payment_authorities_client_id_fkey';
+            columns: ['client_id', 'merchant_id'];
+            isOneToOne: true;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'payment_authorities_merchant_id_fkey';
+            columns: ['merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      prepaid_balances: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          invoice_id: string | null;
+          service_type: string | null;
+          status: string;
+          price_per_visit_cents: number | null;
+          total_visits: number;
+          used_visits: number;
+          item_index: number;
+          created_at: string;
+        },
+        'user_id' | 'client_id' | 'total_visits',
+        [
+          {
+            foreignKeyName: 'prepaid_balances_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'prepaid_balances_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'prepaid_balances_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      prepaid_uses: Table<
+        { user_id: string; job_id: string; balance_id: string; visit_num: number },
+        'user_id' | 'job_id' | 'balance_id' | 'visit_num',
+        [
+          {
+            foreignKeyName: 'prepaid_uses_balance_id_fkey';
+            columns: ['balance_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'prepaid_balances';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'prepaid_uses_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'prepaid_uses_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       profiles: Table<
         {
           id: string;
@@ -653,6 +753,16 @@ export type Database = {
         Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at?: string | null };
         Returns: Json | null;
       };
+      consume_prepaid_visit: {
+        Args: {
+          p_user_id: string | null;
+          p_client_id: string | null;
+          p_job_id: string | null;
+          p_job_price_cents: number | null;
+          p_service_type: string | null;
+        };
+        Returns: Json | null;
+      };
       crew_clock_out: {
         Args: { p_day: string | null; p_at: string | null };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
@@ -699,6 +809,10 @@ export type Database = {
         Args: { p_business_id: string | null };
         Returns: number | null;
       };
+      mark_job_paid_no_invoice: {
+        Args: { p_job_id: string | null };
+        Returns: Json | null;
+      };
       move_billing_season_visit: {
         Args: {
           p_job_id: string | null;
@@ -717,6 +831,14 @@ export type Database = {
         Args: { p_target_date: string | null; p_ordered_ids: string[] | null };
         Returns: undefined;
       };
+      set_jobs_completed: {
+        Args: {
+          p_job_ids: string[] | null;
+          p_completed_ats?: string[] | null;
+          p_completed_at?: string | null;
+        };
+        Returns: undefined;
+      };
       sweep_recurrence_future: {
         Args: {
           p_job_id: string | null;
@@ -725,6 +847,10 @@ export type Database = {
           p_detach_survivors: boolean | null;
           p_inherit_template: boolean | null;
         };
+        Returns: Json | null;
+      };
+      unconsume_prepaid_visit: {
+        Args: { p_job_id: string | null; p_user_id: string | null };
         Returns: Json | null;
       };
     };

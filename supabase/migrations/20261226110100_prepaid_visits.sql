@@ -1,0 +1,136 @@
+-- Visits that a client has paid ahead.
+--
+-- Completing a job uses none by itself: crew can't reopen a prepaid job, so their mistaken "Done" would stay.
+
+-- One for each paid item of an invoice that holds such visits
+create table prepaid_balances (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  invoice_id uuid,
+  service_type text,
+  status text not null default 'active' check (status in ('active', 'used_up')),
+  price_per_visit_cents integer,
+  total_visits integer not null,
+  used_visits integer not null default 0,
+  item_index integer not null default 0,
+  created_at timestamptz not null default now(),
+  unique (invoice_id, item_index),
+  unique (id, user_id),
+  constraint prepaid_balances_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint prepaid_balances_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) deferrable
+);
+create index on prepaid_balances (user_id, status);
+create index on prepaid_balances (client_id);
+
+-- Which job took which of them
+create table prepaid_uses (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  job_id uuid primary key,
+  balance_id uuid not null,
+  visit_num integer not null,
+  constraint prepaid_uses_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) deferrable,
+  constraint prepaid_uses_balance_id_fkey
+    foreign key (balance_id, user_id) references prepaid_balances (id, user_id) deferrable
+);
+create index on prepaid_uses (user_id);
+create index on prepaid_uses (balance_id);
+
+alter table prepaid_balances enable row level security;
+create policy "staff read" on prepaid_balances for select
+  using (user_id = any (array(select private.staff_of())));
+
+alter table prepaid_uses enable row level security;
+
+/** Pays a job from the oldest balance that covers it, if there is one. The caller holds the job's lock. */
+create function private.use_prepaid_visit(job public.jobs) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  balance public.prepaid_balances;
+begin
+  -- A season pays for its own visits, and a look at the site costs nothing.
+  if job.archived or job.status not in ('pending', 'completed') or job.payment_status <> 'unpaid'
+    or num_nonnulls(job.invoice_id, job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) > 0 then
+    return;
+  end if;
+  select * into balance from public.prepaid_balances
+    where user_id = job.user_id and client_id = job.client_id and status = 'active'
+      and used_visits < total_visits and service_type is not distinct from job.service_type
+      and (price_per_visit_cents is null or price_per_visit_cents >= job.price * 100)
+    order by created_at, item_index, id
+    limit 1 for no key update;
+  if not found then
+    return;
+  end if;
+  update public.prepaid_balances
+    set used_visits = used_visits + 1,
+      status = case when used_visits + 1 < total_visits then 'active' else 'used_up' end
+    where id = balance.id;
+  insert into public.prepaid_uses (user_id, job_id, balance_id, visit_num)
+    values (job.user_id, job.id, balance.id, balance.used_visits + 1);
+  update public.jobs set payment_status = 'prepaid' where id = job.id;
+end $$;
+
+/**
+ * Asked again for a job, it answers the same. Client, price and service count as the job has them: the
+ * phone's copy, which the other arguments tell, may be an old one.
+ */
+create function consume_prepaid_visit(p_user_id uuid, p_client_id uuid, p_job_id uuid,
+    p_job_price_cents integer, p_service_type text)
+  returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  job public.jobs;
+begin
+  perform private.require(p_user_id = any (array(select private.staff_of())));
+  select * into job from public.jobs where id = p_job_id and user_id = p_user_id for no key update;
+  if found then
+    perform private.use_prepaid_visit(job);
+  end if;
+  return coalesce(
+    (select json_build_object('consumed', true, 'visit_num', u.visit_num, 'total_visits', b.total_visits)
+      from public.prepaid_uses u join public.prepaid_balances b on b.id = u.balance_id
+      where u.job_id = job.id),
+    json_build_object('consumed', false));
+end $$;
+
+/** However a job stops being prepaid, the client has the visit again. Seasons count theirs the same way. */
+create function private.return_prepaid_visit() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  with returned as (delete from public.prepaid_uses where job_id = new.id returning balance_id)
+  update public.prepaid_balances set used_visits = used_visits - 1, status = 'active'
+    where id in (select balance_id from returned);
+  return null;
+end $$;
+create trigger jobs_prepaid_return after update of payment_status on jobs
+  for each row when (old.payment_status = 'prepaid' and new.payment_status <> 'prepaid')
+  execute function private.return_prepaid_visit();
+
+/** Makes a prepaid job unpaid, which gives its visit back. `warning` is for the caller to read. */
+create function unconsume_prepaid_visit(p_job_id uuid, p_user_id uuid) returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  job public.jobs;
+  is_counted boolean;
+begin
+  perform private.require(p_user_id = any (array(select private.staff_of())));
+  select * into job from public.jobs
+    where id = p_job_id and user_id = p_user_id and payment_status = 'prepaid'
+    for no key update;
+  if not found then
+    return '{}';
+  end if;
+  is_counted := job.seasonal_plan_id is not null
+    or exists (select from public.prepaid_uses where job_id = job.id);
+  update public.jobs set payment_status = 'unpaid' where id = job.id;
+  if is_counted then
+    return '{}';
+  end if;
+  return json_build_object('warning', case (select language from public.profiles where id = auth.uid())
+    when 'es' then 'Esta visita no salió de ningún saldo prepagado, así que no se devolvió ninguna.'
+    else 'This visit was not taken from a prepaid balance, so none was given back.' end);
+end $$;
