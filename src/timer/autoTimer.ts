@@ -9,3 +9,11 @@ export const installHeadlessKeepAlive = (): boolean => false;
 export async function autoTimerForeground(): Promise<void> {}
 
 export async function autoTimerSignOut(): Promise<void> {}
+
+/** After a change to the jobs that it would watch. */
+export async function refreshAutoTimer(_reason: string): Promise<void> {}
+
+/** The listener would hear of jobs that were completed because the worker had left them. */
+export const subscribeAutoDone =
+  (_listener: () => void): (() => void) =>
+  () => {};

@@ -1,0 +1,133 @@
+import { getIsoDateInTz } from '@/app/businessDay';
+import { instantOf, LONGEST_VISIT_MS, MINUTE_MS } from './rules';
+
+/** One stay of one worker at a job. */
+export interface JobTimeVisit {
+  /** Empty while only the phone knows of it. */
+  id: string;
+  /** The business. */
+  user_id: string;
+  job_id: string;
+  worker_id: string;
+  worker_name: string;
+  /** As recorded. */
+  raw_arrived_at: string;
+  raw_departed_at: string | null;
+  /** As they stand after corrections. */
+  arrived_at: string;
+  /** Null while the worker is on site. */
+  departed_at: string | null;
+  source?: 'auto' | 'manual';
+  /** The departure was concluded from the arrival at another job. */
+  inferred_exit: boolean;
+  /** This job's share of a stay among neighbouring jobs. */
+  estimated?: boolean;
+  exit_proven?: boolean;
+  /** 0 until it is corrected. */
+  correction_revision: number;
+  corrected_by: string | null;
+  corrected_by_name: string | null;
+  corrected_at: string | null;
+  owner_adjusted: boolean;
+  /** Left out of times and averages. */
+  ignored: boolean;
+  can_edit: boolean;
+  accepted_break_minutes?: number;
+  local_only?: boolean;
+  /** A correction of it waits on the phone. */
+  pending?: boolean;
+  /** Why a correction of it was refused for good. */
+  sync_issue?: 'conflict' | 'permission' | 'invalid';
+}
+
+/** One worker's time at one job. */
+export interface VisitSummary {
+  workerId: string;
+  /** On site. Visits that overlap count once. */
+  minutes: number;
+  breakMinutes: number;
+  workingMinutes: number;
+  running: boolean;
+  needsReview: boolean;
+  corrected: boolean;
+  /** The visits of all workers. */
+  count: number;
+}
+
+type Maybe = string | null | undefined;
+
+// Phones' clocks differ.
+const CLOCK_LEAD_MS = 5 * MINUTE_MS;
+
+export const businessDayOf = (stamp: Maybe, zone: string): string | null =>
+  stamp && !Number.isNaN(instantOf(stamp)) ? getIsoDateInTz(zone, stamp) : null;
+
+/** Whether it was recorded before the job moved to its present day. */
+export function isHistoryTime(stamp: Maybe, scheduledDate: Maybe, zone: string): boolean {
+  const day = businessDayOf(stamp, zone);
+  return !!day && !!scheduledDate && day < scheduledDate;
+}
+
+/** Whether a visit may be saved with these times. One without an end can only be left out. */
+export function validVisitRange(start: Maybe, end: Maybe, ignored = false, now = Date.now()): boolean {
+  const [from, to, latest] = [instantOf(start), instantOf(end), now + CLOCK_LEAD_MS];
+  if (!end) return ignored && from <= latest;
+  return to > from && to - from <= LONGEST_VISIT_MS && to <= latest;
+}
+
+/** The totals of the preferred worker, else of the job's lead, else of whoever stayed longest. */
+export function visitSummary(
+  visits: readonly JobTimeVisit[],
+  leadWorkerId?: Maybe,
+  preferredWorkerId?: Maybe,
+  now = Date.now(),
+): VisitSummary | null {
+  const counted = visits.filter(({ ignored }) => !ignored);
+  const summaries = [...new Set(counted.map(({ worker_id }) => worker_id))].map((workerId) => {
+    const own = counted.filter(({ worker_id }) => worker_id === workerId);
+    return { workerId, ...totalsOf(own, now), count: counted.length };
+  });
+  const of = (id: Maybe) => summaries.find(({ workerId }) => workerId === id);
+  const most = Math.max(...summaries.map(({ minutes }) => minutes));
+  return (
+    of(preferredWorkerId) ?? of(leadWorkerId) ?? summaries.find(({ minutes }) => minutes === most) ?? null
+  );
+}
+
+function totalsOf(visits: readonly JobTimeVisit[], now: number): Omit<VisitSummary, 'workerId' | 'count'> {
+  const usable = visits
+    .map((visit) => ({
+      visit,
+      from: instantOf(visit.arrived_at),
+      to: visit.departed_at ? instantOf(visit.departed_at) : now,
+    }))
+    .filter(({ from, to }) => to >= from && to - from <= LONGEST_VISIT_MS);
+  const minutes = Math.round(coveredMs(usable) / MINUTE_MS);
+  const breaks = visits.reduce((sum, visit) => sum + breakMinutesOf(visit), 0);
+  const breakMinutes = Math.min(breaks, minutes);
+  return {
+    minutes,
+    breakMinutes,
+    workingMinutes: minutes - breakMinutes,
+    running: usable.some(({ visit }) => !visit.departed_at),
+    needsReview:
+      usable.length < visits.length || usable.some(({ visit }) => visit.inferred_exit || visit.sync_issue),
+    corrected: visits.some(({ correction_revision, pending }) => correction_revision > 0 || pending),
+  };
+}
+
+function coveredMs(spans: readonly { from: number; to: number }[]): number {
+  let [total, coveredUntil] = [0, -Infinity];
+  for (const { from, to } of [...spans].sort((a, b) => a.from - b.from)) {
+    total += Math.max(to - Math.max(from, coveredUntil), 0);
+    coveredUntil = Math.max(coveredUntil, to);
+  }
+  return total;
+}
+
+function breakMinutesOf(visit: JobTimeVisit): number {
+  const { arrived_at, departed_at, pending, accepted_break_minutes: accepted = 0 } = visit;
+  if (pending || !Number.isInteger(accepted) || !validVisitRange(arrived_at, departed_at)) return 0;
+  const whole = Math.floor((instantOf(departed_at) - instantOf(arrived_at)) / MINUTE_MS);
+  return Math.max(Math.min(accepted, whole), 0);
+}
