@@ -5,7 +5,8 @@ type Quote = Pick<Database['public']['Tables']['invoices']['Row'], 'status' | 'a
 
 /** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
-  quotes.filter((quote) => canBookQuote(quote) && !isSeasonal(quote.quote_meta));
+  quotes.filter((quote) => canBookQuote(quote) && !isSeasonalMeta(quote.quote_meta));
 
-const isSeasonal = (meta: Quote['quote_meta']): boolean =>
+/** Whether a quote's `quote_meta` says that it offers a season. */
+export const isSeasonalMeta = (meta: unknown): boolean =>
   typeof meta === 'object' && meta !== null && 'type' in meta && meta.type === 'seasonal';

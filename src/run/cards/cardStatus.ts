@@ -1,10 +1,11 @@
 import { Temporal } from 'temporal-polyfill';
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/app/businessDay';
 import { Colors } from '@/app/ui/theme';
+import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 
-type CardState =
+export type CardState =
   | 'pending'
   | 'on_site'
   | 'skipped'
@@ -61,7 +62,7 @@ export interface CardStatus {
   swipeRight: 'delete' | null;
 }
 
-interface CardInvoice {
+export interface CardInvoice {
   status?: string | null;
   due_date?: string | null;
   checkout_session_id?: string | null;
@@ -83,7 +84,7 @@ export interface CardJob {
   stripe_payment_intent_id?: string | null;
   /** The client has a saved way to pay. */
   has_authority?: boolean | null;
-  invoice?: CardInvoice | readonly CardInvoice[] | null;
+  invoice?: Embedded<CardInvoice>;
 }
 
 /** `tzid` is the business's zone, in which an invoice becomes overdue. */
@@ -191,7 +192,7 @@ function toInvoice(job: CardJob): CardStatus {
 
 function invoiced(job: CardJob, tzid?: string | null): CardStatus {
   const { textMuted, infoBg, danger, dangerBg, primary } = Colors;
-  const invoice = invoiceOf(job);
+  const invoice = embeddedRow(job.invoice);
   if (invoice?.status === 'void') {
     return {
       ...settled('voided', 'jobCard.status.voided', textMuted),
@@ -223,9 +224,6 @@ const isChargeable = ({ has_authority, quote_visit_id }: CardJob) => !!has_autho
 const addsToInvoice = ({ bill_to_invoice_id }: CardJob) =>
   bill_to_invoice_id ? t('jobCard.status.addsToInvoice') : undefined;
 
-const invoiceOf = ({ invoice }: CardJob): CardInvoice | null | undefined =>
-  Array.isArray(invoice) ? invoice[0] : (invoice as CardInvoice | null | undefined);
-
 function daysOverdue(due: string | null | undefined, tzid?: string | null): number {
   if (!due || Number.isNaN(Date.parse(due))) return 0;
   const zone = resolveBusinessTz(tzid);
@@ -238,7 +236,7 @@ function daysOverdue(due: string | null | undefined, tzid?: string | null): numb
  * milliseconds; null when it has closed.
  */
 export function payNowPageLock(job: CardJob): { until: number | null } | null {
-  const invoice = invoiceOf(job);
+  const invoice = embeddedRow(job.invoice);
   if (invoice?.status !== 'processing' || !invoice.checkout_session_id) return null;
   if (invoice.stripe_payment_intent_id) return null; // the client has paid there
   const payment = job.stripe_payment_intent_id;

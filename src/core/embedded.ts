@@ -1,0 +1,7 @@
+/** A row that came inside another. The backend gives it alone or in a list, as the two tables are joined. */
+export type Embedded<Row> = Row | readonly Row[] | null;
+
+const isList = <Row>(rows: Row | readonly Row[]): rows is readonly Row[] => Array.isArray(rows);
+
+export const embeddedRow = <Row extends object>(rows: Embedded<Row> | undefined): Row | null =>
+  (rows && isList(rows) ? rows[0] : rows) ?? null;

@@ -1,0 +1,135 @@
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { boldText, Spacing, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import type { CardSize } from '@/run/home/cardSize';
+import { workCardStyles } from './cardFrame';
+import type { CardStatus } from './cardStatus';
+import { buttonColors } from './workCardColors';
+
+interface MainProps {
+  status: CardStatus;
+  size: CardSize;
+  icon: IconName;
+  label: string;
+  showsLabel: boolean;
+  onPress: () => void;
+}
+
+export function MainButton({ status, size, showsLabel, ...button }: MainProps) {
+  const { color, surface } = buttonColors(status, useTheme());
+  return (
+    <CardButton
+      {...button}
+      testID={`work-card-primary-${size}`}
+      text={showsLabel ? button.label : null}
+      textSize={size === 'full' ? 17 : 13}
+      color={color}
+      style={[size === 'full' ? styles.below : styles.beside, surface]}
+    />
+  );
+}
+
+export function SplitButtons({ onDone, onInvoice }: { onDone: () => void; onInvoice: () => void }) {
+  const { white, success, primary } = useTheme();
+  return (
+    <View style={styles.row}>
+      <CardButton
+        testID="work-card-done-compact"
+        icon="checkmark-circle"
+        label={t('jobCard.splitDone')}
+        color={white}
+        style={[styles.half, { backgroundColor: success }]}
+        onPress={onDone}
+      />
+      <CardButton
+        testID="work-card-invoice-compact"
+        icon="document-text-outline"
+        label={t('phase2.doneAndInvoice')}
+        text={t('jobCard.splitInvoice')}
+        color={white}
+        style={[styles.half, { backgroundColor: primary }]}
+        onPress={onInvoice}
+      />
+    </View>
+  );
+}
+
+interface ExtraProps {
+  hasFailedEmail: boolean;
+  onEmailFailedPress?: () => void;
+  onTimePress?: () => void;
+}
+
+export function ExtraActions({ hasFailedEmail, onEmailFailedPress, onTimePress }: ExtraProps) {
+  const { danger, dangerBg, primary } = useTheme();
+  if (!hasFailedEmail && !onTimePress) return null;
+  return (
+    <View style={[styles.row, styles.extras]}>
+      {hasFailedEmail ? (
+        <CardButton
+          icon="mail-unread-outline"
+          label={t('jobCard.failedToSend')}
+          textSize={13}
+          color={danger}
+          style={[styles.chip, { backgroundColor: dangerBg }]}
+          onPress={onEmailFailedPress}
+        />
+      ) : null}
+      {onTimePress ? (
+        <CardButton
+          icon="time-outline"
+          label={t('autoTime.jobTimes')}
+          textSize={13}
+          color={primary}
+          style={styles.bare}
+          onPress={onTimePress}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface ButtonProps {
+  icon: IconName;
+  label: string;
+  /** Where it shows something other than its label, or nothing. */
+  text?: string | null;
+  textSize?: number;
+  color: string;
+  style: StyleProp<ViewStyle>;
+  testID?: string;
+  onPress?: () => void;
+}
+
+const CardButton = ({ icon, label, text = label, textSize = 15, color, style, ...press }: ButtonProps) => (
+  <Pressable
+    {...press}
+    role="button"
+    aria-label={label}
+    style={({ pressed }) => [workCardStyles.primaryButton, style, pressed && styles.pressed]}
+  >
+    <Icon name={icon} size={20} color={color} />
+    {text ? <Text style={[styles.text, boldText(textSize), { color }]}>{text}</Text> : null}
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: Spacing.sm },
+  extras: { flexWrap: 'wrap', marginTop: Spacing.xs },
+  below: { minHeight: 56 },
+  // Its icon stands above its text, which leaves the width to the client's name.
+  beside: {
+    minWidth: 48,
+    maxWidth: 96,
+    flexDirection: 'column',
+    gap: 2,
+    paddingVertical: 6,
+    paddingHorizontal: 10,
+  },
+  half: { flex: 1 },
+  chip: { gap: 6, paddingHorizontal: 10 },
+  bare: { gap: 6, paddingLeft: 0, paddingRight: 10 },
+  text: { flexShrink: 1, textAlign: 'center' },
+  pressed: { opacity: 0.7 },
+});

@@ -1,0 +1,275 @@
+import { type Embedded, embeddedRow } from '@/core/embedded';
+import { getCachedHasOperators } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { isQuoteExpired } from '@/payments/quoteValidity';
+import { isSeasonalMeta } from '@/seasonal/agreements';
+import type { SeasonalAgreement } from '@/seasonal/types';
+import { jobDisplayAddress } from '@/timer/displayAddress';
+import {
+  type CardInvoice,
+  type CardJob,
+  type CardStatus,
+  formatAppointmentTime,
+  getJobCardStatus,
+} from './cardStatus';
+import { agreementStatus, quoteStatus } from './offerStatus';
+import { amountText, dateText } from './workTexts';
+
+/** All that a card needs to show a piece of work, in the language in which it was built. */
+export interface WorkItem {
+  id: string;
+  kind: 'job' | 'invoice' | 'quote' | 'agreement';
+  clientName: string;
+  address: string;
+  service: string;
+  whenText: string;
+  amountText: string | null;
+  /** Built for somebody who must not see money. */
+  crew: boolean;
+  status: CardStatus;
+  /** Struck through in the day's run: nothing is left to do. */
+  homeStrike: boolean;
+  /** Struck through in lists of records: it never happened, or was taken back. */
+  recordStrike: boolean;
+  sentVia: 'email+sms' | 'email' | 'sms' | 'share' | null;
+  sentAt?: string;
+  invoiceNumber?: number;
+  remindedAt?: string;
+  remindersSentCount?: number;
+  isSeasonal: boolean;
+  /** A visit to write a quote. */
+  isSiteVisit?: boolean;
+  flags: {
+    autopay: boolean;
+    /** It has a fixed start time. */
+    pinned: boolean;
+    hasNotes: boolean;
+    hasPhotos: boolean;
+    emailFailed: boolean;
+    helperName: string | null;
+    assignedName?: string | null;
+    unassigned?: boolean;
+  };
+}
+
+export type ListContext = 'home' | 'records';
+
+type Texts<Name extends string> = Partial<Record<Name, string | null>>;
+
+interface WorkInvoice
+  extends CardInvoice, Texts<'sent_via' | 'last_sent_at' | 'last_reminded_at' | 'email_status'> {
+  invoice_number?: number | null;
+  reminders_sent_count?: number | null;
+}
+
+interface WorkJob
+  extends
+    CardJob,
+    Texts<'service_type' | 'scheduled_date' | 'notes' | 'email_status' | 'property_id' | 'location_address'> {
+  id: string;
+  invoice?: Embedded<WorkInvoice>;
+}
+
+export interface RunJob
+  extends
+    WorkJob,
+    Texts<'clientName' | 'address' | 'fixed_start_time' | 'calculated_window' | 'seasonal_plan_id'>,
+    Texts<'assigned_to' | 'assigned_to_name' | 'helper_name'> {
+  duration_minutes: number;
+}
+
+type WorkClient = Embedded<Texts<'name' | 'address_text'>>;
+
+/** A finished job with its invoice, or an invoice without a job in that shape. */
+export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'invoice_id'> {
+  client?: WorkClient;
+  clients?: WorkClient;
+  _isStandaloneInvoice?: boolean;
+  _isSeasonalInvoice?: boolean;
+}
+
+export interface WorkQuote
+  extends
+    Texts<'status' | 'accepted_at' | 'created_at' | 'valid_until' | 'sent_via'>,
+    Texts<'client_name' | 'client_address'> {
+  id: string;
+  total_amount?: number | string | null;
+  items?: unknown;
+  quote_meta?: unknown;
+}
+
+const NO_FLAGS: WorkItem['flags'] = {
+  autopay: false,
+  pinned: false,
+  hasNotes: false,
+  hasPhotos: false,
+  emailFailed: false,
+  helperName: null,
+};
+
+export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: string | null): WorkItem {
+  const { fixed_start_time: fixedTime, assigned_to_name: assignedName } = job;
+  const time = fixedTime ? formatAppointmentTime(fixedTime) : job.calculated_window?.split('-')[0]?.trim();
+  const showsWho = !crew && !!getCachedHasOperators();
+  return {
+    ...ofJob(job, crew),
+    clientName: job.clientName || t('quotes.unknownClient'),
+    address: job.address ?? '',
+    service: job.service_type || t('term.job'),
+    whenText: [time, `${job.duration_minutes} ${t('common.minutesShort')}`].filter(Boolean).join(' · '),
+    status: getJobCardStatus(job, tzid),
+    recordStrike: wasSkipped(job),
+    isSeasonal: !!job.seasonal_plan_id,
+    flags: {
+      autopay: !crew && !!job.has_authority && !job.quote_visit_id,
+      pinned: !!fixedTime,
+      hasNotes: !!job.notes,
+      hasPhotos: photoCount > 0,
+      emailFailed: hasFailedEmail(job),
+      helperName: job.helper_name ?? null,
+      assignedName: (showsWho && assignedName) || null,
+      unassigned: showsWho && !job.assigned_to && !assignedName,
+    },
+  };
+}
+
+export function fromInvoiceRow(row: InvoiceRow, crew = false): WorkItem {
+  const invoice = embeddedRow(row.invoice);
+  const client = embeddedRow(row.client ?? row.clients);
+  const isClosed =
+    ['paid', 'prepaid'].includes(row.payment_status ?? '') ||
+    ['void', 'paid'].includes(invoice?.status ?? '');
+  return {
+    ...ofJob(row, crew),
+    kind: row._isStandaloneInvoice || row._isSeasonalInvoice ? 'invoice' : 'job',
+    clientName: client?.name || row.clientName || t('quotes.unknownClient'),
+    address: jobDisplayAddress(row, client?.address_text || row.address),
+    service: row.service_type || t('term.invoice'),
+    whenText: dateText(row.scheduled_date || row.completed_at),
+    status: invoiceRowStatus(row),
+    sentAt: invoice?.last_sent_at ?? undefined,
+    invoiceNumber: invoice?.invoice_number ?? undefined,
+    remindedAt: invoice?.last_reminded_at ?? undefined,
+    remindersSentCount: invoice?.reminders_sent_count ?? 0,
+    isSeasonal: !!row._isSeasonalInvoice,
+    flags: { ...NO_FLAGS, emailFailed: !isClosed && (hasFailedEmail(row) || hasFailedEmail(invoice)) },
+  };
+}
+
+export const fromStandaloneInvoice = (record: InvoiceRow, crew = false): WorkItem =>
+  fromInvoiceRow({ ...record, _isStandaloneInvoice: true }, crew);
+
+/** Such lists tell of the money alone, whatever became of the visit, and charge nobody. */
+function invoiceRowStatus(row: InvoiceRow): CardStatus {
+  const status = getJobCardStatus({ ...row, status: 'completed', has_authority: false });
+  if (status.state === 'to_invoice' && row.bill_to_invoice_id && !row.invoice_id) {
+    return { ...status, label: t('jobCard.status.addToInvoice') };
+  }
+  if (row.payment_status !== 'paid') return status;
+  const isByCard = row.stripe_payment_intent_id || embeddedRow(row.invoice)?.stripe_payment_intent_id;
+  return { ...status, label: t(isByCard ? 'jobCard.status.paidViaStripe' : 'jobCard.status.markedPaid') };
+}
+
+/** A job that isn't done yet, on its client's page. */
+export const fromClientJob = (
+  job: WorkJob,
+  clientName: string,
+  clientAddress: string | null | undefined,
+  crew = false,
+  seasonal = false,
+): WorkItem => ({
+  ...ofJob(job, crew),
+  clientName,
+  address: jobDisplayAddress(job, clientAddress),
+  service: job.service_type ?? '',
+  whenText: dateText(job.scheduled_date),
+  status: getJobCardStatus(job),
+  isSeasonal: seasonal,
+  flags: { ...NO_FLAGS, hasNotes: !!job.notes },
+});
+
+/** `booked`: work has been booked from it. `today` is the business's day. */
+export const fromQuote = (quote: WorkQuote, booked = false, crew = false, today?: string): WorkItem => ({
+  id: quote.id,
+  kind: 'quote',
+  clientName: quote.client_name || t('quotes.unknownClient'),
+  address: quote.client_address ?? '',
+  service: firstDescription(quote.items) || t('term.quote'),
+  whenText: dateText(quote.accepted_at || quote.created_at),
+  amountText: shownAmount(quote.total_amount, crew),
+  crew,
+  status: quoteStatus(quote, booked, isQuoteExpired(quote, today)),
+  homeStrike: false,
+  recordStrike: quote.status === 'void',
+  sentVia: channelOf(quote.sent_via),
+  isSeasonal: isSeasonalMeta(quote.quote_meta),
+  flags: { ...NO_FLAGS },
+});
+
+type WorkAgreement = Pick<
+  SeasonalAgreement,
+  'key' | 'stage' | 'client' | 'serviceType' | 'nextVisit' | 'startDate' | 'monthlyAmountCents'
+>;
+
+export const fromSeasonalAgreement = (agreement: WorkAgreement, crew = false): WorkItem => ({
+  id: agreement.key,
+  kind: 'agreement',
+  clientName: agreement.client?.name || t('quotes.unknownClient'),
+  address: agreement.client?.address_text ?? '',
+  service: agreement.serviceType,
+  whenText: dateText(agreement.nextVisit?.scheduled_date || agreement.startDate),
+  amountText: shownAmount(agreement.monthlyAmountCents / 100, crew),
+  crew,
+  status: agreementStatus(agreement.stage),
+  homeStrike: false,
+  recordStrike: false,
+  sentVia: null,
+  isSeasonal: true,
+  flags: { ...NO_FLAGS },
+});
+
+/** Which texts of a card are struck through. Money that is owed or was paid stands even where the work fell away. */
+export function cardStrike(item: WorkItem, context: ListContext) {
+  if (context === 'home') return { name: item.homeStrike, service: false, amount: false };
+  const { recordStrike, status } = item;
+  const amount = recordStrike && !['owed', 'paid', 'prepaid'].includes(status.state);
+  return { name: recordStrike, service: recordStrike, amount };
+}
+
+export const quoteSendLabelKey = (status?: string | null): string =>
+  status === 'draft' ? 'quotes.sendQuote' : 'quotes.sendAgain';
+
+/** What is read alike from every kind of job. */
+function ofJob(job: WorkJob, crew: boolean) {
+  const invoice = embeddedRow(job.invoice);
+  return {
+    id: job.id,
+    kind: 'job' as const,
+    amountText: shownAmount(job.price, crew),
+    crew,
+    homeStrike: job.status === 'completed' || wasSkipped(job),
+    recordStrike: wasSkipped(job) || invoice?.status === 'void',
+    sentVia: channelOf(invoice?.sent_via),
+    isSiteVisit: !!job.quote_visit_id,
+  };
+}
+
+const wasSkipped = ({ status }: WorkJob) => status === 'skipped' || status === 'washed_out';
+
+const shownAmount = (amount: number | string | null | undefined, crew: boolean) =>
+  crew || amount === null || amount === undefined ? null : amountText(amount);
+
+const hasFailedEmail = (row: Texts<'email_status'> | null) =>
+  ['failed', 'bounced', 'complained', 'suppressed'].includes(row?.email_status ?? '');
+
+function channelOf(sentVia?: string | null): WorkItem['sentVia'] {
+  const [byEmail, bySms] = [sentVia?.includes('email'), sentVia?.includes('sms')];
+  if (byEmail) return bySms ? 'email+sms' : 'email';
+  if (bySms) return 'sms';
+  return sentVia === 'share' ? 'share' : null;
+}
+
+function firstDescription(items: unknown): string {
+  const description: unknown = Array.isArray(items) ? items[0]?.description : null;
+  return typeof description === 'string' ? description : '';
+}

@@ -1,0 +1,29 @@
+import { isIsoDay } from '@/app/businessDay';
+import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import { getDateLocale } from '@/i18n/locale';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { moneyText } from '@/tax/money';
+
+/** "$40" or "$12.50", in the business's currency. */
+export const amountText = (amount: unknown): string =>
+  getCurrencySymbol(getCachedCountry()) + moneyText(amount);
+
+const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
+const DATE_AND_TIME = { ...DATE, month: 'numeric', hour: 'numeric', minute: '2-digit' } as const;
+
+/** "4 Mar 2025" of a day or a moment. `otherZone` counts while the business's is unknown; else the phone's. */
+export const dateText = (when?: string | null, otherZone?: string): string =>
+  // A day is the same day in every zone.
+  inWords(when, DATE, isIsoDay(when) ? 'UTC' : getCachedTzid() || otherZone);
+
+/** "04/03/2025, 9:05 am" */
+export const dateAndTimeText = (moment?: string | null): string =>
+  inWords(moment, DATE_AND_TIME, getCachedTzid() || 'UTC');
+
+function inWords(when: string | null | undefined, options: Intl.DateTimeFormatOptions, timeZone?: string) {
+  try {
+    return new Intl.DateTimeFormat(getDateLocale(), { ...options, timeZone }).format(new Date(when ?? ''));
+  } catch {
+    return ''; // no date, or no zone that this phone knows
+  }
+}
