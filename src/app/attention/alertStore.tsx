@@ -58,10 +58,13 @@ const contentOf = (alerts: readonly AttentionAlert[]) =>
 function receive(held: Held, alerts: readonly AttentionAlert[]): Held {
   // Each load brings a list, and most bring the same: nothing is drawn anew for those.
   if (contentOf(alerts) === contentOf(held.alerts)) return held;
-  const news = held.wasFlashed ? [] : alerts.filter(({ key }) => key !== 'payments_setup');
-  if (!news.length) return { ...held, alerts };
-  return { ...held, alerts, flashText: news.map(({ title }) => title).join('  ·  '), wasFlashed: true };
+  const flashText = held.wasFlashed ? '' : flashTextOf(alerts);
+  return flashText ? { ...held, alerts, flashText, wasFlashed: true } : { ...held, alerts };
 }
+
+/** Empty when none of them is news. */
+export const flashTextOf = (alerts: readonly AttentionAlert[]): string =>
+  alerts.flatMap(({ key, title }) => (key === 'payments_setup' ? [] : title)).join('  ·  ');
 
 const NO_STORE = {
   ...operationsOn(() => {}),

@@ -205,6 +205,8 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
 const OWNER_KEY = 'tavrel_data_cache_owner';
 /** The home screen writes them. */
 const HOME_KEYS = ['tavrel_cached_profile', 'tavrel_cached_schedules'];
+/** With a business's id behind it: its skipped visits, as the home screen last read them. */
+export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
 
 let cacheEpoch = 0;
 
@@ -220,7 +222,8 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
       const hasChanged = !!owner || (!!previousId && previousId !== userId);
       if (hasChanged) {
         cacheEpoch += 1;
-        await storage.remove(...Object.values(KEYS), ...HOME_KEYS);
+        const skipped = (await storage.keys()).filter((key) => key.startsWith(SKIPPED_KEY_START));
+        await storage.remove(...Object.values(KEYS), ...HOME_KEYS, ...skipped);
         logger.logEvent('data_cache_owner_changed');
       }
       await storage.set(OWNER_KEY, userId);

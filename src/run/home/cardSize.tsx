@@ -1,0 +1,145 @@
+import { type ComponentRef, useCallback, useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { chosenState } from '@/app/ui/chosenState';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { storage } from '@/platform/storage';
+
+const SIZES = [
+  { size: 'full', labelKey: 'phase2.large', pictureHeight: 30 },
+  { size: 'compact', labelKey: 'phase2.medium', pictureHeight: 20 },
+  { size: 'line', labelKey: 'phase2.small', pictureHeight: 12 },
+] as const;
+
+export type CardSize = (typeof SIZES)[number]['size'];
+
+export const isCardSize = (value: unknown): value is CardSize => SIZES.some(({ size }) => size === value);
+
+export const cardSizeKey = (list: string): string => `card_size:${list}`;
+
+/** How large a list's cards are on this phone. Show the control only once it is `ready`. */
+export function useCardSize(list: string, fallback: CardSize) {
+  const [known, setKnown] = useState<{ list: string; fallback: CardSize; size: CardSize }>();
+  // What was read counts only while nothing has happened since.
+  const turns = useRef(0);
+
+  useEffect(() => {
+    const turn = ++turns.current;
+    const take = (stored: unknown) =>
+      turn === turns.current && setKnown({ list, fallback, size: isCardSize(stored) ? stored : fallback });
+    storage.get(cardSizeKey(list)).then(take, () => take(null));
+    return () => void (turns.current += 1);
+  }, [list, fallback]);
+
+  const setSize = useCallback(
+    (size: CardSize) => {
+      turns.current += 1;
+      setKnown({ list, fallback, size });
+      storage.set(cardSizeKey(list), size).catch(() => {});
+    },
+    [list, fallback],
+  );
+
+  const ready = known?.list === list && known.fallback === fallback;
+  return { size: ready ? known.size : fallback, setSize, ready };
+}
+
+const POPOVER = { width: 186, room: 180, margin: 12 };
+
+interface Extent {
+  width: number;
+  height: number;
+}
+
+/** Under the button and flush with its right edge, as far as the window lets it. */
+export function popoverPlace(button: Extent & { x: number; y: number }, window: Extent) {
+  const { width, room, margin } = POPOVER;
+  return {
+    top: Math.min(button.y + button.height + 4, window.height - room),
+    left: Math.max(margin, Math.min(button.x + button.width, window.width - margin) - width),
+  };
+}
+
+export function CardSizeToggle({ size, onChange }: { size: CardSize; onChange: (size: CardSize) => void }) {
+  const styles = useThemedStyles(makeStyles);
+  const window = useWindowDimensions();
+  const button = useRef<ComponentRef<typeof View>>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [place, setPlace] = useState({ top: 80, left: 16 });
+  const close = () => setIsOpen(false);
+
+  function open(): void {
+    button.current?.measureInWindow((x, y, width, height) =>
+      setPlace(popoverPlace({ x, y, width, height }, window)),
+    );
+    setIsOpen(true);
+  }
+
+  function pick(picked: CardSize): void {
+    onChange(picked);
+    close();
+  }
+
+  return (
+    <>
+      <Pressable
+        ref={button}
+        role="button"
+        aria-label={t('phase2.cardSize')}
+        onPress={open}
+        style={styles.button}
+      >
+        <Icon name="grid-outline" size={22} color={styles.label.color} />
+      </Pressable>
+      <ModalLayer
+        transparent
+        visible={isOpen}
+        animationType="fade"
+        aria-label={t('phase2.cardSize')}
+        onRequestClose={close}
+      >
+        <Pressable
+          role="button"
+          aria-label={t('common.close')}
+          onPress={close}
+          style={StyleSheet.absoluteFill}
+        />
+        <View style={[styles.popover, place]}>
+          {SIZES.map((option) => (
+            <Pressable
+              key={option.size}
+              role="button"
+              {...chosenState(option.size === size)}
+              onPress={() => pick(option.size)}
+              style={styles.option}
+            >
+              <View style={[styles.picture, { height: option.pictureHeight }]} />
+              <Text style={styles.label}>{t(option.labelKey)}</Text>
+              {option.size === size ? <Icon name="checkmark" size={20} color={styles.label.color} /> : null}
+            </Pressable>
+          ))}
+        </View>
+      </ModalLayer>
+    </>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+    popover: {
+      ...Shadows.raised,
+      position: 'absolute',
+      width: POPOVER.width,
+      paddingVertical: Spacing.xs,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    option: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12 },
+    picture: { width: 30, borderWidth: 1.5, borderColor: colors.textSecondary, borderRadius: 4 },
+    label: { flex: 1, ...boldText(16), color: colors.textPrimary },
+  });

@@ -1,0 +1,73 @@
+import { useMemo, useState } from 'react';
+import type { HomeJob } from './types';
+
+/** What an offline note knows of the job to book. */
+export interface BushData {
+  id?: string;
+  name?: string | null;
+  address?: string | null;
+  details?: string | null;
+  service_type?: string | null;
+}
+
+interface Open {
+  quickAddVisible: boolean;
+  editModalVisible: boolean;
+  /** The flow that moves jobs, for rain or any other reason. */
+  rainModalVisible: boolean;
+  dayClosureVisible: boolean;
+  addWorkerVisible: boolean;
+  selectedJobForEdit: HomeJob | null;
+  jobToReschedule: HomeJob | null;
+  bushData: BushData | null;
+  /** The job for which a maps app is being chosen. */
+  mapJob: HomeJob | null;
+}
+
+// The other jobs and the note stay: a modal still shows them on its way out.
+const CLOSED = {
+  quickAddVisible: false,
+  editModalVisible: false,
+  rainModalVisible: false,
+  dayClosureVisible: false,
+  addWorkerVisible: false,
+  mapJob: null,
+};
+
+function operationsOn(change: (next: Partial<Open>) => void) {
+  const setter =
+    <Key extends keyof Open>(key: Key) =>
+    (value: Open[Key]) =>
+      change({ [key]: value });
+  return {
+    setQuickAddVisible: setter('quickAddVisible'),
+    setEditModalVisible: setter('editModalVisible'),
+    setRainModalVisible: setter('rainModalVisible'),
+    setDayClosureVisible: setter('dayClosureVisible'),
+    setAddWorkerVisible: setter('addWorkerVisible'),
+    setSelectedJobForEdit: setter('selectedJobForEdit'),
+    setJobToReschedule: setter('jobToReschedule'),
+    setBushData: setter('bushData'),
+    setMapJob: setter('mapJob'),
+    closeAllModals: () => change(CLOSED),
+    openReschedule: (job: HomeJob) =>
+      change({ ...CLOSED, quickAddVisible: true, jobToReschedule: job, bushData: null }),
+    /** Not for `onPress` as it is: the press would pass for a note. */
+    openQuickAdd: (bushData: BushData | null = null) =>
+      change({ ...CLOSED, quickAddVisible: true, jobToReschedule: null, selectedJobForEdit: null, bushData }),
+  };
+}
+
+export type HomeModals = Open & ReturnType<typeof operationsOn>;
+
+/** Which of the home screen's modals is open, and for which job. */
+export function useHomeModals(): HomeModals {
+  const [open, setOpen] = useState<Open>({
+    ...CLOSED,
+    selectedJobForEdit: null,
+    jobToReschedule: null,
+    bushData: null,
+  });
+  const [operations] = useState(() => operationsOn((next) => setOpen((before) => ({ ...before, ...next }))));
+  return useMemo(() => ({ ...open, ...operations }), [open, operations]);
+}

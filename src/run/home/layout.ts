@@ -1,0 +1,2 @@
+/** On, the home screen has a week view in its panel, and its lists follow the chosen card size. */
+export const HOME_NEW_LAYOUT: boolean = false;

@@ -1,0 +1,98 @@
+import { useMemo } from 'react';
+import { getCachedUserId } from '@/core/identity';
+import { nowIn } from '@/scheduling/clock';
+import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
+import type { MaybePlaced } from '@/scheduling/travel';
+import { type HomeJob, isInFilter, type PersonFilter } from './types';
+
+export interface RunBuilderInput {
+  rawJobs: readonly HomeJob[];
+  /** The day that is shown. */
+  currentDateStr: string;
+  operatorFilter: PersonFilter;
+  operatorMap: ReadonlyMap<string, string>;
+  profileId?: string | null;
+  startTime: string;
+  /** When the viewer's own run was restarted. */
+  anchorTime?: string | null;
+  homeCoords?: MaybePlaced | null;
+  effectiveTzid: string;
+  isViewingToday: boolean;
+}
+
+export type TimedJob = RunTimeRow<HomeJob>;
+
+export type HomeRuns = ReturnType<typeof useHomeRunBuilder>;
+
+type Crewed = Pick<HomeJob, 'assigned_to' | 'helper_id'>;
+
+/** Null stands for the jobs that nobody has. */
+const assigneeOf = (job: Crewed): string | null => job.assigned_to || null;
+
+export const isStillBooked = ({ status }: Pick<HomeJob, 'status'>): boolean =>
+  status !== 'skipped' && status !== 'washed_out';
+
+/**
+ * Each person's day, with the jobs on which they help: the viewer's first, then the others' by id, then
+ * the unassigned jobs.
+ */
+export function runsByPerson<Job extends Crewed>(jobs: readonly Job[], myRunId: string | null) {
+  const members = [...new Set(jobs.flatMap(({ assigned_to, helper_id }) => [assigned_to, helper_id]))]
+    .filter((id): id is string => !!id)
+    .sort();
+  return [...members.filter((id) => id === myRunId), ...members.filter((id) => id !== myRunId), null]
+    .map((personId) => ({ personId, jobs: jobs.filter((job) => isInFilter(job, personId)) }))
+    .filter((run) => run.jobs.length > 0);
+}
+
+/** Whether jobs that are shown as one run are the viewer's: a restart moves nobody else's stops. */
+export const isOwnRun = (jobs: readonly Crewed[], filter: PersonFilter, myRunId: string | null): boolean =>
+  filter === undefined
+    ? jobs.every(({ assigned_to }) => !assigned_to || assigned_to === myRunId)
+    : filter !== null && filter === myRunId;
+
+/** The shown day's jobs, and each person's run with its times. */
+export function useHomeRunBuilder(input: RunBuilderInput) {
+  const { rawJobs, currentDateStr: date, operatorFilter: filter, effectiveTzid: tzid } = input;
+  const { startTime, anchorTime, homeCoords, isViewingToday } = input;
+  const myRunId = getCachedUserId() ?? input.profileId ?? null;
+
+  const allTodayScheduled = useMemo(
+    () =>
+      rawJobs
+        .filter((job) => job.scheduled_date === date && isStillBooked(job) && isInFilter(job, filter))
+        .map((job, place) => (job.sort_order ? job : { ...job, sort_order: place + 1 })),
+    [rawJobs, date, filter],
+  );
+  const runGroupCount = new Set(allTodayScheduled.map(assigneeOf)).size;
+  const isOneRun = filter !== undefined || (input.operatorMap.size <= 1 && runGroupCount <= 1);
+
+  const allWithRunTimes = useMemo((): TimedJob[] => {
+    const { hour, minute } = nowIn(tzid);
+    const options = { date, tzid, nowMinutes: isViewingToday ? hour * 60 + minute : null };
+    const time = (jobs: HomeJob[], isOwn: boolean) =>
+      calculateRunTimes(jobs, startTime, isOwn ? anchorTime : null, homeCoords, options);
+
+    if (isOneRun) return time(allTodayScheduled, isOwnRun(allTodayScheduled, filter, myRunId));
+    // A helped job takes up the helper's time, but is listed in its assignee's run alone.
+    return runsByPerson(allTodayScheduled, myRunId).flatMap(({ personId, jobs }) =>
+      time(jobs, isOwnRun(jobs, personId, myRunId)).filter((job) => assigneeOf(job) === personId),
+    );
+  }, [
+    allTodayScheduled,
+    isOneRun,
+    filter,
+    myRunId,
+    startTime,
+    anchorTime,
+    homeCoords,
+    date,
+    tzid,
+    isViewingToday,
+  ]);
+
+  return useMemo(
+    () => ({ allTodayScheduled, runGroupCount, myRunId, allWithRunTimes }),
+    [allTodayScheduled, runGroupCount, myRunId, allWithRunTimes],
+  );
+}

@@ -1,0 +1,111 @@
+import { useEffect, useMemo, useState } from 'react';
+import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getDataCacheEpoch, SKIPPED_KEY_START } from '@/core/offline/caches';
+import { formatJobFromDB, type Job } from '@/jobs/job';
+import { storage } from '@/platform/storage';
+import type { HomeJob } from './types';
+
+const WINDOW_DAYS = 30;
+const MOST_READ = 200;
+const COLUMNS = `*, clients(id, name, address_text, lat, lng, phone, email, use_whatsapp, notes, invoice_name,
+  invoice_email, ndis_number, unit_billing, gst_free)`;
+
+/** The window's first day. It has no last one: visits are skipped ahead of their day too. */
+export const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 - WINDOW_DAYS);
+
+type Listed = Pick<HomeJob, 'id' | 'status' | 'scheduled_date'> & { sort_order?: number | null };
+
+/** Latest day first. The screen's own copy of a job wins, so a restored visit leaves at once. */
+export function mergeSkippedWindow<Visit extends Listed>(
+  shown: readonly Visit[],
+  read: readonly Visit[],
+  start: string,
+): Visit[] {
+  const shownIds = new Set(shown.map(({ id }) => id));
+  const dayOf = (visit: Visit) => visit.scheduled_date ?? '';
+  return [...shown, ...read.filter(({ id }) => !shownIds.has(id))]
+    .filter((visit) => visit.status === 'skipped' && dayOf(visit) >= start)
+    .sort((a, b) => dayOf(b).localeCompare(dayOf(a)) || (a.sort_order ?? 999) - (b.sort_order ?? 999));
+}
+
+export const selectedSkippedJobs = <Visit extends { id: string }>(
+  list: readonly Visit[],
+  ids: ReadonlySet<string>,
+): Visit[] => list.filter(({ id }) => ids.has(id));
+
+const selectSkipped = <Columns extends string>(businessId: string, columns: Columns) =>
+  getClient()
+    .from('jobs')
+    .select(columns)
+    .eq('user_id', businessId)
+    .eq('status', 'skipped')
+    .not('archived', 'is', true);
+
+/** Null when the visit was restored or deleted meanwhile. */
+export const readStillSkippedVisit = (businessId: string, jobId: string) =>
+  dataOf(selectSkipped(businessId, 'id, seasonal_plan_id').eq('id', jobId).maybeSingle(), 8000);
+
+async function fetchWindow(businessId: string): Promise<Job[]> {
+  const epoch = getDataCacheEpoch();
+  const rows = await dataOf(
+    selectSkipped(businessId, COLUMNS)
+      .gte('scheduled_date', skippedCutoff(getBusinessToday()))
+      .order('scheduled_date', { ascending: false })
+      .order('sort_order')
+      .limit(MOST_READ),
+    12_000,
+  );
+  const jobs = rows.map(formatJobFromDB);
+  // The phone may have passed to another member meanwhile.
+  if (epoch === getDataCacheEpoch()) {
+    storage.set(SKIPPED_KEY_START + businessId, JSON.stringify(jobs)).catch(() => {});
+  }
+  return jobs;
+}
+
+async function readCopy(businessId: string): Promise<Job[] | null> {
+  try {
+    const copy: unknown = JSON.parse((await storage.get(SKIPPED_KEY_START + businessId)) ?? '');
+    return Array.isArray(copy) ? copy : null;
+  } catch {
+    return null;
+  }
+}
+
+// A skipped visit's card says nothing of these.
+const asHomeJob = (job: Job): HomeJob => ({
+  ...job,
+  has_authority: false,
+  has_prepaid: false,
+  assigned_to_name: null,
+  assigned_to_color: null,
+  helper_name: null,
+  helper_color: null,
+});
+
+/**
+ * The business's skipped visits of the last 30 days, whichever day is shown. They are read anew when
+ * `refreshKey` changes; the shown jobs change at each tap, and are only laid over them.
+ */
+export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): HomeJob[] {
+  const [read, setRead] = useState<HomeJob[]>([]);
+
+  useEffect(() => {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return;
+    let isCurrent = true;
+    fetchWindow(businessId).then(
+      (jobs) => isCurrent && setRead(jobs.map(asHomeJob)),
+      async () => {
+        const copy = await readCopy(businessId);
+        if (copy && isCurrent) setRead((held) => (held.length ? held : copy.map(asHomeJob)));
+      },
+    );
+    return () => void (isCurrent = false);
+  }, [refreshKey]);
+
+  return useMemo(() => mergeSkippedWindow(shown, read, skippedCutoff(getBusinessToday())), [shown, read]);
+}

@@ -1,0 +1,18 @@
+import { StyleSheet, View } from 'react-native';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+
+/** A thin bar that takes the rest of its row. The figures stand beside it. */
+export function ProgressTrack({ done, total }: { done: number; total: number }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View aria-hidden style={styles.track}>
+      <View style={[styles.fill, { width: `${(100 * done) / total}%` }]} />
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    track: { flex: 1, height: 6, borderRadius: 3, overflow: 'hidden', backgroundColor: colors.border },
+    fill: { height: '100%', borderRadius: 3, backgroundColor: colors.success },
+  });

@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedTzid } from '@/core/identity';
+import { getDeviceTimezone } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
+
+/** Says that the times are the business's when the phone is in another zone. Closed, it stays so for that pair. */
+export function TimezoneBanner() {
+  const styles = useThemedStyles(makeStyles);
+  const [businessZone, phoneZone] = [getCachedTzid(), getDeviceTimezone()];
+  const isWanted = !!businessZone && businessZone !== 'Etc/UTC' && businessZone !== phoneZone;
+  const key = `tz_banner_dismissed:${businessZone}>${phoneZone}`;
+  const [shownFor, setShownFor] = useState<string | null>(null);
+
+  useEffect(() => {
+    if (!isWanted) return;
+    let isCurrent = true;
+    const take = (stored: string | null) => isCurrent && setShownFor(stored === '1' ? null : key);
+    storage.get(key).then(take, () => take(null));
+    return () => void (isCurrent = false);
+  }, [isWanted, key]);
+
+  function dismiss(): void {
+    setShownFor(null);
+    storage.set(key, '1').catch(() => {});
+  }
+
+  if (!isWanted || shownFor !== key) return null;
+  return (
+    <View style={styles.banner}>
+      <Icon name="location-outline" size={16} color={styles.text.color} />
+      <Text style={styles.text}>{t('home.showingCitySchedule', { city: cityOf(businessZone) })}</Text>
+      <Pressable
+        role="button"
+        aria-label={t('common.close')}
+        hitSlop={8}
+        onPress={dismiss}
+        style={styles.close}
+      >
+        <Icon name="close" size={18} color={styles.text.color} />
+      </Pressable>
+    </View>
+  );
+}
+
+const cityOf = (zone: string): string => zone.split('/').at(-1)?.replaceAll('_', ' ') || zone;
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    banner: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      paddingLeft: Spacing.md,
+      backgroundColor: colors.infoBg,
+    },
+    text: { flex: 1, ...boldText(14), color: colors.primaryDark },
+    close: { width: 48, height: 36, alignItems: 'center', justifyContent: 'center' },
+  });
