@@ -1,4 +1,10 @@
-import { type CachedClient, getCachedClients, getCachedJobs } from '@/core/offline/caches';
+import {
+  type CachedClient,
+  type FetchedWindow,
+  getCachedClients,
+  getCachedJobs,
+  mergeServerJobs,
+} from '@/core/offline/caches';
 import { formatJobFromDB, type Job, type JobRow } from './job';
 
 /** A job as screens show it. "pending_sync": booked without a network, so the backend doesn't have it yet. */
@@ -15,6 +21,20 @@ export async function toShownJobs(cached: readonly { id: string }[]): Promise<Sh
 
 /** The phone's copy of the jobs, with the member's own changes. */
 export const getShownCachedJobs = async (): Promise<ShownJob[]> => toShownJobs(await getCachedJobs());
+
+/** `mergeServerJobs` for jobs as screens show them. */
+export async function mergeShownJobs(
+  fetched: ShownJob[],
+  window: FetchedWindow,
+  epoch: number,
+): Promise<ShownJob[]> {
+  const rows = fetched.map((job) => ({
+    ...job,
+    created_at: job.created_at ?? undefined,
+    updated_at: job.updated_at ?? undefined,
+  }));
+  return toShownJobs(await mergeServerJobs(rows, window, epoch));
+}
 
 const isShown = (job: { id: string }): job is ShownJob => 'clientId' in job && 'clientName' in job;
 

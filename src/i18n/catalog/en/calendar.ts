@@ -20,6 +20,7 @@ export const calendar = {
   densityCompact: 'Compact',
   densityDetail: 'Detail',
   destMovesToSource: '{target}’s {count} move to {source}.',
+  dropSlot: 'Move to {day}, position {position}',
   everyone: 'Everyone',
   jobsCount: {
     one: '{count} job',

@@ -23,6 +23,7 @@ export const calendar: Translation<typeof english> = {
   densityCompact: 'Compacto',
   densityDetail: 'Detalle',
   destMovesToSource: 'Del {target} pasan {count} al {source}.',
+  dropSlot: 'Mover al {day}, posición {position}',
   everyone: 'Todos',
   jobsCount: {
     one: '{count} trabajo',

@@ -1,0 +1,10 @@
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+/**
+ * For the `or` of a query: the jobs that a member does or helps with. What is no id finds nothing, as its
+ * commas could add conditions of their own.
+ */
+export const ownedOrHelping = (userId: string): string =>
+  UUID.test(userId)
+    ? `assigned_to.eq.${userId},helper_id.eq.${userId}`
+    : 'assigned_to.eq.00000000-0000-0000-0000-000000000000';

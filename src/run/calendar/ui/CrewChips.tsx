@@ -1,0 +1,56 @@
+import { ScrollView, StyleSheet } from 'react-native';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { useLoad } from '@/app/ui/useLoad';
+import { getCachedBusinessId } from '@/core/identity';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import { type MemberFilter, UNASSIGNED } from '../weekSchedule';
+import { Pill } from './Pill';
+
+interface Props {
+  chosen: MemberFilter;
+  onChoose: (filter: MemberFilter) => void;
+}
+
+/** Whose jobs the calendar shows. */
+export function CrewChips({ chosen, onChoose }: Props) {
+  const { data: team = [], failure, reload } = useLoad(loadTeam, []);
+  const chip = (filter: MemberFilter, label: string) => (
+    <Pill key={filter} label={label} selected={filter === chosen} onPress={() => onChoose(filter)} />
+  );
+  return (
+    <>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        style={styles.scroller}
+        contentContainerStyle={styles.chips}
+      >
+        {chip(null, t('calendar.everyone'))}
+        {chip(UNASSIGNED, t('calendar.unassigned'))}
+        {team.map(({ user_id, display_name }) =>
+          chip(user_id, display_name?.split(' ')[0] || t('term.crew')),
+        )}
+      </ScrollView>
+      {failure ? (
+        <LinkButton
+          label={`${t('calendar.crewLoadFailed')} · ${t('common.retry')}`}
+          onPress={reload}
+          style={styles.retry}
+        />
+      ) : null}
+    </>
+  );
+}
+
+async function loadTeam() {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('Missing business');
+  return loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: 8000 });
+}
+
+const styles = StyleSheet.create({
+  scroller: { flexGrow: 0, flexShrink: 0 },
+  chips: { gap: 6, paddingHorizontal: 12 },
+  retry: { paddingHorizontal: 12 },
+});

@@ -1,0 +1,45 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { chosenState } from '@/app/ui/chosenState';
+import { boldText, Colors } from '@/app/ui/theme';
+
+interface Props {
+  label: string;
+  /** Missing for a button that is no choice among others. */
+  selected?: boolean;
+  onPress: () => void;
+}
+
+/** Slimmer to the eye than to the thumb: the calendar's rows of buttons leave the room to the days. */
+export const Pill = ({ label, selected, onPress }: Props) => (
+  <Pressable
+    role="button"
+    {...(selected !== undefined && chosenState(selected))}
+    onPress={onPress}
+    style={({ pressed }) => [styles.target, pressed && styles.pressed]}
+  >
+    <View style={[styles.pill, selected === undefined && styles.outlined, selected && styles.selected]}>
+      <Text numberOfLines={1} style={[styles.label, selected && styles.selectedLabel]}>
+        {label}
+      </Text>
+    </View>
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  target: { flexShrink: 1, minWidth: 48, minHeight: 48, justifyContent: 'center' },
+  pressed: { opacity: 0.5 },
+  pill: {
+    minHeight: 38,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderWidth: 1,
+    borderColor: 'transparent',
+    borderRadius: 19,
+    backgroundColor: Colors.bgSecondary,
+  },
+  outlined: { borderColor: Colors.borderStrong, backgroundColor: Colors.bgCard },
+  selected: { backgroundColor: Colors.black },
+  label: { ...boldText(15), color: Colors.textPrimary },
+  selectedLabel: { color: Colors.white },
+});

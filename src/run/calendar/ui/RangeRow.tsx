@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { calendarRangeLabel, shiftCalendarDate } from '../monthGrid';
+import type { Calendar } from '../useCalendar';
+import { DatePicker } from './DatePicker';
+import { Pager } from './Pager';
+
+/** Which days are shown, and the ways to others. */
+export function RangeRow({ calendar }: { calendar: Calendar }) {
+  const { view, select, week } = calendar;
+  const { day } = calendar.selection;
+  const [isPicking, setPicking] = useState(false);
+  const range = calendarRangeLabel(day, view, getDateLocale());
+
+  function pick(picked: string): void {
+    select(picked);
+    setPicking(false);
+  }
+
+  return (
+    <>
+      <Pager view={view} onTurn={(steps) => select(shiftCalendarDate(day, steps, view))}>
+        <Pressable
+          role="button"
+          aria-label={`${range}, ${t('calendar.chooseDate')}`}
+          onPress={() => setPicking(true)}
+          style={({ pressed }) => [styles.range, pressed && styles.pressed]}
+        >
+          <Text numberOfLines={1} style={styles.label}>
+            {range}
+          </Text>
+          <Icon name="chevron-down" size={16} color={Colors.textSecondary} />
+        </Pressable>
+      </Pager>
+      <DatePicker
+        visible={isPicking}
+        selected={day}
+        today={week.today}
+        onPick={pick}
+        onClose={() => setPicking(false)}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  range: { flexShrink: 1, minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+  pressed: { opacity: 0.5 },
+  label: { flexShrink: 1, ...boldText(19), color: Colors.textPrimary },
+});

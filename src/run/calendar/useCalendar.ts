@@ -1,0 +1,140 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/app/businessDay';
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { getCachedHasOperators } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import type { DayCapacity } from '@/scheduling/capacity';
+import { dropIndexOf } from './dropOrder';
+import type { CalendarView } from './monthGrid';
+import { useWeekData, type WeekData } from './weekData';
+import { crewScopeOf, type MemberFilter, type WeekRow } from './weekSchedule';
+
+const RADIUS_DAYS = 84;
+/** All the weeks of a month's grid lie this near to any of its days. */
+const MONTH_MARGIN_DAYS = 42;
+
+export type Calendar = ReturnType<typeof useCalendar>;
+
+/** What the calendar shows, and what the user can do on it. */
+export function useCalendar() {
+  const hasCrew = getCachedHasOperators();
+  const [tzid] = useState(() => resolveBusinessTz());
+  const [view, setView] = useState<CalendarView>('week');
+  /** Days side by side on the screen. */
+  const [density, setDensity] = useState<3 | 5>(5);
+  const [crewFilter, setCrewFilter] = useState<MemberFilter>(null);
+  const member = hasCrew ? crewFilter : null;
+  const week = useWeekData({ assignedTo: member, radiusDays: RADIUS_DAYS });
+  const { capacityForDay } = week;
+  const { selection, select, selectVisible, onDayVisible } = useSelection(view, week.recenter);
+  const { movingJob, setMovingJob, drop, notice, closeNotice } = useMove(week);
+  const [openJob, setOpenJob] = useState<WeekRow | null>(null);
+
+  const capacityOf = useCallback(
+    (day: string): DayCapacity => capacityForDay(day, crewScopeOf(member)),
+    [capacityForDay, member],
+  );
+  const tapJob = useCallback(
+    (job: WeekRow) => (movingJob ? setMovingJob(null) : setOpenJob(job)),
+    [movingJob, setMovingJob],
+  );
+  const startMove = useCallback(
+    (job: WeekRow) => {
+      if (!job.scheduled_date || (job.status !== 'pending' && job.status !== 'completed')) return;
+      select(job.scheduled_date);
+      setView('week');
+      setMovingJob(job);
+    },
+    [select, setMovingJob],
+  );
+
+  return {
+    week,
+    capacityOf,
+    tzid,
+    selection,
+    select,
+    onDayVisible,
+    view,
+    showView: (next: CalendarView) => {
+      selectVisible();
+      setView(next);
+      setMovingJob(null);
+    },
+    density,
+    switchDensity: () => {
+      selectVisible();
+      setDensity(density === 5 ? 3 : 5);
+    },
+    hasCrew,
+    crewFilter,
+    filterBy: (next: MemberFilter) => {
+      setMovingJob(null);
+      setCrewFilter(next);
+    },
+    tapJob,
+    openJob,
+    closeJob: () => setOpenJob(null),
+    movingJob,
+    startMove,
+    cancelMove: () => setMovingJob(null),
+    drop,
+    notice,
+    closeNotice,
+  };
+}
+
+function useSelection(view: CalendarView, recenter: WeekData['recenter']) {
+  // A new record each time, so that the strip scrolls back also when the same day is chosen again.
+  const [selection, setSelection] = useState(() => ({ day: getBusinessToday() }));
+  /** At the strip's left edge, also in the middle of a swipe. */
+  const visibleDay = useRef(selection.day);
+
+  const select = useCallback(
+    (day: string) => {
+      if (!isIsoDay(day)) return;
+      visibleDay.current = day;
+      setSelection({ day });
+      recenter(day);
+    },
+    [recenter],
+  );
+
+  useEffect(() => {
+    if (view === 'month') recenter(selection.day, MONTH_MARGIN_DAYS);
+  }, [view, selection.day, recenter]);
+
+  return {
+    selection,
+    select,
+    selectVisible: () => select(visibleDay.current),
+    onDayVisible: (day: string) => void (visibleDay.current = day),
+  };
+}
+
+function useMove({ jobsByDay, loading, moveJob }: WeekData) {
+  const [movingJob, setMovingJob] = useState<WeekRow | null>(null);
+  /** The moved visit of which its client is to hear. */
+  const [notice, setNotice] = useState<{ jobId: string; day: string } | null>(null);
+
+  const drop = useCallback(
+    async (day: string, slot: number) => {
+      if (loading || !movingJob) return;
+      setMovingJob(null);
+      const jobId = movingJob.id;
+      const result = await moveJob(jobId, day, dropIndexOf(slot, jobsByDay[day] ?? [], jobId), movingJob);
+      if (result.ok && result.canTellClient && (await wantsToTellClient())) setNotice({ jobId, day });
+    },
+    [loading, movingJob, moveJob, jobsByDay],
+  );
+
+  return { movingJob, setMovingJob, drop, notice, closeNotice: () => setNotice(null) };
+}
+
+const wantsToTellClient = () =>
+  confirmDialog({
+    title: t('phase3.tellClientTitle'),
+    message: t('phase3.tellClientBody'),
+    confirmText: t('phase3.notify'),
+    cancelText: t('settings.notNow'),
+  });

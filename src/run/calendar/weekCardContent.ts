@@ -1,0 +1,56 @@
+import type { ThemePalette } from '@/app/ui/theme';
+import { type CardStatus, formatAppointmentTime } from '@/run/cards/cardStatus';
+import type { WeekRow } from './weekSchedule';
+
+interface CardTexts {
+  clientName?: string | null;
+  address?: string | null;
+  serviceType?: string | null;
+  time?: string | null;
+  fallbackName: string;
+}
+
+/** As much of a job as a column of this width has room for. */
+export function weekCardContent(texts: CardTexts, columnWidth: number): { name: string; lines: string[] } {
+  const { clientName, address, serviceType, time, fallbackName } = texts;
+  const name = clientName?.trim() || fallbackName;
+  if (columnWidth >= 120) {
+    return { name, lines: filled(shortenAddress(address), filled(serviceType, time).join(' · ')) };
+  }
+  return { name: name.split(/\s+/)[0]!, lines: filled(time, columnWidth >= 96 ? serviceType : null) };
+}
+
+const filled = (...texts: (string | null | undefined)[]): string[] => texts.flatMap((text) => text || []);
+
+const COMPASS_WORD = /^(n|s|e|w|ne|nw|se|sw|north|south|east|west)\.?$/i;
+const LONGEST_ADDRESS = 16;
+
+/** "42 Elm" of "42 Elm Street, Riverton" */
+export function shortenAddress(address?: string | null): string {
+  const words = (address ?? '').split(',')[0]!.trim().split(/\s+/);
+  const short = words.slice(0, COMPASS_WORD.test(words[1] ?? '') ? 3 : 2).join(' ');
+  return short.length > LONGEST_ADDRESS ? `${short.slice(0, LONGEST_ADDRESS - 1).trimEnd()}…` : short;
+}
+
+/** The locked time, else the estimate in its shortest form: "~8am", "~12:05pm". Empty when there is none. */
+export function weekCardTime(job: Pick<WeekRow, 'fixed_start_time' | 'calculated_window'>): string {
+  if (job.fixed_start_time) return formatAppointmentTime(job.fixed_start_time);
+  const [, hours, minutes] = /^~ (\d{2}):(\d{2})/.exec(job.calculated_window ?? '') ?? [];
+  if (!hours) return '';
+  return `~${Number(hours) % 12 || 12}${minutes === '00' ? '' : `:${minutes}`}${Number(hours) < 12 ? 'am' : 'pm'}`;
+}
+
+type Tone = [background: keyof ThemePalette, foreground: keyof ThemePalette];
+
+export function weekCardTone(state: CardStatus['state'], payment: string): Tone {
+  if (['failed', 'owed', 'voided'].includes(state) || payment === 'disputed') return ['dangerBg', 'danger'];
+  if (['skipped', 'to_invoice', 'pending'].includes(state) || payment === 'refund_pending') {
+    return ['warningBg', 'warningText'];
+  }
+  if (['paid', 'prepaid', 'no_invoice', 'on_site'].includes(state)) return ['successBg', 'textPrimary'];
+  return ['infoBg', 'primaryDark'];
+}
+
+/** 44.5 is 45, and -44.5 is -45. */
+export const wholePrice = (price?: number | null): number =>
+  Math.sign(price ?? 0) * Math.round(Math.abs(price ?? 0));

@@ -1,0 +1,130 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { getBusinessToday } from '@/app/businessDay';
+import { getCachedBusinessId } from '@/core/identity';
+import type { ShownJob } from '@/jobs/cachedJobs';
+import type { CapacityMap, DayCapacity } from '@/scheduling/capacity';
+import { getHomeDayCapacity, type HomeCrewFilter } from '@/scheduling/runWorkload';
+import { loadWeek, NOTHING_LOADED, type WeekState } from './weekLoad';
+import { type DropResult, moveDroppedJob } from './weekMoves';
+import type { WeekQuery } from './weekReads';
+import {
+  anchorFor,
+  type DayMap,
+  deriveWeekSchedule,
+  isOfMember,
+  mapDays,
+  type MemberFilter,
+  type WeekRow,
+  windowAround,
+} from './weekSchedule';
+
+export interface WeekData {
+  jobsByDay: DayMap<WeekRow>;
+  scheduleCapacity: CapacityMap;
+  capacityForDay: (day: string, crewFilter?: HomeCrewFilter) => DayCapacity;
+  /** While another window loads, still those of the last one. */
+  windowStart: string;
+  windowEnd: string;
+  today: string;
+  loading: boolean;
+  /** The jobs are the phone's copy. */
+  isOffline: boolean;
+  /** Loads the days around this one if it lies near an edge of the window: within 14 days, or a wider margin. */
+  recenter: (day: string, marginDays?: number) => void;
+  refresh: () => Promise<void>;
+  /** `dropIndex` counts the day's jobs without the moved one. `job` serves when it isn't among the loaded days. */
+  moveJob: (jobId: string, day: string, dropIndex: number, job?: ShownJob) => Promise<DropResult>;
+}
+
+interface Options {
+  assignedTo?: MemberFilter;
+  /** So many days are loaded before the middle of the window, and after it. */
+  radiusDays?: number;
+}
+
+/** The timed jobs of a window of days, which begins around today. */
+export function useWeekData({ assignedTo: member = null, radiusDays = 35 }: Options = {}): WeekData {
+  const businessId = getCachedBusinessId() ?? '';
+  const [anchor, setAnchor] = useState(getBusinessToday);
+  const query = useMemo(
+    () => ({ businessId, member, ...windowAround(anchor, radiusDays) }),
+    [businessId, member, anchor, radiusDays],
+  );
+  const { state, refresh, moveJob } = useWeekState(query);
+  const { days, profile, capacity, home, loaded, isLoading, isOffline } = state;
+
+  const timed = useMemo(() => deriveWeekSchedule(days, profile, capacity), [days, profile, capacity]);
+  const jobsByDay = useMemo(
+    () => mapDays(timed, (jobs) => jobs.filter((job) => isOfMember(job, member))),
+    [timed, member],
+  );
+  const capacityForDay = useCallback<WeekData['capacityForDay']>(
+    (day, crewFilter) =>
+      getHomeDayCapacity(day, jobsByDay[day] ?? [], capacity, home, businessId, crewFilter),
+    [jobsByDay, capacity, home, businessId],
+  );
+  const recenter = useCallback<WeekData['recenter']>(
+    (day, marginDays) => setAnchor((current) => anchorFor(day, current, radiusDays, marginDays)),
+    [radiusDays],
+  );
+
+  return {
+    jobsByDay,
+    scheduleCapacity: capacity,
+    capacityForDay,
+    windowStart: (loaded ?? query).start,
+    windowEnd: (loaded ?? query).end,
+    today: getBusinessToday(),
+    loading: isLoading || loaded !== query,
+    isOffline,
+    recenter,
+    refresh,
+    moveJob,
+  };
+}
+
+/** Loads for each query. Its actions stay the same, and always work on the newest one. */
+function useWeekState(query: WeekQuery) {
+  const [state, setState] = useState(NOTHING_LOADED);
+  // What loads and moves read between two renders. There is no query once the view is gone.
+  const live = useRef({ state, query: null as WeekQuery | null, loads: 0 });
+
+  const show = useCallback((change: Partial<WeekState>) => {
+    live.current.state = { ...live.current.state, ...change };
+    setState(live.current.state);
+  }, []);
+
+  const refresh = useCallback(async () => {
+    const { query } = live.current;
+    if (!query) return;
+    const load = ++live.current.loads;
+    const isCurrent = () => live.current.loads === load && live.current.query === query;
+    await loadWeek(query, {
+      read: () => live.current.state,
+      isCurrent,
+      show: (change) => {
+        if (isCurrent()) show(change);
+      },
+    });
+  }, [show]);
+
+  const moveJob = useCallback<WeekData['moveJob']>(
+    async (jobId, day, index, job) => {
+      const { query, state } = live.current;
+      if (!query?.businessId) return { ok: false };
+      const changeDays = (change: (days: DayMap) => DayMap) =>
+        show({ days: change(live.current.state.days) });
+      return moveDroppedJob({ jobId, day, index, job }, { ...state, ...query, changeDays, refresh });
+    },
+    [show, refresh],
+  );
+
+  useEffect(() => {
+    const held = live.current;
+    held.query = query;
+    void refresh();
+    return () => void (held.query = null);
+  }, [query, refresh]);
+
+  return { state: state.businessId === query.businessId ? state : NOTHING_LOADED, refresh, moveJob };
+}

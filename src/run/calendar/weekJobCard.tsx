@@ -1,0 +1,132 @@
+import { memo, useEffect, useState } from 'react';
+import { Animated, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { useOfficePermissions } from '@/core/permissions';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { getJobCardStatus, hasScheduleConflict } from '@/run/cards/cardStatus';
+import { weekCardContent, weekCardTime, weekCardTone, wholePrice } from './weekCardContent';
+import type { WeekRow } from './weekSchedule';
+
+interface Props {
+  job: WeekRow;
+  /** Decides how much the card says. */
+  columnWidth: number;
+  onTap: (job: WeekRow) => void;
+  onLongPress?: (job: WeekRow) => void;
+  /** The user is choosing a new place for it. */
+  isMoving?: boolean;
+  dimmed?: boolean;
+  tzid?: string;
+}
+
+const LONG_PRESS_MS = 300;
+
+export const WeekJobCard = memo(function WeekJobCard(props: Props) {
+  const { job, columnWidth, onTap, onLongPress, isMoving = false, dimmed, tzid } = props;
+  useLanguage();
+  const { seeFinances } = useOfficePermissions();
+  const rotate = useRocking(isMoving);
+  const status = getJobCardStatus(job, tzid);
+  const [background, foreground] = weekCardTone(status.state, job.payment_status);
+  const time = weekCardTime(job);
+  const { name, lines } = weekCardContent(
+    { ...job, serviceType: job.service_type, time, fallbackName: t('term.job') },
+    columnWidth,
+  );
+  const clashes = hasScheduleConflict(job.diagnostics) || !!job.overlap_warning;
+  const spoken = [
+    job.clientName,
+    job.fixed_start_time ? t('manualTime.lockedAt', { time }) : time,
+    clashes && t('manualTime.checkSchedule'),
+  ];
+
+  return (
+    <Animated.View
+      style={[dimmed && styles.dimmed, isMoving && { transform: [{ rotate }, { scale: 1.03 }] }]}
+    >
+      <Pressable
+        role="button"
+        aria-label={spoken.filter(Boolean).join(', ')}
+        onPress={() => onTap(job)}
+        onLongPress={onLongPress && (() => onLongPress(job))}
+        delayLongPress={LONG_PRESS_MS}
+        style={({ pressed }) => [
+          styles.card,
+          { backgroundColor: Colors[background], borderLeftColor: Colors[foreground] },
+          isMoving && styles.moving,
+          pressed && styles.pressed,
+        ]}
+      >
+        <View style={styles.top}>
+          <Text numberOfLines={1} style={[styles.name, status.strikethrough && styles.struck]}>
+            {name}
+          </Text>
+          {job.fixed_start_time ? (
+            <Icon name="lock-closed" size={11} color={clashes ? Colors.danger : Colors.warningText} />
+          ) : null}
+          {clashes ? <Icon name="alert-circle" size={12} color={Colors.danger} /> : null}
+        </View>
+        {lines.map((line, index) => (
+          <Text key={index} numberOfLines={1} style={styles.line}>
+            {line}
+          </Text>
+        ))}
+        <Text numberOfLines={1} style={[styles.status, { color: Colors[foreground] }]}>
+          {status.label}
+        </Text>
+        {seeFinances ? (
+          <Text numberOfLines={1} style={styles.price}>
+            {`${getCurrencySymbol(getCachedCountry())}${wholePrice(job.price)}`}
+          </Text>
+        ) : null}
+      </Pressable>
+    </Animated.View>
+  );
+});
+
+function useRocking(isOn: boolean) {
+  const [cycle] = useState(() => new Animated.Value(0));
+
+  useEffect(() => {
+    if (!isOn) return;
+    const useNativeDriver = Platform.OS !== 'web';
+    const rocking = Animated.loop(
+      Animated.timing(cycle, { toValue: 1, duration: 220, easing: (time) => time, useNativeDriver }),
+    );
+    rocking.start();
+    return () => {
+      rocking.stop();
+      cycle.setValue(0);
+    };
+  }, [isOn, cycle]);
+
+  return cycle.interpolate({ inputRange: [0, 0.5, 1], outputRange: ['0deg', '1.5deg', '-1.5deg'] });
+}
+
+const styles = StyleSheet.create({
+  dimmed: { opacity: 0.45 },
+  pressed: { opacity: 0.7 },
+  card: {
+    minHeight: 48,
+    paddingVertical: Spacing.xs,
+    paddingLeft: Spacing.xs,
+    paddingRight: 2,
+    borderWidth: 1,
+    borderLeftWidth: 3,
+    borderColor: 'transparent',
+    borderRadius: Radius.sm,
+    // A browser would take the long press for marking a word.
+    userSelect: 'none',
+  },
+  moving: { borderColor: Colors.primary, borderLeftColor: Colors.primary },
+  top: { flexDirection: 'row', alignItems: 'center', gap: 1 },
+  name: { flexShrink: 1, ...boldText(14), color: Colors.textPrimary },
+  struck: { textDecorationLine: 'line-through' },
+  line: { fontSize: 12, lineHeight: 16, color: Colors.textSecondary },
+  status: { fontSize: 11, lineHeight: 15, fontWeight: '600' },
+  price: { ...boldText(13), marginTop: 2, color: Colors.textPrimary },
+});

@@ -1,0 +1,165 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { type FetchedWindow, getCachedJobs } from '@/core/offline/caches';
+import { getPendingJobDeleteIds } from '@/core/offline/queue';
+import { withAuthRetry } from '@/core/session';
+import { ownedOrHelping } from '@/crew/ownedOrHelping';
+import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
+import { formatJobFromDB } from '@/jobs/job';
+import { storage } from '@/platform/storage';
+import type { CapacityMap } from '@/scheduling/capacity';
+import {
+  type DayMap,
+  type DayWindow,
+  groupByDay,
+  isInWindow,
+  isOfMember,
+  type MemberFilter,
+  UNASSIGNED,
+  type WeekProfile,
+} from './weekSchedule';
+
+/** Which jobs a week view asks for. */
+export interface WeekQuery extends DayWindow {
+  businessId: string;
+  member: MemberFilter;
+}
+
+const PAGE = 50;
+const JOB_COLUMNS = `*, clients(id, name, address_text, lat, lng, phone, email, use_whatsapp, notes, invoice_name,
+  invoice_email, ndis_number, unit_billing, gst_free)`;
+
+const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
+  isInWindow(job.scheduled_date, query) &&
+  !job.archived &&
+  job.status !== 'washed_out' &&
+  isOfMember(job, query.member);
+
+/** It gives up between two pages of jobs once nobody waits for it. */
+export async function fetchWeek(query: WeekQuery, isWanted: () => boolean) {
+  const [weekdays, profile, rows] = await withAuthRetry(() =>
+    Promise.all([
+      fetchWeekdays(query.businessId),
+      fetchProfile(query.businessId),
+      fetchJobs(query, isWanted),
+    ]),
+  );
+  // They go into the phone's copy, from which a next visit that is made offline takes its extras.
+  const jobs = rows.map((row) => ({ ...formatJobFromDB(row), extra_items: row.extra_items }));
+  return { jobs, profile, capacity: capacityOf(weekdays) };
+}
+
+const fetchWeekdays = (businessId: string) =>
+  dataOf(getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId));
+
+const fetchProfile = (businessId: string): Promise<WeekProfile> =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('id, home_lat, home_lng, default_start_time, tzid')
+      .eq('id', businessId)
+      .single(),
+  );
+
+async function fetchJobs(query: WeekQuery, isWanted: () => boolean) {
+  const rows: Awaited<ReturnType<typeof fetchPage>> = [];
+  for (;;) {
+    if (!isWanted()) throw new Error('calendar_request_superseded');
+    const page = await fetchPage(query, rows.length);
+    rows.push(...page);
+    // A visit that is booked between two pages pushes another one onto both.
+    if (page.length < PAGE) return [...new Map(rows.map((row) => [row.id, row])).values()];
+  }
+}
+
+function fetchPage({ businessId, start, end, member }: WeekQuery, offset: number) {
+  let call = getClient()
+    .from('jobs')
+    .select(JOB_COLUMNS)
+    .eq('user_id', businessId)
+    .not('archived', 'is', true)
+    .neq('status', 'washed_out')
+    .gte('scheduled_date', start)
+    .lte('scheduled_date', end);
+  if (member) call = member === UNASSIGNED ? call.is('assigned_to', null) : call.or(ownedOrHelping(member));
+  return dataOf(
+    call
+      .order('scheduled_date')
+      .order('sort_order')
+      .order('id')
+      .range(offset, offset + PAGE - 1),
+  );
+}
+
+const capacityOf = (weekdays: { day_of_week: number; max_minutes: number | null }[]): CapacityMap =>
+  Object.fromEntries(weekdays.map((day) => [day.day_of_week, day.max_minutes ?? 400]));
+
+/** Keeps the fetched jobs on the phone, and answers their days with the member's waiting changes. */
+export async function withOwnChanges(fetched: ShownJob[], query: WeekQuery, epoch: number): Promise<DayMap> {
+  const { start, end, member } = query;
+  const window: FetchedWindow = { start, end, covers: (job) => isOfMember(job, member) };
+  const jobs = await mergeShownJobs(fetched, window, epoch).catch(() => fetched);
+  return groupByDay(jobs.filter((job) => isAskedFor(job, query)));
+}
+
+/** The phone's copy of the days. It may hold fewer of them than are on screen, so those fill the gaps. */
+export async function readKeptDays(query: WeekQuery, shown: DayMap): Promise<DayMap> {
+  const [cached, deleted] = await Promise.all([getCachedJobs(), getPendingJobDeleteIds()]);
+  const own = await toShownJobs(cached.filter(({ user_id }) => !user_id || user_id === query.businessId));
+  const jobs = new Map([...Object.values(shown).flat(), ...own].map((job) => [job.id, job]));
+  return groupByDay([...jobs.values()].filter((job) => !deleted.has(job.id) && isAskedFor(job, query)));
+}
+
+const KeptProfile = z.object({
+  id: z.string(),
+  default_start_time: z.string().nullable().catch(null),
+  home_lat: z.number().nullable().catch(null),
+  home_lng: z.number().nullable().catch(null),
+  tzid: z.string().nullable().catch(null),
+});
+const KeptWeekday = z.object({
+  day_of_week: z.number(),
+  max_minutes: z.number(),
+  user_id: z.string().nullish(),
+});
+const KeptWeekdays = z.array(KeptWeekday.nullable().catch(null)).catch([]);
+
+/** The day start and the working days as the home screen last saw them; null if that was another business. */
+export async function readKeptSettings(
+  businessId: string,
+): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {
+  const [profileCopy, weekdaysCopy] = await Promise.all(
+    ['tavrel_cached_profile', 'tavrel_cached_schedules'].map(readKept),
+  );
+  const profile = KeptProfile.safeParse(profileCopy).data;
+  if (profile?.id !== businessId) return null;
+  const weekdays = KeptWeekdays.parse(weekdaysCopy).flatMap((day) =>
+    day && (day.user_id ?? businessId) === businessId ? day : [],
+  );
+  return { profile, capacity: capacityOf(weekdays) };
+}
+
+async function readKept(key: string): Promise<unknown> {
+  try {
+    return JSON.parse((await storage.get(key)) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+/** The day's jobs that take a place in its order, but for one. */
+export const fetchOthersOfDay = (businessId: string, day: string, jobId: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('id, assigned_to, helper_id')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', day)
+      .not('status', 'in', '(skipped,washed_out)')
+      .not('archived', 'is', true)
+      .neq('id', jobId)
+      .order('sort_order')
+      .order('created_at')
+      .order('id'),
+  );
