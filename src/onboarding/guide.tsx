@@ -60,7 +60,7 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
     progress,
     active: ready && progress.stage !== 'off',
     guiding: ready && (progress.stage === 'client' || progress.stage === 'job'),
-    skip() {
+    skip: () => {
       logger.logEvent('first_job_guide_dismissed', { stage: progress.stage });
       go({ stage: 'off' });
     },

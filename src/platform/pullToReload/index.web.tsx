@@ -1,0 +1,82 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import type { PullToReload as Pull } from './types';
+
+const FAR_ENOUGH = 90;
+const SPINNER = 40;
+
+// The toolkit's own does nothing in browsers. The list makes itself the child of this.
+export const PullToReload: Pull = ({ refreshing, onRefresh, children }) => {
+  const frame = useRef<HTMLDivElement>(null);
+  const [pulled, setPulled] = useState(0);
+  const reload = useEffectEvent(() => void onRefresh?.());
+
+  useEffect(() => (frame.current ? followPulls(frame.current, setPulled, () => reload()) : undefined), []);
+
+  const share = refreshing ? 1 : Math.min(pulled / FAR_ENOUGH, 1);
+  return (
+    <div ref={frame} style={FRAME}>
+      {children}
+      {share ? (
+        <View style={[styles.spinner, { opacity: share, top: share * (SPINNER + 12) - SPINNER }]}>
+          <ActivityIndicator color="#666666" />
+        </View>
+      ) : null}
+    </div>
+  );
+};
+
+/** Listens on the element itself: React would also bring the touches of the sheets that the rows open. */
+function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onLetGo: () => void) {
+  let start: Touch | undefined;
+  let distance = 0;
+  const isAtTop = () => (frame.firstElementChild?.scrollTop ?? 0) <= 0;
+
+  function begin({ touches }: TouchEvent): void {
+    start = touches.length === 1 && isAtTop() ? touches[0] : undefined;
+  }
+  function move({ touches: [touch] }: TouchEvent): void {
+    if (!start || !touch) return;
+    const down = touch.clientY - start.clientY;
+    const isSwipe = Math.abs(touch.clientX - start.clientX) > down;
+    distance = isAtTop() && !isSwipe ? down : 0;
+    onPull(distance);
+  }
+  function end({ type }: TouchEvent): void {
+    if (type === 'touchend' && distance >= FAR_ENOUGH) onLetGo();
+    start = undefined;
+    distance = 0;
+    onPull(0);
+  }
+
+  const leaving = new AbortController();
+  const options = { passive: true, signal: leaving.signal };
+  frame.addEventListener('touchstart', begin, options);
+  frame.addEventListener('touchmove', move, options);
+  frame.addEventListener('touchend', end, options);
+  frame.addEventListener('touchcancel', end, options);
+  return () => leaving.abort();
+}
+
+const FRAME = {
+  position: 'relative',
+  display: 'flex',
+  flexDirection: 'column',
+  flex: 1,
+  minHeight: 0,
+  overflow: 'hidden',
+} as const;
+
+const styles = StyleSheet.create({
+  spinner: {
+    position: 'absolute',
+    alignSelf: 'center',
+    width: SPINNER,
+    height: SPINNER,
+    justifyContent: 'center',
+    borderRadius: SPINNER / 2,
+    backgroundColor: '#FFFFFF',
+    boxShadow: '0 2px 6px rgba(0, 0, 0, 0.25)',
+    pointerEvents: 'none',
+  },
+});

@@ -1,0 +1,21 @@
+import type { FirstJobProgress } from '@/onboarding/firstRun';
+import type { HomeJob } from '../types';
+
+type Booked = Pick<HomeJob, 'id' | 'clientId' | 'scheduled_date'>;
+
+/** The job that the guide follows. A booking that named no id is known by its day and client, if that is enough. */
+export function guideJobAmong<Job extends Booked>(
+  jobs: readonly Job[],
+  progress: FirstJobProgress,
+): Job | undefined {
+  const { jobId, date, clientId } = progress;
+  if (jobId) return jobs.find(({ id }) => id === jobId);
+  const fitting = jobs.filter(
+    (job) => job.scheduled_date === date && (!clientId || job.clientId === clientId),
+  );
+  return fitting.length === 1 ? fitting[0] : undefined;
+}
+
+/** The owner may send the invoice from the job's card as well, before the guide has asked for it. */
+export const awaitsInvoice = ({ stage }: FirstJobProgress): boolean =>
+  stage === 'booked' || stage === 'review' || stage === 'send';

@@ -1,0 +1,92 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { isAdmin, isOffice } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { useMileageOffer } from '@/mileage/offer';
+import { useBankFeedOffer } from '@/onboarding/bankOffer';
+import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
+import { useFirstJobGuide } from '@/onboarding/guide';
+import type { HomeScope } from '../scope';
+import { readDay } from '../viewedDay';
+import { fetchGuideClient, type GuideClient } from './guideData';
+import { awaitsInvoice, guideJobAmong } from './guideRules';
+
+export interface GuideNeeds {
+  /** The route's `startFirstJobGuide`. */
+  start?: boolean;
+  /** Null until they are counted. */
+  activeClientCount: number | null;
+  /** Makes it the viewed day, without pinning it. */
+  showDay: (day: string) => void;
+  openAddClient: () => void;
+  /** Opens the booking wizard for a new job. */
+  openBooking: (client?: GuideClient) => void;
+}
+
+export type HomeGuide = ReturnType<typeof useHomeGuide>;
+
+/** Walks a new owner through their first job, and then offers what else they might use. */
+export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
+  const { data, navigation } = scope;
+  const { start, activeClientCount } = needs;
+  const ownerId = isOffice() ? undefined : data.userProfile?.id;
+  const guide = useFirstJobGuide(ownerId, start);
+  const bankOffer = useBankFeedOffer(ownerId);
+  const mileageOffer = useMileageOffer(ownerId, data.userProfile?.country);
+  const { ready, active, progress } = guide;
+  const job = guideJobAmong(data.rawJobs, progress);
+
+  useEffect(() => {
+    if (ready && start !== undefined) navigation.setParams({ startFirstJobGuide: undefined });
+  }, [ready, start, navigation]);
+
+  const showGuideDay = useStableCallback(() => {
+    const day = progress.date && readDay(progress.date, scope.tzid);
+    if (day) needs.showDay(day);
+  });
+  const isBooked = active && progress.stage === 'booked';
+  const bookedFor = isBooked && progress.date;
+  useEffect(() => {
+    if (bookedFor) showGuideDay();
+  }, [bookedFor, showGuideDay]);
+
+  const isJobDone = isBooked && job?.status === 'completed';
+  const onJobDone = useEffectEvent(guide.jobCompleted);
+  useEffect(() => {
+    if (isJobDone) onJobDone();
+  }, [isJobDone]);
+
+  async function continueFirstJob(): Promise<void> {
+    if (progress.stage === 'client' && !activeClientCount) return needs.openAddClient();
+    let client;
+    try {
+      if (progress.clientId && ownerId) client = await fetchGuideClient(ownerId, progress.clientId);
+    } catch {
+      scope.setNotice(t('firstRun.guideLoadError'));
+    }
+    needs.openBooking(client ?? undefined);
+  }
+
+  return {
+    ...guide,
+    hasNoClients: activeClientCount === 0,
+    /** So few clients that importing a list is worth offering. */
+    offersImport: isAdmin() && activeClientCount !== null && activeClientCount < BULK_IMPORT_NUDGE_BELOW,
+    bankOffer,
+    mileageOffer,
+    continueFirstJob,
+    // The job is known only while its day is viewed: the first tap leads there.
+    markJobDone: () => (job ? void data.markComplete(job.id, 'done') : showGuideDay()),
+    openInvoice: () => {
+      if (!job) return showGuideDay();
+      scope.invoiceFlow.prepareInvoice(job, 'send');
+      guide.invoiceReviewed();
+    },
+    /** For the invoice wizard's report, whichever job it is about. */
+    invoiceDelivered: (jobId: string) => {
+      if (active && awaitsInvoice(progress) && jobId === (progress.jobId ?? job?.id)) guide.invoiceSent();
+    },
+    openClientsImport: (source: 'home_guide' | 'quick_add') =>
+      navigation.navigate('Clients', { openImport: source }),
+  };
+}

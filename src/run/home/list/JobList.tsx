@@ -1,0 +1,156 @@
+import { useMemo, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { Spacing } from '@/app/ui/theme';
+import { PullToReload } from '@/platform/pullToReload';
+import { routeStopsOf } from '../cards/routeStops';
+import { SkippedStops } from '../cards/SkippedStops';
+import { SkippedDayHeader, SkippedRow } from '../deleting/SkippedRows';
+import { isHeading } from '../order/runTimes';
+import type { StatusTab } from '../types';
+import { emptyCaseOf } from './emptyCase';
+import { EmptyList } from './EmptyList';
+import type { RunListProps } from './props';
+import { completedRows, LEADING_ROWS, listOf, type ListRow, pendingRows, skippedRows } from './rows';
+import { ScrollTopPill } from './ScrollTopPill';
+import { SkippedTools } from './SkippedTools';
+import { StatusTabs } from './StatusTabs';
+import { ToInvoiceStrip } from './ToInvoiceStrip';
+import { useListScroll } from './useListScroll';
+
+// The header counts as the first.
+const STICKY_TABS = [1];
+
+/** The status tabs with the jobs of the chosen one. */
+export function JobList(props: RunListProps) {
+  const { scope, header, tab, displayRun, counts, deleting } = props;
+  const { list, isScrolledDown, onScroll, onHeaderLayout, toTop, toFirstRow } = useListScroll();
+  const [isPulled, setIsPulled] = useState(false);
+
+  const rows = useMemo(() => {
+    if (tab === 'pending') return listOf(pendingRows(displayRun));
+    return listOf(
+      tab === 'completed' ? completedRows(counts.completedTodayJobs) : skippedRows(deleting.visibleSkipped),
+    );
+  }, [tab, displayRun, counts.completedTodayJobs, deleting.visibleSkipped]);
+
+  function changeTab(next: StatusTab): void {
+    toFirstRow();
+    props.onTab(next);
+  }
+
+  // The day counts as loading only while it shows no jobs.
+  async function reload(): Promise<void> {
+    setIsPulled(true);
+    await scope.data.fetchRemoteData();
+    setIsPulled(false);
+  }
+
+  const jobCount = displayRun.filter((row) => !isHeading(row)).length;
+  return (
+    <>
+      <FlatList
+        ref={list}
+        data={rows}
+        renderItem={({ item }) => <Row {...props} row={item} onTab={changeTab} />}
+        ListHeaderComponent={<View onLayout={onHeaderLayout}>{header}</View>}
+        ListFooterComponent={
+          tab === 'pending' ? (
+            <SkippedStops stops={routeStopsOf(scope).skipped} onUndo={props.onUndoVisit} />
+          ) : undefined
+        }
+        ListFooterComponentStyle={styles.inset}
+        stickyHeaderIndices={STICKY_TABS}
+        initialNumToRender={LEADING_ROWS.length + 12}
+        maxToRenderPerBatch={8}
+        windowSize={5}
+        // Android loses the touches of a sticky row, and may crash, when it clips the others.
+        removeClippedSubviews={false}
+        keyboardShouldPersistTaps="handled"
+        onScroll={onScroll}
+        scrollEventThrottle={200}
+        refreshControl={<PullToReload refreshing={scope.data.loading || isPulled} onRefresh={reload} />}
+        contentContainerStyle={styles.content}
+      />
+      {tab === 'pending' && jobCount ? (
+        <ScrollTopPill isShown={isScrolledDown} jobCount={jobCount} onPress={toTop} />
+      ) : null}
+    </>
+  );
+}
+
+function Row({ row, ...props }: RunListProps & { row: ListRow }) {
+  const { cards, deleting } = props;
+  switch (row.kind) {
+    case 'tabs':
+      return <StatusTabs tab={props.tab} counts={tabCounts(props)} onChange={props.onTab} />;
+    case 'tools':
+      return <Tools {...props} />;
+    case 'empty':
+      return <Empty {...props} />;
+    case 'pending':
+      return <View style={styles.inset}>{cards.renderRow(row.entry, row.index)}</View>;
+    case 'completed':
+      return <View style={styles.inset}>{cards.renderJobCard(row.job)}</View>;
+    case 'day':
+      return (
+        <View style={styles.inset}>
+          <SkippedDayHeader day={row.day} />
+        </View>
+      );
+    case 'skipped':
+      return (
+        <View style={styles.inset}>
+          <SkippedRow
+            job={row.job}
+            selected={deleting.selectedSkippedIds.has(row.job.id)}
+            onToggle={deleting.toggleSkipped}
+          >
+            {cards.renderJobCard(row.job)}
+          </SkippedRow>
+        </View>
+      );
+  }
+}
+
+const tabCounts = ({ counts, deleting }: RunListProps) => ({
+  pending: counts.pendingJobs.length,
+  completed: counts.completedTodayJobs.length,
+  skipped: deleting.visibleSkipped.length,
+});
+
+function Tools({ scope, tab, counts, deleting, onReviewInvoices }: RunListProps) {
+  if (tab === 'skipped') return <SkippedTools deleting={deleting} />;
+  return (
+    <View style={styles.tools}>
+      {tab === 'completed' ? (
+        <ToInvoiceStrip scope={scope} completed={counts.completedTodayJobs} onPress={onReviewInvoices} />
+      ) : null}
+    </View>
+  );
+}
+
+function Empty(props: RunListProps) {
+  const { scope, tab, activeClientCount, isGuideActive, onAddClient } = props;
+  const { hasDayJobs, userProfile: profile } = scope.data;
+  const emptyCase = emptyCaseOf(tab, {
+    counts: tabCounts(props),
+    hasDayJobs,
+    profile,
+    activeClientCount,
+    isGuideActive,
+  });
+  return (
+    <EmptyList
+      emptyCase={emptyCase}
+      onCloseDay={() => scope.modals.setDayClosureVisible(true)}
+      onAddClient={onAddClient}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  // The last card can be scrolled up to where the thumb and the keyboard leave it in sight.
+  content: { paddingBottom: 500 },
+  inset: { paddingHorizontal: Spacing.md },
+  tools: { paddingBottom: Spacing.xs },
+});

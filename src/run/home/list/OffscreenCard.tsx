@@ -1,0 +1,21 @@
+import { StyleSheet, View } from 'react-native';
+import type { RunCards } from '../cards/useRunCards';
+import type { OptionsRequest } from './useRunList';
+
+/**
+ * A job's sheets belong to its card, and the list may not have drawn that card. So one is kept out of sight for
+ * the job whose options were last asked for. A card that appears anew answers the request again: this one has
+ * to stay where it is.
+ */
+export function OffscreenCard({ request, cards }: { request: OptionsRequest | null; cards: RunCards }) {
+  if (!request) return null;
+  return (
+    <View key={request.job.id} aria-hidden style={styles.place}>
+      {cards.renderRow(request.job, 0, request.token)}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  place: { position: 'absolute', top: 0, left: -10_000, width: 320, pointerEvents: 'none' },
+});

@@ -1,0 +1,48 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedCountry, isOffice } from '@/core/identity';
+import { t, tPlural } from '@/i18n/messages';
+import { getJobCardStatus } from '@/run/cards/cardStatus';
+import type { HomeScope } from '../scope';
+import type { HomeJob } from '../types';
+import { sumOfPrices, wholeAmount } from './people';
+
+interface Props {
+  scope: HomeScope;
+  completed: readonly HomeJob[];
+  onPress: () => void;
+}
+
+/** Offers the owner to bill several finished jobs in one go; a single one has its card's button. */
+export function ToInvoiceStrip({ scope, completed, onPress }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const unbilled = completed.filter((job) => getJobCardStatus(job, scope.tzid).state === 'to_invoice');
+  if (isOffice() || unbilled.length < 2) return null;
+  const amount = wholeAmount(sumOfPrices(unbilled), getCachedCountry());
+  return (
+    <Pressable role="button" onPress={onPress} style={styles.strip}>
+      <Icon name="layers-outline" size={20} color={styles.text.color} />
+      <Text style={styles.text}>{tPlural('endOfDay.toInvoice', unbilled.length, { amount })}</Text>
+      <Text style={styles.link}>{`${t('endOfDay.reviewSend')} ›`}</Text>
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    strip: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      marginHorizontal: Spacing.md,
+      marginVertical: Spacing.xs,
+      paddingHorizontal: 12,
+      paddingVertical: Spacing.xs,
+      borderRadius: Radius.md,
+      backgroundColor: colors.warningBg,
+    },
+    text: { flex: 1, ...boldText(15), color: colors.warningText },
+    link: { ...boldText(15), color: colors.primaryDark },
+  });

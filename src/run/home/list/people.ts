@@ -1,0 +1,49 @@
+import { getCurrencySymbol } from '@/i18n/tax';
+import { round2Money } from '@/invoicing/lines/money';
+import { isStillBooked } from '../runBuilder';
+import type { HomeScope } from '../scope';
+import { type HomeJob, isInFilter, type PersonFilter } from '../types';
+
+type Names = ReadonlyMap<string, string>;
+
+/** Sets whose jobs are shown, with the name by which the bulk flows call them. */
+export type PickPerson = (filter: PersonFilter, name: string) => void;
+
+/** Everybody's jobs of the viewed day, without those of other days that were finished on it. */
+export const jobsOfDay = ({ data, day }: HomeScope): HomeJob[] =>
+  data.rawJobs.filter((job) => job.scheduled_date === day);
+
+export const firstWord = (name: string): string => name.trim().split(' ')[0] ?? '';
+
+/** How many of a day's jobs each chip stands for. A helped job counts for both who do it. */
+export function chipCounts(dayJobs: readonly HomeJob[], names: Names) {
+  const booked = dayJobs.filter(isStillBooked);
+  const countOf = (filter: PersonFilter) => booked.filter((job) => isInFilter(job, filter)).length;
+  return {
+    all: booked.length,
+    members: [...names].map(([id, name]) => ({ id, name, count: countOf(id) })).filter(({ count }) => count),
+    unassigned: countOf(null),
+  };
+}
+
+function progressOf(jobs: readonly HomeJob[]) {
+  const done = jobs.filter(({ status }) => status === 'completed');
+  const earning = done.filter((job) => job.payment_status !== 'prepaid' && !job.quote_visit_id);
+  return { done: done.length, total: jobs.length, earned: sumOfPrices(earning) };
+}
+
+export const sumOfPrices = (jobs: readonly Pick<HomeJob, 'price'>[]): number =>
+  round2Money(jobs.reduce((sum, { price }) => sum + (price || 0), 0));
+
+/** "$150" for 149.50. */
+export const wholeAmount = (amount: number, country?: string | null): string =>
+  `${getCurrencySymbol(country)}${Math.round(amount)}`;
+
+/** How far the team is with the jobs that are assigned to its members. */
+export function crewProgress(dayJobs: readonly HomeJob[], names: Names) {
+  const assigned = dayJobs.filter(({ assigned_to }) => assigned_to && names.has(assigned_to));
+  const byOperator = [...names]
+    .map(([id, name]) => ({ id, name, ...progressOf(assigned.filter((job) => job.assigned_to === id)) }))
+    .filter(({ total }) => total);
+  return { ...progressOf(assigned), byOperator };
+}
