@@ -55,6 +55,10 @@ const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
       action.entityType === kind && isOwn(action) && (action.status === 'queued' || action.op === 'CREATE'),
   );
 
+/** What of the signed-in member's changes of jobs the backend doesn't have yet. */
+export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
+  waitingChanges(await getQueue(), 'JOB');
+
 function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAction[]): Row[] {
   const shown = new Map(rows.map((row) => [row.id, row]));
   for (const { entityId, op, payload } of changes) {

@@ -24,7 +24,12 @@ const SETTLE_AFTER_MS = 1000;
 /** Until then changes were queued without their member. */
 const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
 
+const REPLAY_LOCK = 'tavrel offline replay';
+
 let isRunning = false;
+
+/** Done when the run that is under way, in any tab, has ended. */
+export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});
 
 /**
  * Sends the signed-in member's waiting changes in their order, and answers how many the backend has taken.
@@ -36,7 +41,7 @@ export async function syncOfflineActions(): Promise<number> {
   try {
     if (!isNetReachable(await network.read())) return 0;
     // The app's other tabs send from the same queue.
-    return await exclusively('tavrel offline replay', run);
+    return await exclusively(REPLAY_LOCK, run);
   } catch (failure) {
     const { message } = failure as Error;
     console.error('Sync fatal error', failure);

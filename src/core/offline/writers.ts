@@ -65,6 +65,23 @@ export const updateJobOffline = (
   reanchor?: ReanchorIntent,
   moveGuard?: MoveGuard,
   timerGuard?: TimerGuard,
+): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
+
+/**
+ * For a change that was sent and got no answer. The backend may have it, so no later change is made a part of it:
+ * a second note would meet the first in the row, and take it for somebody else's.
+ */
+export const keepUnansweredJobUpdate = (
+  id: string,
+  patch: Partial<CachedJob>,
+  timerGuard?: TimerGuard,
+): Promise<void> => keepJobUpdate(id, patch, undefined, { timerGuard, sentAt: new Date().toISOString() });
+
+const keepJobUpdate = (
+  id: string,
+  patch: Partial<CachedJob>,
+  known: string | null | undefined,
+  rest: Partial<QueuedAction>,
 ): Promise<void> =>
   inOrder(async () => {
     const jobs = await readRows<CachedJob>('JOB');
@@ -73,9 +90,7 @@ export const updateJobOffline = (
       baseUpdatedAt: versionFor(job, known),
       // A job that a screen has changed in the cache no longer tells what the backend had.
       seen: job && !job._dirty ? seenIn(job, patch) : undefined,
-      reanchor,
-      moveGuard,
-      timerGuard,
+      ...rest,
     };
     try {
       await add({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload: patch, ...change });
