@@ -14,6 +14,10 @@ export type JobRow = Partial<Tables['jobs']['Row']> & {
   client_address?: string | null;
 };
 
+/** The columns to read of a job that a card is to show. */
+export const JOB_WITH_CLIENT = `*, clients(id, name, address_text, lat, lng, phone, email, use_whatsapp, notes,
+  invoice_name, invoice_email, ndis_number, unit_billing, gst_free)`;
+
 /** Columns to write to a job. */
 export type JobUpdate = Tables['jobs']['Update'];
 

@@ -6,7 +6,7 @@ import { getPendingJobDeleteIds } from '@/core/offline/queue';
 import { withAuthRetry } from '@/core/session';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
-import { formatJobFromDB } from '@/jobs/job';
+import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';
 import type { CapacityMap } from '@/scheduling/capacity';
 import {
@@ -27,8 +27,6 @@ export interface WeekQuery extends DayWindow {
 }
 
 const PAGE = 50;
-const JOB_COLUMNS = `*, clients(id, name, address_text, lat, lng, phone, email, use_whatsapp, notes, invoice_name,
-  invoice_email, ndis_number, unit_billing, gst_free)`;
 
 const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
   isInWindow(job.scheduled_date, query) &&
@@ -76,7 +74,7 @@ async function fetchJobs(query: WeekQuery, isWanted: () => boolean) {
 function fetchPage({ businessId, start, end, member }: WeekQuery, offset: number) {
   let call = getClient()
     .from('jobs')
-    .select(JOB_COLUMNS)
+    .select(JOB_WITH_CLIENT)
     .eq('user_id', businessId)
     .not('archived', 'is', true)
     .neq('status', 'washed_out')
