@@ -1,0 +1,129 @@
+import { getCachedUserId } from '@/core/identity';
+import { withTimeout } from '@/core/net';
+import { getCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';
+import { withAuthRetry } from '@/core/session';
+import { saveDayOrder } from '@/scheduling/dayOrderData';
+import type { DayStore, ShownChange } from '../day/dayStore';
+import type { HomeJob } from '../types';
+import { inTurn, isOnline, patchCachedJobs } from './jobWrites';
+import { beginTap, queueChanges } from './tapJournal';
+import type { JobChange } from './types';
+
+const SAVE_MS = 10_000;
+const RETRY_MS = 8000;
+
+interface DayOrder {
+  day: string;
+  ids: string[];
+  changes: JobChange[];
+  tap: ShownChange;
+}
+
+export type OrderSaver = ReturnType<typeof createOrderSaver>;
+
+/** Saves one order at a time, and of each day only the newest. What fails is kept for the next load. */
+export function createOrderSaver(store: DayStore) {
+  /** By day: those that wait for their first try, and those that have failed. */
+  const untried = new Map<string, DayOrder>();
+  const unsaved = new Map<string, DayOrder>();
+  let isSaving = false;
+  // The key is no job's id: saves and retries take turns with each other alone.
+  const oneAtATime = (task: () => Promise<void>) => inTurn(['run order'], task);
+
+  function markUnsaved(order: DayOrder): void {
+    unsaved.get(order.day)?.tap.withdraw();
+    unsaved.set(order.day, order);
+    store.set({ isOffline: true });
+  }
+
+  function markSaved({ day, tap }: DayOrder): void {
+    unsaved.get(day)?.tap.withdraw();
+    tap.settle();
+    if (unsaved.delete(day) && !unsaved.size) store.set({ isOffline: false });
+  }
+
+  async function save(order: DayOrder): Promise<void> {
+    if (!(await isOnline())) {
+      markUnsaved(order);
+      await inTurn(order.ids, () => queueChanges(order.changes));
+      return order.tap.settle();
+    }
+    await cacheOrder(order);
+    const isSaved = await send(order, SAVE_MS);
+    (isSaved ? markSaved : markUnsaved)(order);
+  }
+
+  async function saveNext(): Promise<void> {
+    const [order] = untried.values();
+    if (!order) return;
+    untried.delete(order.day);
+    try {
+      await oneAtATime(() => save(order));
+    } finally {
+      await saveNext();
+    }
+  }
+
+  return {
+    /** While a save is running it is done at once: that save sends this order next. */
+    persistOrder: async (jobs: HomeJob[]): Promise<void> => {
+      const order = showOrder(store, jobs);
+      untried.get(order.day)?.tap.withdraw();
+      untried.set(order.day, order);
+      if (isSaving) return;
+      isSaving = true;
+      await saveNext().finally(() => (isSaving = false));
+    },
+
+    hasUnsaved: (): boolean => unsaved.size > 0,
+
+    async retryUnsaved(): Promise<void> {
+      if (!unsaved.size) return;
+      await oneAtATime(async () => {
+        for (const order of unsaved.values()) {
+          if ((await isWorkedOff(order)) || (await send(order, RETRY_MS))) markSaved(order);
+        }
+      });
+    },
+  };
+}
+
+function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
+  // An order waits for its locks to be saved, and the user may step to another day meanwhile.
+  const viewed = store.get().day;
+  const isViewed = jobs.some((job) => job.scheduled_date === viewed);
+  const day = isViewed ? viewed : (jobs[0]?.scheduled_date ?? viewed);
+  if (isViewed) store.setJobs((shown) => [...shown, ...jobs.filter(({ id }) => !store.findJob(id))]);
+  const changes = jobs.map(({ id }, place) => ({ id, patch: { sort_order: place + 1 } }));
+  return { day, ids: jobs.map(({ id }) => id), changes, tap: beginTap(store, changes) };
+}
+
+const cacheOrder = ({ changes }: DayOrder) =>
+  patchCachedJobs(changes.map(({ id, patch }) => ({ id, ...patch })));
+
+/** Answers whether it is saved. */
+async function send(order: DayOrder, ms: number): Promise<boolean> {
+  if (!getCachedUserId()) return false;
+  try {
+    await withAuthRetry(() => withTimeout(saveDayOrder(order.day, order.ids), ms));
+    await queueChanges(await findOutdatedInQueue(order));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** An older order that still waits in the queue would arrive after this one, and win. */
+async function findOutdatedInQueue({ changes }: DayOrder): Promise<JobChange[]> {
+  const waiting = await getWaitingJobChanges();
+  return changes.filter(({ id, patch }) => {
+    const last = waiting.findLast(({ entityId, payload }) => entityId === id && 'sort_order' in payload);
+    return last && last.payload.sort_order !== patch.sort_order;
+  });
+}
+
+/** Then its order no longer matters. */
+async function isWorkedOff({ ids }: DayOrder): Promise<boolean> {
+  const statuses = new Map((await getCachedJobs()).map(({ id, status }) => [id, status]));
+  return ids.every((id) => (statuses.get(id) ?? 'pending') !== 'pending');
+}

@@ -1,0 +1,65 @@
+import { toast, toastError } from '@/app/ui/dialogs/service';
+import { getCachedBusinessId } from '@/core/identity';
+import { isOfflineFailure } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { completeSeasonalVisit } from '@/jobs/visitWrites';
+import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
+import type { DayStore } from '../day/dayStore';
+import type { HomeJob } from '../types';
+import { inTurn, patchCachedJobs, sendableNow, takeJobStates } from './jobWrites';
+import type { SeasonalReply } from './types';
+
+// A season counts its visits for its bills, so they are completed and skipped online or not at all.
+
+/** Nothing when it failed, which the user is told. */
+export async function completeSeasonal(store: DayStore, job: HomeJob): Promise<SeasonalReply | undefined> {
+  const completed_at = job.completed_at ?? new Date().toISOString();
+  const done = { status: 'completed', payment_status: 'prepaid', completed_at } as const;
+  try {
+    return await writeOnline(store, job.id, done, () => completeSeasonalVisit(job.id, getCachedBusinessId()));
+  } catch (failure) {
+    toastError(seasonalCompletionFailureCopy(failure));
+    return undefined;
+  }
+}
+
+export async function skipSeasonal(store: DayStore, id: string, reason: string): Promise<void> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return toastError(t('common.dbErrSessionNeedsRefresh'));
+  const skipped = { status: 'skipped', skip_reason: reason } as const;
+  try {
+    await writeOnline(store, id, skipped, () => skipSeasonalVisitOnline(id, businessId, reason));
+    toast(t('seasonals.visitSkippedToast'));
+  } catch (failure) {
+    toastError((!isOfflineFailure(failure) && messageOf(failure)) || t('common.connectionRetry'));
+  }
+}
+
+/** Shows the result once the backend has taken the write. */
+async function writeOnline<Reply>(
+  store: DayStore,
+  id: string,
+  result: Partial<Pick<HomeJob, 'status' | 'payment_status' | 'completed_at' | 'skip_reason'>>,
+  write: () => Promise<Reply>,
+): Promise<Reply> {
+  const reply = await inTurn([id], async () => {
+    if (!(await sendableNow([id])).length) throw new Error('Network request failed');
+    return write();
+  });
+  store.showChange(new Map([[id, result]])).settle();
+  await patchCachedJobs([{ id, ...result }]);
+  void inTurn([id], () => takeJobStates(store, [id]));
+  return reply;
+}
+
+const NO_RIGHT = /crew_job_action_not_allowed|Access denied/i;
+const NOT_NOW =
+  /visit_not_completable|plan_not_active|job_not_found|not_seasonal|seasonal_completion_invalid/i;
+
+export function seasonalCompletionFailureCopy(failure: unknown): string {
+  const message = messageOf(failure);
+  if (NO_RIGHT.test(message)) return t('common.dbErrNoPermission');
+  return t(NOT_NOW.test(message) ? 'seasonals.completeNotAllowed' : 'seasonals.completeOnlineRequired');
+}
+
+const messageOf = (failure: unknown): string => (failure as Partial<Error> | null | undefined)?.message ?? '';

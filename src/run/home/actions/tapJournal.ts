@@ -1,0 +1,74 @@
+import { getCachedUserId } from '@/core/identity';
+import { generateLocalUuid } from '@/core/net';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { keepUnansweredJobUpdate, updateJobOffline } from '@/core/offline/writers';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import type { DayStore, ShownChange } from '../day/dayStore';
+import type { JobChange } from './types';
+
+// On a weak signal a write is on its way for many seconds before it fails and is queued. Until then the tap is
+// noted here, so that it outlives an app that is killed in the owner's pocket.
+
+const KEY = 'tavrel_taps_under_way';
+
+interface Entry {
+  tapId: string;
+  userId: string | null;
+  changes: JobChange[];
+}
+
+/** Shows the changes, and notes them on the phone until the tap is settled or withdrawn. */
+export function beginTap(store: DayStore, changes: JobChange[]): ShownChange {
+  const entry = { tapId: generateLocalUuid(), userId: getCachedUserId(), changes };
+  const shown = store.showChange(
+    new Map(changes.filter(({ isHidden }) => !isHidden).map(({ id, patch }) => [id, patch])),
+  );
+  void rewrite((entries) => [...entries, entry]);
+  const ending = (end: () => void) => () => {
+    end();
+    void rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
+  };
+  return { settle: ending(shown.settle), withdraw: ending(shown.withdraw) };
+}
+
+export async function queueChanges(changes: JobChange[]): Promise<void> {
+  for (const { id, patch, timerGuard } of changes) {
+    await updateJobOffline(id, patch, undefined, undefined, undefined, timerGuard);
+  }
+}
+
+/** The backend may have these. */
+export async function queueUnanswered(changes: JobChange[]): Promise<void> {
+  for (const { id, patch, timerGuard } of changes) await keepUnansweredJobUpdate(id, patch, timerGuard);
+}
+
+/**
+ * Before the first load, while the cached jobs are still those that were tapped. What had arrived after all does
+ * no harm: the replay finds it in the row.
+ */
+export const queueInterruptedTaps = (): Promise<void> =>
+  rewrite(async (entries) => {
+    const own = entries.filter(({ userId }) => userId === getCachedUserId());
+    if (!own.length) return entries;
+    await queueUnanswered(own.flatMap(({ changes }) => changes));
+    void syncOfflineActions();
+    return entries.filter((entry) => !own.includes(entry));
+  });
+
+/** It never fails: the write itself doesn't depend on it. */
+const rewrite = (change: (entries: Entry[]) => Entry[] | Promise<Entry[]>): Promise<void> =>
+  exclusively(KEY, async () => {
+    const entries = await readEntries();
+    const next = await change(entries);
+    if (next !== entries) await storage.set(KEY, JSON.stringify(next));
+  }).catch((failure) => console.warn('The taps under way could not be kept:', failure));
+
+async function readEntries(): Promise<Entry[]> {
+  const text = await storage.get(KEY);
+  try {
+    return JSON.parse(text ?? '[]');
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,41 @@
+import { useMemo } from 'react';
+import { toastError } from '@/app/ui/dialogs/service';
+import { t } from '@/i18n/messages';
+import { createMarkComplete, markAllComplete } from './complete';
+import {
+  applyTimerStep,
+  autoCloseOnNavigate,
+  overrideJobTime,
+  publishTimerSteps,
+  startJob,
+  stopJob,
+} from './jobTimer';
+import { changeJob } from './jobWrites';
+import type { OrderSaver } from './runOrder';
+import { skipJob } from './skip';
+import type { HomeActions, HomeDay } from './types';
+
+export function useHomeDataActions({ store, reload, orders }: HomeDay & { orders: OrderSaver }): HomeActions {
+  return useMemo<HomeActions>(() => {
+    const home = { store, reload };
+    return {
+      persistOrder: orders.persistOrder,
+      onDragEnd: ({ data }) => orders.persistOrder(data),
+      markComplete: createMarkComplete(home),
+      markAllComplete: (ids) => markAllComplete(home, ids),
+      skipJob: (id, reason) => skipJob(home, id, reason),
+      updateJobNotes: (id, notes) => updateJobNotes(home, id, notes),
+      startJob: (id) => startJob(home, id),
+      stopJob: (id) => stopJob(home, id),
+      applyTimerStep: (step) => applyTimerStep(home, step),
+      publishTimerSteps: (steps) => publishTimerSteps(home, steps),
+      autoCloseOnNavigate: (id) => autoCloseOnNavigate(home, id),
+      overrideJobTime: (id, startedAt, completedAt) => overrideJobTime(home, id, startedAt, completedAt),
+    };
+  }, [store, reload, orders]);
+}
+
+/** It never fails, but a note that the phone can't keep must not pass for saved. */
+async function updateJobNotes(home: HomeDay, id: string, notes: string): Promise<void> {
+  await changeJob(home, { id, patch: { notes } }).catch(() => toastError(t('common.offlineSaveFailed')));
+}

@@ -1,0 +1,114 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { isNetReachable } from '@/core/net';
+import { getDataCacheEpoch, mergeServerJobs } from '@/core/offline/caches';
+import { authEvents, ensureValidSession } from '@/core/session';
+import { toShownJobs } from '@/jobs/cachedJobs';
+import { formatJobFromDB } from '@/jobs/job';
+import { network } from '@/platform/network';
+import { fetchAndCacheWeights } from '@/scheduling/weights';
+import { refreshAutoTimer } from '@/timer/autoTimer';
+import type { OrderSaver } from '../actions/runOrder';
+import type { HomeJob } from '../types';
+import { factsIn, findBookedQuotes, rememberBusiness } from './dayFacts';
+import { countArchivedDeclined, type DayAnswers, readDay } from './dayReads';
+import { toHomeJob, windowAround } from './dayRules';
+import type { DayState, DayStore } from './dayStore';
+import { readCachedJobs } from './deviceCopies';
+
+/** One load of one day. */
+export interface DayLoad {
+  store: DayStore;
+  orders: OrderSaver;
+  day: string;
+  /** Whether its day is still the one on screen. To be asked after each wait. */
+  isWanted: () => boolean;
+  /** For what the run doesn't wait for. */
+  showLater: (facts: Promise<Partial<DayState>>) => void;
+}
+
+/** "session renewed": the backend turned the reads down, but another try should do. It never fails. */
+export async function loadDay(load: DayLoad): Promise<'over' | 'session renewed'> {
+  const { store, orders } = load;
+  void fetchAndCacheWeights();
+  try {
+    const isReachable = isNetReachable(await network.read());
+    if (isReachable) await orders.retryUnsaved();
+    // The backend's order would replace the one that still has to reach it.
+    const isOffline = !isReachable || orders.hasUnsaved();
+    const businessId = getCachedUserId() && getCachedBusinessId();
+    store.set({ isOffline, isAuthed: !!businessId });
+    if (!businessId) return 'over';
+    store.forgetSettledChanges();
+    if (!isOffline) return await loadFromBackend(load, businessId);
+    await showPhonesCopy(load);
+  } catch (failure) {
+    logFailure('home_fetch', failure instanceof Error ? failure.message : String(failure));
+    if (store.get().jobsDay !== load.day || !store.get().jobs.length) await showPhonesCopy(load);
+    store.set({ isOffline: true });
+  }
+  return 'over';
+}
+
+async function showPhonesCopy({ store, day, isWanted }: DayLoad): Promise<void> {
+  const jobs = await readCachedJobs();
+  if (isWanted()) store.showJobs(jobs, day);
+}
+
+async function loadFromBackend(load: DayLoad, businessId: string) {
+  const { store, day, isWanted, showLater } = load;
+  const epoch = getDataCacheEpoch();
+  const archivedDeclined = countArchivedDeclined(businessId);
+  const answers = await readDay(businessId, day, store.today());
+  if (answers === 'unauthorised') return checkSession(store);
+  const isCurrent = () => isWanted() && getDataCacheEpoch() === epoch;
+  if (!isCurrent()) return 'over';
+
+  rememberBusiness(answers);
+  store.set(factsIn(answers));
+  showLater(findBookedQuotes(businessId, store.get().acceptedQuotes));
+
+  if (answers.jobs.error) {
+    logFailure('home_jobs_fetch', answers.jobs.error.message);
+    await showPhonesCopy(load);
+    return 'over';
+  }
+  const rows = answers.jobs.data;
+  const jobs = await mergeWithPhone(rows, answers, day, epoch);
+  if (!isCurrent()) return 'over';
+  void refreshAutoTimer('schedule-change');
+  store.showJobs(jobs, day);
+  const declined = rows.filter(({ payment_status }) => payment_status === 'failed').length;
+  showLater(archivedDeclined.then((archived) => ({ declinedCount: declined + archived })));
+  return 'over';
+}
+
+async function mergeWithPhone(
+  rows: NonNullable<DayAnswers['jobs']['data']>,
+  { authorities, balances, team }: DayAnswers,
+  day: string,
+  epoch: number,
+): Promise<HomeJob[]> {
+  const facts = { authorities: authorities.data ?? [], balances: balances.data ?? [], team };
+  const fetched = rows.map((row) => ({
+    ...toHomeJob(formatJobFromDB(row), facts),
+    created_at: row.created_at,
+    updated_at: row.updated_at,
+    extra_items: row.extra_items,
+  }));
+  const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);
+  // Once more, for the visits that only the phone has, and those that a waiting change gives to another member.
+  return (await toShownJobs(merged)).map((job) => toHomeJob(job, facts));
+}
+
+/** Without a network a dead session can't be told from a good one, so nobody is signed out then. */
+async function checkSession(store: DayStore) {
+  if (await ensureValidSession()) return 'session renewed';
+  const { isConnected, isInternetReachable } = await network.read();
+  if (isConnected && isInternetReachable) authEvents._emit();
+  else store.set({ isOffline: true });
+  return 'over';
+}
+
+const logFailure = (source: string, message: string): void =>
+  logger.logEvent('api_fail', { source, message: message.slice(0, 200) });

@@ -1,0 +1,80 @@
+import type { OrderSaver } from '../actions/runOrder';
+import { queueInterruptedTaps } from '../actions/tapJournal';
+import { cleanupStaleAnchorKeys, showAnchorTime } from './anchorTime';
+import { loadDay } from './dayLoad';
+import { jobsOfDay } from './dayRules';
+import type { DayStore } from './dayStore';
+import { readCachedBusiness, readCachedJobs } from './deviceCopies';
+
+/** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
+export function createDayLoader(store: DayStore, orders: OrderSaver) {
+  let isOpen = false;
+  let isRunning = false;
+  let isAskedAgain = false;
+  let hasRenewedSession = false;
+  let sequence = 0;
+  /** The phone's copy has the taps of an app that was killed, and the business's zone is known. */
+  let prepared: Promise<unknown> = Promise.resolve();
+
+  const isViewed = (day: string) => isOpen && store.get().day === day;
+
+  async function showCachedBusiness(): Promise<void> {
+    const business = await readCachedBusiness();
+    if (!store.get().profile) store.set(business);
+  }
+
+  /** Of a day that has no jobs on the phone, only the load can tell whether it has none. */
+  async function showCachedForDate(day: string): Promise<void> {
+    await prepared;
+    const jobs = await readCachedJobs();
+    if (!isViewed(day) || store.get().jobsDay === day) return;
+    store.showJobs(jobs, jobsOfDay(jobs, day, store.today()).length ? day : null);
+  }
+
+  async function reload(): Promise<void> {
+    if (!isOpen) return;
+    isAskedAgain = isRunning;
+    if (isRunning) return;
+    isRunning = true;
+    const own = ++sequence;
+    store.set({ isLoading: true });
+    await prepared;
+
+    const { day } = store.get();
+    const later: Promise<void>[] = [];
+    const result = await loadDay({
+      store,
+      orders,
+      day,
+      isWanted: () => isViewed(day),
+      showLater: (facts) =>
+        later.push(facts.then((next) => (own === sequence ? store.set(next) : undefined))),
+    });
+
+    // Only once: a backend that goes on refusing must not be asked without end.
+    const triesAgain = result === 'session renewed' && !hasRenewedSession;
+    hasRenewedSession = triesAgain;
+    const goesOn = triesAgain || isAskedAgain || !isViewed(day);
+    isRunning = false;
+    store.set({ isLoading: goesOn, loadCount: store.get().loadCount + 1 });
+    if (goesOn) void reload();
+    await Promise.all(later);
+  }
+
+  return {
+    reload,
+    /** Answers how to close it: loads that end after that change nothing. */
+    open(): () => void {
+      isOpen = true;
+      prepared = Promise.all([queueInterruptedTaps(), showCachedBusiness()]);
+      void cleanupStaleAnchorKeys();
+      return () => void (isOpen = false);
+    },
+    view(day: string): void {
+      store.set({ day });
+      void showAnchorTime(store, day);
+      void showCachedForDate(day);
+      void reload();
+    },
+  };
+}

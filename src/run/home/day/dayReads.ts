@@ -1,0 +1,109 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js';
+import type { BusinessDayRange } from '@/app/businessDay';
+import { getClient } from '@/core/backend/state';
+import { countedOf, withTimeout } from '@/core/net';
+import { isAuthError } from '@/core/session';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { JOB_WITH_CLIENT } from '@/jobs/job';
+import { homeJobsWindowFilter } from './dayRules';
+
+const READS_MS = 20_000;
+const COUNT_MS = 8000;
+const NEWEST_QUOTES = 100;
+
+export type DayAnswers = Exclude<Awaited<ReturnType<typeof readDay>>, 'unauthorised'>;
+
+/** All in one round trip. Each answer may hold an error; only the time limit and the team fail the whole. */
+export async function readDay(businessId: string, day: string, today: BusinessDayRange) {
+  const [profile, schedules, jobs, authorities, owed, highVolume, [team], balances, quotes] =
+    await withTimeout(
+      Promise.all([
+        getClient().from('profiles').select('*').eq('id', businessId).single(),
+        getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId),
+        readJobs(businessId, day, today),
+        readAuthorities(businessId),
+        readOwedInvoices(businessId),
+        readHighVolumeServices(businessId),
+        Promise.allSettled([loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS })]),
+        readBalances(businessId),
+        readQuotes(businessId),
+      ]),
+      READS_MS,
+    );
+  if ([profile, schedules, jobs, authorities, owed, highVolume].some(isUnauthorised)) return 'unauthorised';
+  if (team.status === 'rejected') {
+    if (isAuthError(team.reason)) return 'unauthorised';
+    throw team.reason;
+  }
+  return { profile, schedules, jobs, authorities, owed, highVolume, team: team.value, balances, quotes };
+}
+
+const isUnauthorised = ({ error, status }: PostgrestSingleResponse<unknown>): boolean =>
+  !!error && isAuthError({ message: error.message, code: error.code, status });
+
+const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, endUtc }: BusinessDayRange) =>
+  getClient()
+    .from('jobs')
+    .select(JOB_WITH_CLIENT)
+    .eq('user_id', businessId)
+    .not('archived', 'is', true)
+    .neq('status', 'washed_out')
+    .or(homeJobsWindowFilter(day, todayDateStr, startUtc, endUtc))
+    .order('sort_order')
+    .order('created_at');
+
+const readAuthorities = (businessId: string) =>
+  getClient()
+    .from('payment_authorities')
+    .select('client_id')
+    .eq('merchant_id', businessId)
+    .eq('mandate_status', 'active')
+    .eq('is_paused', false)
+    .not('platform_customer_id', 'is', null)
+    .not('platform_payment_method_id', 'is', null);
+
+const readOwedInvoices = (businessId: string) =>
+  getClient()
+    .from('invoices')
+    .select('id, total_amount, net_amount, status')
+    .eq('user_id', businessId)
+    .eq('status', 'sent')
+    .neq('type', 'quote')
+    .is('paid_at', null);
+
+const readHighVolumeServices = (businessId: string) =>
+  getClient()
+    .from('user_services')
+    .select('service_name, is_high_volume')
+    .eq('user_id', businessId)
+    .eq('is_high_volume', true);
+
+const readBalances = (businessId: string) =>
+  getClient()
+    .from('prepaid_balances')
+    .select('client_id, service_type, price_per_visit_cents')
+    .eq('user_id', businessId)
+    .eq('status', 'active');
+
+const readQuotes = (businessId: string) =>
+  getClient()
+    .from('invoices')
+    .select('id, client_id, accepted_at, status, quote_meta')
+    .eq('user_id', businessId)
+    .eq('type', 'quote')
+    .order('created_at', { ascending: false })
+    .limit(NEWEST_QUOTES);
+
+/** Deleted jobs whose card payment failed: the money is still owed. 0 when they can't be counted. */
+export function countArchivedDeclined(businessId: string): Promise<number> {
+  const read = getClient()
+    .from('jobs')
+    .select('id', { count: 'exact', head: true })
+    .eq('user_id', businessId)
+    .eq('archived', true)
+    .eq('payment_status', 'failed');
+  return countedOf(read, COUNT_MS).then(
+    ({ count }) => count,
+    () => 0,
+  );
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { aJob } from '../../../../tests/support/records.ts';
+import { formatJobFromDB } from '@/jobs/job';
+import { capacityOn, owedSum, revenueGoal, toHomeJob } from './dayRules';
+
+test.each([
+  [0, 500],
+  [null, 500],
+  ['lots', 500],
+  ['650', 650],
+])('a goal of %s counts as %s', (stored, goal) => {
+  expect(revenueGoal(stored)).toBe(goal);
+});
+
+test.each([
+  ['2025-04-06', 0],
+  ['2025-04-07', 480],
+  ['2025-04-08', 400],
+])('%s has %s working minutes', (day, minutes) => {
+  const week = [
+    { day_of_week: 0, max_minutes: 0 },
+    { day_of_week: 1, max_minutes: 480 },
+  ];
+  expect(capacityOn(day, week)).toBe(minutes);
+});
+
+test('an invoice is owed without its card fee, where that is known', () => {
+  const invoices = [
+    { net_amount: '98.5', total_amount: 100 },
+    { net_amount: null, total_amount: 80 },
+    { net_amount: 'x', total_amount: 5 },
+  ];
+  expect(owedSum(invoices)).toBe(178.5);
+});
+
+test.each([
+  ['to the cent', {}, true],
+  ['a cent short', { price_per_visit_cents: 5509 }, false],
+  ['another service', { service_type: 'Hedges' }, false],
+  ['another client', { client_id: 'bo' }, false],
+])('prepaid visits cover a job: %s', (_case, fields, isCovered) => {
+  const job = formatJobFromDB(aJob({ client_id: 'ivy', price: 55.1 }));
+  const balance = { client_id: 'ivy', service_type: 'Lawn mowing', price_per_visit_cents: 5510, ...fields };
+  expect(toHomeJob(job, { authorities: [], balances: [balance], team: [] }).has_prepaid).toBe(isCovered);
+});

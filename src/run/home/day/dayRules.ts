@@ -1,0 +1,100 @@
+import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/app/businessDay';
+import type { Database } from '@/core/database';
+import type { TeamMember } from '@/crew/teamDirectory';
+import type { ShownJob } from '@/jobs/cachedJobs';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import type { HomeJob } from '../types';
+
+type Tables = Database['public']['Tables'];
+
+const WINDOW_DAYS = 14;
+const LEFTOVER_DAYS = 6;
+const USUAL_GOAL = 500;
+const USUAL_CAPACITY_MINUTES = 400;
+
+/** The days that are loaded with a day, both included: so they can be seen without a network too. */
+export const windowAround = (day: string) => ({
+  start: getBusinessDateOffset(day, -WINDOW_DAYS),
+  end: getBusinessDateOffset(day, WINDOW_DAYS),
+});
+
+/** The jobs around the day, those finished today, and the leftovers. */
+export function homeJobsWindowFilter(day: string, today: string, startUtc: string, endUtc: string): string {
+  const { start, end } = windowAround(day);
+  const oldest = getBusinessDateOffset(today, -LEFTOVER_DAYS);
+  return [
+    `and(scheduled_date.gte.${start},scheduled_date.lte.${end})`,
+    `and(completed_at.gte.${startUtc},completed_at.lt.${endUtc})`,
+    `and(status.eq.pending,scheduled_date.gte.${oldest},scheduled_date.lt.${today})`,
+  ].join(',');
+}
+
+/** In run order. Today also has the jobs of other days that were finished today. */
+export function jobsOfDay<Job extends ShownJob>(jobs: Job[], day: string, today: BusinessDayRange): Job[] {
+  const isFinishedToday = ({ status, completed_at }: Job) => {
+    const at = Date.parse(completed_at ?? '');
+    return status === 'completed' && at >= Date.parse(today.startUtc) && at < Date.parse(today.endUtc);
+  };
+  return jobs
+    .filter((job) => !job.archived && job.status !== 'washed_out')
+    .filter((job) => job.scheduled_date === day || (day === today.todayDateStr && isFinishedToday(job)))
+    .sort(compareRunOrder);
+}
+
+export function leftovers<Job extends ShownJob>(jobs: Job[], today: string): Job[] {
+  const oldest = getBusinessDateOffset(today, -LEFTOVER_DAYS);
+  return jobs.filter(
+    ({ archived, status, scheduled_date: day }) =>
+      !archived && status === 'pending' && !!day && day >= oldest && day < today,
+  );
+}
+
+/** What a card tells beside the job itself. */
+export interface CardFacts {
+  authorities: Pick<Tables['payment_authorities']['Row'], 'client_id'>[];
+  balances: Pick<Tables['prepaid_balances']['Row'], 'client_id' | 'service_type' | 'price_per_visit_cents'>[];
+  team: TeamMember[];
+}
+
+export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFacts): HomeJob {
+  const isOfClient = ({ client_id }: { client_id: string | null }) =>
+    !!client_id && client_id === job.clientId;
+  const member = (id: string | null) => (id ? team.find(({ user_id }) => user_id === id) : undefined);
+  const [lead, helper] = [member(job.assigned_to), member(job.helper_id)];
+  return {
+    ...job,
+    has_authority: authorities.some(isOfClient),
+    has_prepaid: balances.some(
+      (balance) =>
+        isOfClient(balance) &&
+        balance.service_type === job.service_type &&
+        (balance.price_per_visit_cents ?? 0) >= Math.round(job.price * 100),
+    ),
+    assigned_to_name: lead?.display_name ?? null,
+    assigned_to_color: lead?.color ?? null,
+    helper_name: helper?.display_name ?? null,
+    helper_color: helper?.color ?? null,
+  };
+}
+
+/** What other screens have cached knows nothing of the card's facts. */
+export const fromCachedJob = (job: ShownJob): HomeJob => ({
+  ...toHomeJob(job, { authorities: [], balances: [], team: [] }),
+  ...job,
+});
+
+export function revenueGoal(stored: unknown): number {
+  const goal = Number(stored);
+  return Number.isFinite(goal) && goal > 0 ? goal : USUAL_GOAL;
+}
+
+export type DaySchedule = Pick<Tables['user_schedules']['Row'], 'day_of_week' | 'max_minutes'>;
+
+export function capacityOn(day: string, schedules: DaySchedule[]): number {
+  const schedule = schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
+  return schedule?.max_minutes ?? USUAL_CAPACITY_MINUTES;
+}
+
+/** What is left for the business after card fees, where that is known. */
+export const owedSum = (invoices: { net_amount: unknown; total_amount: unknown }[]): number =>
+  invoices.reduce((sum, { net_amount, total_amount }) => sum + (Number(net_amount ?? total_amount) || 0), 0);
