@@ -34,6 +34,10 @@ export function tPlural(key: string, count: number, params?: MessageParams): str
   return text === undefined ? form : fill(text, { count, ...params });
 }
 
+/** For recognising a text that was stored while another language may have been in use. */
+export const inEveryLanguage = (key: string): string[] =>
+  SUPPORTED_LANGUAGES.flatMap((each) => find(catalogs[each], key.split('.')) ?? []);
+
 const FREQUENCY_KEYS = new Map([
   ['Daily', 'frequency.daily'],
   ['Weekly', 'frequency.weekly'],

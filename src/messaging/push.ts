@@ -1,3 +1,11 @@
+import { localNotifications } from '@/platform/notifications';
+
+export const UP_NEXT_NOTIFICATION_ID = 'tavrel-up-next';
+export const UP_NEXT_CHANNEL_ID = 'up-next';
+
+// Who has just tapped Done is looking at the run already.
+localNotifications?.showWhileInFront((id) => id === UP_NEXT_NOTIFICATION_ID);
+
 // The phone takes no push notifications yet.
 
 export async function registerForPushNotifications(_userId: string): Promise<void> {}

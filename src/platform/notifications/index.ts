@@ -1,0 +1,37 @@
+import * as Notifications from 'expo-notifications';
+import { Platform } from 'react-native';
+import type { LocalNotifications } from './types';
+
+export const localNotifications: LocalNotifications | null = {
+  readPermission: Notifications.getPermissionsAsync,
+  async ensureQuietChannel(id, name) {
+    if (Platform.OS !== 'android' || (await Notifications.getNotificationChannelAsync(id))) return;
+    await Notifications.setNotificationChannelAsync(id, {
+      name,
+      importance: Notifications.AndroidImportance.DEFAULT,
+      lockscreenVisibility: Notifications.AndroidNotificationVisibility.SECRET,
+      sound: null,
+      enableVibrate: false,
+      showBadge: false,
+    });
+  },
+  async post({ id, channelId, ...content }) {
+    await Notifications.scheduleNotificationAsync({ identifier: id, content, trigger: { channelId } });
+  },
+  dismiss: Notifications.dismissNotificationAsync,
+  shownIds: async () =>
+    (await Notifications.getPresentedNotificationsAsync()).map(({ request }) => request.identifier),
+  showWhileInFront(isQuiet) {
+    Notifications.setNotificationHandler({
+      async handleNotification({ request }) {
+        const isLoud = !isQuiet(request.identifier);
+        return {
+          shouldShowList: true,
+          shouldShowBanner: isLoud,
+          shouldPlaySound: isLoud,
+          shouldSetBadge: false,
+        };
+      },
+    });
+  },
+};

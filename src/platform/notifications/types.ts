@@ -1,0 +1,22 @@
+export interface LocalNotice {
+  /** It takes the place of a shown notice with the same id. */
+  id: string;
+  channelId: string;
+  title: string;
+  body: string;
+  /** Comes back with a tap on it. */
+  data: Record<string, unknown>;
+}
+
+/** Notices that the phone shows by itself, without a backend. */
+export interface LocalNotifications {
+  /** Asks the user nothing. */
+  readPermission: () => Promise<{ granted: boolean }>;
+  /** Android's kind of notice: silent, and not on the lock screen. One that exists stays as its user set it. */
+  ensureQuietChannel: (id: string, name: string) => Promise<void>;
+  post: (notice: LocalNotice) => Promise<void>;
+  dismiss: (id: string) => Promise<void>;
+  shownIds: () => Promise<string[]>;
+  /** Without this, a notice that comes while the app is in front is lost. Quiet ones only join the list. */
+  showWhileInFront: (isQuiet: (id: string) => boolean) => void;
+}
