@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
+import { canSeePay } from '@/core/permissions';
 
 export type TeamMember = Pick<
   Database['public']['Tables']['business_members']['Row'],
@@ -19,6 +20,19 @@ export async function loadTeamDirectory(
 ): Promise<TeamMember[]> {
   const team = await readTeam(businessId, timeoutMs);
   return activeOnly ? team.filter((member) => member.is_active) : team;
+}
+
+/** Hourly rates by user id. */
+export type PayRates = ReadonlyMap<string, number | null>;
+
+/** Also of members who were switched off; none for a viewer who may not see pay. */
+export async function loadTeamPayRates(businessId: string, timeoutMs?: number): Promise<PayRates> {
+  if (!canSeePay()) return new Map();
+  const members = await dataOf(
+    getClient().from('business_members').select('user_id, hourly_rate').eq('business_id', businessId),
+    timeoutMs,
+  );
+  return new Map(members.map(({ user_id, hourly_rate }) => [user_id, hourly_rate]));
 }
 
 async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {

@@ -2,11 +2,17 @@ import { StyleSheet, View } from 'react-native';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 /** A thin bar that takes the rest of its row. The figures stand beside it. */
-export function ProgressTrack({ done, total }: { done: number; total: number }) {
+export function ProgressTrack({ done, total, color }: { done: number; total: number; color?: string }) {
   const styles = useThemedStyles(makeStyles);
   return (
     <View aria-hidden style={styles.track}>
-      <View style={[styles.fill, { width: `${(100 * done) / total}%` }]} />
+      <View
+        style={[
+          styles.fill,
+          { width: `${(100 * done) / (total || 1)}%` },
+          !!color && { backgroundColor: color },
+        ]}
+      />
     </View>
   );
 }

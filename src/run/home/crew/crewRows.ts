@@ -1,0 +1,95 @@
+import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
+import type { PayRates, TeamMember } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import { sumOfPrices } from '../list/people';
+import { type HomeJob, isInFilter, isToDo } from '../types';
+
+/** What is known of the team beside its jobs, each by user id. */
+export interface Team {
+  directory: ReadonlyMap<string, Pick<TeamMember, 'role' | 'color'>>;
+  /** Empty for a viewer who may not see pay. */
+  rates: PayRates;
+  shiftHours: ShiftHours;
+  clockedOn: ReadonlySet<string>;
+}
+
+interface Person {
+  /** Null stands for the jobs that nobody has. */
+  id: string | null;
+  name: string;
+}
+
+export type CrewCardRow = ReturnType<typeof cardRow>;
+
+/** The field crew, and whoever else has a part in these jobs. */
+export const crewRoster = (
+  names: ReadonlyMap<string, string>,
+  directory: Team['directory'],
+  jobs: readonly Pick<HomeJob, 'assigned_to' | 'helper_id'>[],
+): { id: string; name: string }[] =>
+  [...names]
+    .filter(([id]) => directory.get(id)?.role === 'operator' || jobs.some((job) => isInFilter(job, id)))
+    .map(([id, name]) => ({ id, name }));
+
+/** While work is left, also those without any are shown: it can be handed to them. */
+export const showCrewCard = (creditedVisits: number, pending: number, dayHasPending: boolean): boolean =>
+  creditedVisits > 0 || pending > 0 || dayHasPending;
+
+export const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
+  jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
+
+export function crewRows(
+  shown: readonly HomeJob[],
+  date: string,
+  names: ReadonlyMap<string, string>,
+  team: Team,
+): CrewCardRow[] {
+  const jobs = shown.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
+  const people: Person[] = crewRoster(names, team.directory, jobs);
+  if (jobs.some((job) => !job.assigned_to)) people.push({ id: null, name: t('home.unassigned') });
+  return people
+    .map((person) => cardRow(person, jobs, team))
+    .filter((row) => showCrewCard(row.creditedVisits, row.pending, jobs.some(isToDo)));
+}
+
+/** Helping counts towards a person's progress, but its money and its time are the assignee's. */
+function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
+  const credited = jobs.filter((job) => isInFilter(job, id));
+  const own = credited.filter((job) => (job.assigned_to || null) === id);
+  const skipped = credited.filter(({ status }) => status === 'skipped').length;
+  const pendingIds = pendingReassignIds(own);
+  const earned = sumOfPrices(
+    own.filter((job) => job.status === 'completed' && job.payment_status !== 'prepaid'),
+  );
+
+  const key = id ?? '';
+  const clocked = team.shiftHours.get(key);
+  const shiftHours = clocked ?? hoursOnJobs(own);
+  const rate = team.rates.get(key) ?? null;
+  return {
+    id,
+    name,
+    color: team.directory.get(key)?.color ?? null,
+    done: credited.filter(({ status }) => status === 'completed').length,
+    skipped,
+    pendingDisplay: credited.filter(isToDo).length,
+    pendingIds,
+    pending: pendingIds.length,
+    creditedVisits: credited.length,
+    total: credited.length - skipped,
+    earned,
+    shiftHours,
+    margin: rate === null || shiftHours === null ? null : earned - rate * shiftHours,
+    derived: shiftHours !== null && clocked === undefined,
+    live: team.clockedOn.has(key),
+  };
+}
+
+/** From the first start to the last finish. */
+function hoursOnJobs(jobs: readonly HomeJob[]): number | null {
+  const timed = jobs.filter((job) => job.started_at && job.completed_at);
+  const moments = (field: 'started_at' | 'completed_at') =>
+    timed.map((job) => Date.parse(job[field] ?? '')).filter(Number.isFinite);
+  const span = Math.max(...moments('completed_at')) - Math.min(...moments('started_at'));
+  return Number.isFinite(span) ? Math.max(span, 0) / HOUR_MS : null;
+}

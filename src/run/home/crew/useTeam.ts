@@ -1,0 +1,59 @@
+import { useEffect, useState } from 'react';
+import { crewShiftHours, type Shift } from '@/closure/crewShiftHours';
+import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
+import { nowIn } from '@/scheduling/clock';
+import { fetchCrewDay } from './crewData';
+import type { Team } from './crewRows';
+
+interface Loaded extends Team {
+  /** The day of the hours. */
+  date?: string;
+  /** Which load it answers. */
+  request?: string;
+  failed: 'rates' | 'directory' | null;
+}
+
+const NO_HOURS: Pick<Team, 'shiftHours' | 'clockedOn'> = { shiftHours: new Map(), clockedOn: new Set() };
+const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), failed: null };
+
+/** The team's colours, rates and hours of a day. Colours and hours outlast a failed read; rates don't. */
+export function useTeam(date: string, seePay: boolean) {
+  const businessId = getCachedBusinessId();
+  const [loaded, setLoaded] = useState(NOTHING);
+  const [reloads, setReloads] = useState(0);
+  const request = [date, seePay, reloads].join();
+
+  useEffect(() => {
+    if (!businessId) return;
+    let isWanted = true;
+    void fetchCrewDay(businessId, date, seePay).then(({ rates, shifts, members }) => {
+      if (!isWanted) return;
+      setLoaded((before) => ({
+        ...onDay(before, date),
+        ...(shifts && hoursOf(shifts, date)),
+        ...(members && { directory: new Map(members.map((member) => [member.user_id, member])) }),
+        rates: rates ?? NOTHING.rates,
+        failed: (!rates && 'rates') || (!members && 'directory') || null,
+        request,
+      }));
+    });
+    return () => void (isWanted = false);
+  }, [businessId, date, seePay, request]);
+
+  return {
+    team: onDay(loaded, date),
+    failed: loaded.failed,
+    isLoading: !!businessId && loaded.request !== request,
+    reload: () => setReloads((count) => count + 1),
+  };
+}
+
+const onDay = (loaded: Loaded, date: string): Loaded =>
+  loaded.date === date ? loaded : { ...loaded, ...NO_HOURS, date };
+
+const hoursOf = (shifts: readonly Shift[], date: string): typeof NO_HOURS => ({
+  shiftHours: crewShiftHours(shifts, date, nowIn(getCachedTzid())),
+  clockedOn: new Set(
+    shifts.filter((shift) => shift.clock_in && !shift.clock_out).map((shift) => shift.user_id),
+  ),
+});
