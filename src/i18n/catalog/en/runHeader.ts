@@ -35,9 +35,11 @@ export const runHeader = {
   bulkReschedule: 'Bulk reschedule',
   bulkRescheduleDay: "Move or swap {day}'s jobs",
   bulkRescheduleToday: "Move or swap today's jobs",
+  dragJob: 'Drag {name}',
   goToSettings: 'Go to Settings',
   goToToday: 'Go to Today',
   mapCrewOverview: "Everyone's runs",
+  nextDay: 'Next day',
   notifyClients: 'Notify Clients',
   notNow: 'Not now',
   optimize: 'Optimize Route',
@@ -51,6 +53,8 @@ export const runHeader = {
     "This month's road-time allowance is used up, so new driving times can't be checked. Your run is unchanged.",
   optimizeRoadTimesUnavailable:
     "Couldn't verify all driving times. Your run is unchanged. Try Optimise again shortly.",
+  previousDay: 'Previous day',
   rainMode: 'Rained out?',
   rescheduleNone: 'No jobs left to move on this day. Use the arrows to go to the day first.',
+  unnamedPerson: 'Operator',
 };

@@ -40,9 +40,11 @@ export const runHeader: Translation<typeof english> = {
   bulkReschedule: 'Reprogramar en grupo',
   bulkRescheduleDay: 'Mueve o intercambia los trabajos del {day}',
   bulkRescheduleToday: 'Mueve o intercambia los trabajos de hoy',
+  dragJob: 'Arrastrar {name}',
   goToSettings: 'Ir a Ajustes',
   goToToday: 'Ir a hoy',
   mapCrewOverview: 'Las rutas de todos',
+  nextDay: 'Día siguiente',
   notifyClients: 'Avisar a los clientes',
   notNow: 'Ahora no',
   optimize: 'Optimizar ruta',
@@ -58,6 +60,8 @@ export const runHeader: Translation<typeof english> = {
     'Ya se usaron todas las consultas de tiempos de manejo de este mes, así que no se pueden revisar más. Tu ruta no cambió.',
   optimizeRoadTimesUnavailable:
     'No se pudieron comprobar todos los tiempos de manejo. Tu ruta no cambió. Vuelve a optimizar en un momento.',
+  previousDay: 'Día anterior',
   rainMode: '¿Cancelado por lluvia?',
   rescheduleNone: 'No quedan trabajos que mover este día. Primero ve al día con las flechas.',
+  unnamedPerson: 'Operador',
 };

@@ -1,0 +1,27 @@
+import type { IconName } from '@/app/ui/Icon';
+import { Sheet } from '@/app/ui/Sheet';
+import { t } from '@/i18n/messages';
+import { SheetRow } from './ui/SheetRow';
+import type { MapChoice } from './useNavigate';
+
+const CHOICES: [MapChoice, labelKey: string, IconName][] = [
+  ['google', 'client.googleMaps', 'map-outline'],
+  ['waze', 'client.waze', 'car-outline'],
+  ['apple', 'client.appleMaps', 'compass-outline'],
+  ['copy', 'client.copyAddress', 'copy-outline'],
+];
+
+interface Props {
+  visible: boolean;
+  onChoose: (choice: MapChoice) => void;
+  onClose: () => void;
+}
+
+/** Asks with which app to drive to a job. */
+export const NavigateSheet = ({ visible, onChoose, onClose }: Props) => (
+  <Sheet visible={visible} title={t('client.navigateWith')} onClose={onClose}>
+    {CHOICES.map(([choice, labelKey, icon]) => (
+      <SheetRow key={choice} label={t(labelKey)} icon={icon} onPress={() => onChoose(choice)} />
+    ))}
+  </Sheet>
+);

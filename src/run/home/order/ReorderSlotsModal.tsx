@@ -1,0 +1,200 @@
+import { useContext, useEffect, useEffectEvent, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { logger, VIEW } from '@/core/logging/logger';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { canLockJob, minutesToClock } from '@/scheduling/locks/jobLocks';
+import { windowStartMinutes } from '@/scheduling/locks/lockedRows';
+import { LockTimeSheet } from '@/scheduling/locks/lockTimeSheet';
+import { jobLabel } from './optimise';
+import {
+  isChanged,
+  lockChanges,
+  lockIn,
+  openDraft,
+  type ReorderJob,
+  type Retime,
+  withDrop,
+  withLock,
+} from './reorderDraft';
+import { DragList } from './ui/DragList';
+import { ReorderRow } from './ui/ReorderRow';
+
+interface Props<Job> {
+  visible: boolean;
+  /** In run order. They count as they are when it opens. */
+  jobs: readonly Job[];
+  isOffline: boolean;
+  onClose: () => void;
+  /** Writes the order and the locks, and closes the modal. */
+  onConfirm: (rows: Job[], locks: { job: Job; time: string | null }[]) => void;
+  canLock?: boolean;
+  retime?: Retime<Job>;
+}
+
+/** Lets the user drag the run into a new order and lock jobs to a time. It writes nothing. */
+export function ReorderSlotsModal<Job extends ReorderJob>(props: Props<Job>) {
+  const { visible, jobs, onClose } = props;
+  const [seen, setSeen] = useState({ visible, openings: 0 });
+  if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + Number(visible) });
+  useLanguage();
+
+  const logOpening = useEffectEvent(() => logger.view(VIEW.reorderRun, { jobCount: jobs.length }));
+  useEffect(() => {
+    if (!visible) return;
+    logOpening();
+    return () => logger.viewEnd(VIEW.reorderRun);
+  }, [visible]);
+
+  return (
+    <ModalLayer
+      visible={visible}
+      animationType="slide"
+      aria-label={t('home.reorderModalTitle')}
+      onRequestClose={onClose}
+    >
+      <Editor key={seen.openings} {...props} />
+    </ModalLayer>
+  );
+}
+
+function Editor<Job extends ReorderJob>({
+  jobs,
+  isOffline,
+  onClose,
+  onConfirm,
+  canLock,
+  retime,
+}: Props<Job>) {
+  const styles = useThemedStyles(makeStyles);
+  const insets = useContext(SafeAreaInsetsContext);
+  const [draft, setDraft] = useState(() => openDraft(jobs));
+  // The job stays, as the sheet still shows it on its way out.
+  const [locking, setLocking] = useState<{ job: Job; isOpen: boolean }>();
+  const isMultiCrew = new Set(draft.rows.map((row) => row.assigned_to).filter(Boolean)).size > 1;
+
+  return (
+    <View style={[styles.page, { paddingBottom: insets?.bottom }]}>
+      <View style={[styles.header, { paddingTop: insets?.top }]}>
+        <Pressable role="button" onPress={onClose} style={styles.button}>
+          <Text style={styles.cancel}>{t('common.cancel')}</Text>
+        </Pressable>
+        <Text role="heading" style={styles.title}>
+          {t('home.reorderModalTitle')}
+        </Text>
+        <SaveButton
+          disabled={isOffline || !isChanged(draft)}
+          onPress={() => onConfirm([...draft.rows], lockChanges(draft))}
+        />
+      </View>
+      {isOffline ? (
+        <View role="alert" style={styles.banner}>
+          <Icon name="cloud-offline" size={20} color={styles.warning.color} />
+          <Text style={styles.warning}>{t('home.reorderUnavailableOffline')}</Text>
+        </View>
+      ) : null}
+      <Text style={styles.help}>
+        {t(isOffline ? 'home.reorderOfflineModeActive' : helpKey(isMultiCrew, canLock))}
+      </Text>
+      {draft.noticeKey ? (
+        <View role="alert" style={styles.banner}>
+          <Text testID="reorder-notice" style={styles.warning}>
+            {t(draft.noticeKey)}
+          </Text>
+        </View>
+      ) : null}
+      <DragList
+        rows={draft.rows}
+        onDrop={(order) => setDraft(withDrop(draft, order, retime))}
+        renderRow={(job, drag) => (
+          <ReorderRow
+            {...drag}
+            job={job}
+            lock={lockIn(draft, job)}
+            showsCrew={isMultiCrew}
+            isOffline={isOffline}
+            onLock={
+              canLock && !isOffline && canLockJob(job) ? () => setLocking({ job, isOpen: true }) : undefined
+            }
+          />
+        )}
+      />
+      {locking ? (
+        <LockTimeSheet
+          {...lockQuestion(locking.job, lockIn(draft, locking.job))}
+          visible={locking.isOpen}
+          onSubmit={async (time) => {
+            setDraft(withLock(draft, locking.job.id, time, retime));
+            return true;
+          }}
+          onClose={() => setLocking({ ...locking, isOpen: false })}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function helpKey(isMultiCrew: boolean, canLock?: boolean): string {
+  if (canLock) return isMultiCrew ? 'lockJobs.reorderHelpMultiCrew' : 'lockJobs.reorderHelp';
+  return isMultiCrew ? 'home.reorderDragMultiCrew' : 'home.reorderDragSingle';
+}
+
+const lockQuestion = (job: ReorderJob, lock: string | null) => ({
+  jobName: jobLabel(job),
+  date: job.scheduled_date ?? '',
+  initialTime: lock ?? minutesToClock(windowStartMinutes(job.calculated_window)),
+  locked: lock !== null,
+  note: job.frequency && !job.seasonal_plan_id ? t('lockJobs.recurringNote') : undefined,
+});
+
+function SaveButton({ disabled, onPress }: { disabled: boolean; onPress: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Pressable
+      role="button"
+      testID="reorder-save"
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.button}
+    >
+      <Text style={[styles.save, disabled && styles.greyed]}>{t('common.save')}</Text>
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    page: { flex: 1, backgroundColor: colors.bgCanvas },
+    header: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      borderBottomWidth: StyleSheet.hairlineWidth,
+      borderBottomColor: colors.border,
+      backgroundColor: colors.bgCard,
+    },
+    button: { minWidth: 96, minHeight: 56, justifyContent: 'center', paddingHorizontal: Spacing.md },
+    cancel: { ...boldText(17), color: colors.textSecondary },
+    title: { flex: 1, ...boldText(18), textAlign: 'center', color: colors.textPrimary },
+    save: { ...boldText(17), textAlign: 'right', color: colors.primary },
+    greyed: { color: colors.textDisabled },
+    help: {
+      paddingHorizontal: Spacing.md,
+      paddingVertical: 12,
+      fontSize: 14,
+      lineHeight: 19,
+      color: colors.textSecondary,
+    },
+    banner: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: 10,
+      backgroundColor: colors.warningBg,
+    },
+    warning: { flex: 1, ...boldText(15), color: colors.warningText },
+  });

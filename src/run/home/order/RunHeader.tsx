@@ -1,0 +1,136 @@
+import { type ComponentProps, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { Sheet } from '@/app/ui/Sheet';
+import { boldText, Spacing, type ThemePalette, useThemedStyles, withLightTheme } from '@/app/ui/theme';
+import { dayInWords } from '@/i18n/dates';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { WeatherChip } from '@/scheduling/weather/weatherChip';
+import { type DayActions, planDayRows } from './planDay';
+import { SheetRow } from './ui/SheetRow';
+
+interface Props extends DayActions {
+  date: string;
+  isToday: boolean;
+  onChangeDate: (step: 'prev' | 'next') => void;
+  onDatePress: () => void;
+  weather?: Omit<ComponentProps<typeof WeatherChip>, 'date'> | null;
+}
+
+const WRAPS_BELOW = 390;
+
+const LightRow = withLightTheme(SheetRow);
+
+/** The bar above the run: which day it is, and what can be done with the whole of it. */
+export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, ...actions }: Props) {
+  const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
+  const styles = useThemedStyles(makeStyles);
+  const { width } = useWindowDimensions();
+  const [isPlanning, setIsPlanning] = useState(false);
+  const chosen = useRef<() => void>(undefined);
+  const day = dayInWords(date, { weekday: 'short', day: 'numeric', month: 'short' }, locale);
+
+  // Most actions open a modal of their own, which must wait until the sheet has gone.
+  function choose(action?: () => void): void {
+    chosen.current = action;
+    setIsPlanning(false);
+    requestAnimationFrame(runChosen);
+  }
+
+  function runChosen(): void {
+    const action = chosen.current;
+    chosen.current = undefined;
+    action?.();
+  }
+
+  return (
+    <View style={[styles.bar, width < WRAPS_BELOW && styles.wrapping]}>
+      <View style={styles.days}>
+        <IconButton
+          icon="chevron-back"
+          label={t('runHeader.previousDay')}
+          hitSlop={8}
+          onPress={() => onChangeDate('prev')}
+        />
+        <Pressable role="button" testID="run-date" onPress={() => onDatePress()} style={styles.dateButton}>
+          <Text numberOfLines={1} style={styles.date}>
+            {day}
+          </Text>
+        </Pressable>
+        <IconButton
+          icon="chevron-forward"
+          label={t('runHeader.nextDay')}
+          hitSlop={8}
+          onPress={() => onChangeDate('next')}
+        />
+        {weather ? <WeatherChip {...weather} date={date} /> : null}
+      </View>
+      <View style={styles.actions}>
+        {actions.onReorder ? (
+          <IconButton icon="list-outline" label={t('phase3.reorder')} onPress={actions.onReorder} />
+        ) : null}
+        <IconButton
+          testID="run-plan-day"
+          icon="ellipsis-vertical"
+          label={t('phase3.planDay')}
+          onPress={() => setIsPlanning(true)}
+        />
+      </View>
+      <Sheet
+        legacyLight
+        visible={isPlanning}
+        title={t('phase3.planDay')}
+        animationType="none"
+        onClose={() => setIsPlanning(false)}
+        onClosed={runChosen}
+      >
+        {planDayRows(actions, isToday, day).map(({ action, ...row }) => (
+          <LightRow
+            key={row.icon}
+            {...row}
+            testID={`run-plan-${row.icon}`}
+            disabled={!action}
+            onPress={() => choose(action)}
+          />
+        ))}
+      </Sheet>
+    </View>
+  );
+}
+
+interface ButtonProps {
+  icon: IconName;
+  label: string;
+  onPress: () => void;
+  hitSlop?: number;
+  testID?: string;
+}
+
+function IconButton({ icon, label, onPress, ...props }: ButtonProps) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Pressable
+      {...props}
+      role="button"
+      aria-label={label}
+      onPress={() => onPress()}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={24} color={styles.date.color} />
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
+    wrapping: { flexWrap: 'wrap' },
+    days: { flexShrink: 1, flexDirection: 'row', alignItems: 'center' },
+    actions: { flexDirection: 'row', marginLeft: 'auto' },
+    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+    pressed: { opacity: 0.5 },
+    // Wide enough for any day, so that the arrow stays under the thumb that steps through the week.
+    dateButton: { flexShrink: 1, minWidth: 116, minHeight: 48, justifyContent: 'center' },
+    date: { ...boldText(17), textAlign: 'center', textTransform: 'uppercase', color: colors.textPrimary },
+  });

@@ -1,0 +1,60 @@
+import { confirmDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { t } from '@/i18n/messages';
+import { optimiseLockNotice } from '@/scheduling/locks/jobLocks';
+import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';
+import type { HomeJob } from '../types';
+
+export const jobLabel = (job?: { clientName?: string | null; service_type?: string | null }): string =>
+  job?.clientName || job?.service_type || t('term.job');
+
+interface Afterwards {
+  reload: () => Promise<void>;
+  openSettings: () => void;
+}
+
+/** Tells the user what the optimiser did with the day, or why it did nothing. */
+export async function reportOptimised(
+  result: OptimizeRouteResult,
+  jobs: readonly HomeJob[],
+  { reload, openSettings }: Afterwards,
+): Promise<void> {
+  const notice = optimiseLockNotice(result, (id) => jobLabel(jobs.find((job) => job.id === id)));
+  if (result.ok) {
+    if (!result.changed) toast(notice.text || t('runHeader.optimizeAlreadyBest'));
+    else if (notice.text) (notice.isError ? toastError : toast)(notice.text);
+    else if (result.roadTimes) toast(t('runHeader.optimizeRoadTimes'));
+    return reload();
+  }
+
+  switch (result.reason) {
+    case 'road_times_unavailable':
+      return toast(t('runHeader.optimizeRoadTimesUnavailable'));
+    case 'road_times_capped':
+      return toast(t('runHeader.optimizeRoadTimesCapped'));
+    case 'lock_too_tight':
+    case 'helper_lock':
+    case 'shared_lock':
+      return toastError(notice.text);
+    case 'locks_changed':
+      toast(t('lockJobs.locksChanged'));
+      return reload();
+    case 'no_home':
+      if (await askToSetHome()) openSettings();
+      return;
+    case 'no_jobs':
+      return toastError(t('runHeader.optimizeNoJobs'));
+    case 'no_user':
+    case 'fetch_error':
+    case 'rpc_error':
+    case undefined:
+      return toastError(t('runHeader.optimizeFailed'));
+  }
+}
+
+const askToSetHome = () =>
+  confirmDialog({
+    title: t('runHeader.optimize'),
+    message: t('runHeader.optimizeNoHomeBody'),
+    confirmText: t('runHeader.goToSettings'),
+    cancelText: t('runHeader.notNow'),
+  });

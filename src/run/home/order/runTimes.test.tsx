@@ -1,0 +1,107 @@
+import { renderHook } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { aHomeJob } from '../../../../tests/support/homeJobs';
+import { useHomeRunBuilder } from '../runBuilder';
+import type { HomeJob, PersonFilter } from '../types';
+import {
+  buildDayRun,
+  isHeading,
+  jobsOf,
+  retimeInOrder,
+  type RunClock,
+  type RunRow,
+  withRouteStopsFirst,
+} from './runTimes';
+
+const CLOCK: RunClock = {
+  date: '2025-01-06',
+  tzid: 'UTC',
+  startTime: '07:30',
+  anchorTime: null,
+  home: null,
+  nowMinutes: 9 * 60 + 10,
+};
+const TEAM = new Map(Object.entries({ sam: 'Sam Reed', al: 'Al Green' }));
+
+/** Half an hour each, without a drive between them. */
+const stops = (jobs: Record<string, Partial<HomeJob>>) =>
+  Object.entries(jobs).map(([id, fields], i) => ({
+    ...aHomeJob({ id, sort_order: i + 1, duration_minutes: 30, ...fields }),
+    is_block: true,
+  }));
+
+function dayRun(
+  rawJobs: HomeJob[],
+  more: Partial<RunClock> = {},
+  names = new Map<string, string>(),
+  filter?: PersonFilter,
+) {
+  const clock = { ...CLOCK, ...more };
+  const input = {
+    ...clock,
+    rawJobs,
+    currentDateStr: clock.date,
+    effectiveTzid: clock.tzid,
+    isViewingToday: false,
+  };
+  const { result } = renderHook(() =>
+    useHomeRunBuilder({ ...input, operatorFilter: filter, operatorMap: names, profileId: 'sam' }),
+  );
+  return buildDayRun(result.current, { filter, names }, clock);
+}
+
+const inWords = (rows: { id: string; calculated_window?: string | null }[] | RunRow[]) =>
+  rows
+    .map((row) =>
+      'title' in row ? `${row.title}:` : `${row.id} ${row.calculated_window?.slice(2, 7) ?? ''}`.trim(),
+    )
+    .join(' ');
+
+test.each<[string, Partial<RunClock>, Partial<HomeJob>, string]>([
+  ['another day keeps its plan', { nowMinutes: null }, {}, 'a 07:30 b 08:00'],
+  ['so does a day that has not begun', { nowMinutes: 7 * 60 }, {}, 'a 07:30 b 08:00'],
+  ['a run that is behind starts now', {}, {}, 'a 09:10 b 09:40'],
+  ['a restart holds over now', { anchorTime: '08:45' }, { status: 'completed' }, 'b 08:45'],
+  ['a visit booked offline is in the run', {}, { status: 'pending_sync' }, 'a 09:10 b 09:40'],
+  [
+    'a lock, even one that is done, keeps the plan',
+    {},
+    { status: 'completed', fixed_start_time: '08:00' },
+    'b 08:30',
+  ],
+])('%s', (_case, clock, first, expected) => {
+  expect(inWords(dayRun(stops({ a: first, b: {} }), clock))).toBe(expected);
+});
+
+test('a job that is under way keeps its start, and is not warned of as too early', () => {
+  const run = jobsOf(dayRun(stops({ a: { started_at: '2025-01-06T09:00:00Z' }, b: {} })));
+  expect(inWords(run)).toBe('a 09:00 b 09:30');
+  expect(run.flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
+});
+
+const crewDay = stops({
+  u: {},
+  h: { assigned_to: 'sam', helper_id: 'al' },
+  a: { assigned_to: 'al' },
+  s: { assigned_to: 'sam', service_type: 'Verge' },
+});
+
+test("each person has a run, and the restart moves only the viewer's", () => {
+  const restarted = { anchorTime: '10:00' };
+  expect(inWords(dayRun(crewDay, restarted, TEAM))).toBe(
+    "Sam's Run: h 10:00 s 10:30 Al's Run: a 09:40 Unassigned: u 09:10",
+  );
+  expect(inWords(dayRun(crewDay, restarted, TEAM, 'al'))).toBe('h 09:10 a 09:40');
+});
+
+test('route stops come first and without times, and the headings stay', () => {
+  const rows = withRouteStopsFirst(dayRun(crewDay, {}, TEAM), crewDay, new Set(['Verge']));
+  expect(inWords(rows.filter((row) => !isHeading(row)))).toBe('s h 09:10 a 09:40 u 09:10');
+  expect(rows.filter(isHeading)).toHaveLength(3);
+});
+
+test("a new order is timed as it is listed, a helped job in its assignee's run", () => {
+  expect(inWords(retimeInOrder(crewDay.toReversed(), 'sam', { ...CLOCK, anchorTime: '10:00' }))).toBe(
+    's 10:00 a 09:10 h 10:30 u 09:10',
+  );
+});

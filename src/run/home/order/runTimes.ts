@@ -1,0 +1,145 @@
+import { t } from '@/i18n/messages';
+import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import { calculateRunTimes } from '@/scheduling/runTimes';
+import type { MaybePlaced } from '@/scheduling/travel';
+import { firstWord } from '../list/people';
+import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from '../runBuilder';
+import { type HomeJob, isToDo, type PersonFilter } from '../types';
+
+// The run builder times the day as it was planned. Here the stops that are left follow the day as it goes.
+
+/** Stands above a person's stops. */
+export interface RunHeading {
+  id: string;
+  isHeader: true;
+  title: string;
+}
+
+export type DayRunRow = TimedJob | RunHeading;
+
+/** A row of the pending list. Route stops have no times. */
+export type RunRow = (HomeJob & Partial<TimedJob>) | RunHeading;
+
+export const isHeading = (row: RunRow): row is RunHeading => 'isHeader' in row;
+
+export const jobsOf = (run: readonly DayRunRow[]): TimedJob[] =>
+  run.filter((row): row is TimedJob => !isHeading(row));
+
+export interface RunClock {
+  date: string;
+  tzid: string;
+  startTime: string;
+  /** When the viewer's own run was restarted. */
+  anchorTime: string | null;
+  home: MaybePlaced | null;
+  /** Null unless the day is today. */
+  nowMinutes: number | null;
+}
+
+function timeFrom(restart: string | null, jobs: readonly HomeJob[], clock: RunClock): TimedJob[] {
+  const { startTime, home, date, tzid } = clock;
+  return calculateRunTimes(jobs, startTime, restart, home, { date, tzid }).map((job) =>
+    // A job that is under way began before the restart, and rightly so.
+    restart && job.started_at
+      ? { ...job, diagnostics: job.diagnostics.filter(({ code }) => code !== 'before_workday') }
+      : job,
+  );
+}
+
+/** From the restart if the run has one; else as planned, until the day has moved past its first stop. */
+function timeRun(
+  jobs: readonly HomeJob[],
+  isOwn: boolean,
+  clock: RunClock,
+  planned?: TimedJob[],
+): TimedJob[] {
+  const { anchorTime, nowMinutes } = clock;
+  if (isOwn && anchorTime) return timeFrom(anchorTime, jobs, clock);
+  const run = planned ?? timeFrom(null, jobs, clock);
+  const isBehind = nowMinutes !== null && nowMinutes > (run[0]?.start_min ?? Infinity);
+  return isBehind ? timeFrom(minutesToTimeStr(nowMinutes), jobs, clock) : run;
+}
+
+/** A helped job takes up the helper's time, but is listed in its assignee's run alone. */
+const timeEachPerson = (jobs: readonly HomeJob[], myRunId: string | null, clock: RunClock) =>
+  runsByPerson(jobs, myRunId).map(({ personId, jobs: theirs }) => ({
+    personId,
+    stops: timeRun(theirs, isOwnRun(theirs, personId, myRunId), clock).filter(
+      (job) => (job.assigned_to || null) === personId,
+    ),
+  }));
+
+function headingOf(personId: string | null, names: ReadonlyMap<string, string>): RunHeading {
+  const id = `header-${personId ?? 'unassigned'}`;
+  if (!personId) return { id, isHeader: true, title: t('home.unassigned') };
+  const name = firstWord(names.get(personId) ?? '') || t('runHeader.unnamedPerson');
+  return { id, isHeader: true, title: t('home.personsRun', { name }) };
+}
+
+/** The stops that are left, with their times; today under a heading for each person when there are several. */
+export function buildDayRun(
+  { allTodayScheduled, allWithRunTimes, runGroupCount, myRunId }: HomeRuns,
+  { filter, names }: { filter: PersonFilter; names: ReadonlyMap<string, string> },
+  clock: RunClock,
+): DayRunRow[] {
+  const planned = allWithRunTimes.filter(isToDo);
+  const hasLock = allTodayScheduled.some((job) => parseFixedTime(job.fixed_start_time) !== null);
+  if (!planned.length || clock.nowMinutes === null || hasLock) return planned;
+
+  const left = allTodayScheduled.filter(isToDo);
+  if (filter !== undefined || (names.size <= 1 && runGroupCount <= 1))
+    return timeRun(left, isOwnRun(allTodayScheduled, filter, myRunId), clock, planned);
+  return timeEachPerson(left, myRunId, clock).flatMap(({ personId, stops }) =>
+    stops.length ? [headingOf(personId, names), ...stops] : [],
+  );
+}
+
+/** Stops of high-volume services come first, and go without times. */
+export function withRouteStopsFirst(
+  dayRun: readonly DayRunRow[],
+  scheduled: readonly HomeJob[],
+  highVolume: ReadonlySet<string>,
+): RunRow[] {
+  const isRouteStop = (job: HomeJob) => highVolume.has(job.service_type);
+  return [
+    ...scheduled.filter((job) => isToDo(job) && isRouteStop(job)).sort(compareRunOrder),
+    ...dayRun.filter((row) => isHeading(row) || !isRouteStop(row)),
+  ];
+}
+
+export type JobWithWindow = HomeJob & { calculated_window?: string | null };
+
+/** Each job with the window that it has in the run; one that isn't in the run keeps its own. */
+export function withWindowsOf(run: readonly DayRunRow[], jobs: readonly JobWithWindow[]): JobWithWindow[] {
+  const windows = new Map(jobsOf(run).map((job) => [job.id, job.calculated_window]));
+  return jobs.map((job) => ({ ...job, calculated_window: windows.get(job.id) ?? job.calculated_window }));
+}
+
+/** The jobs with the windows that they would have if they were worked in the order of the list. */
+export function retimeInOrder(
+  jobs: readonly JobWithWindow[],
+  myRunId: string | null,
+  clock: RunClock,
+): JobWithWindow[] {
+  const numbered = jobs.map((job, place) => ({ ...job, sort_order: place + 1 }));
+  return withWindowsOf(
+    timeEachPerson(numbered, myRunId, clock).flatMap(({ stops }) => stops),
+    numbered,
+  );
+}
+
+/** The whole day with some of its jobs in a new order: they share out their places, all others keep theirs. */
+export function mergeIntoDayOrder(
+  jobs: readonly HomeJob[],
+  day: string,
+  reordered: readonly HomeJob[],
+): HomeJob[] {
+  const moved = new Set(reordered.map(({ id }) => id));
+  const waiting = [...reordered];
+  const merged = jobs
+    .filter((job) => job.scheduled_date === day && job.status !== 'washed_out')
+    .sort(compareRunOrder)
+    .map((job) => (moved.has(job.id) ? (waiting.shift() ?? job) : job));
+  return [...merged, ...waiting];
+}
