@@ -12,12 +12,14 @@ interface Props extends TextInputProps {
   after?: string;
   /** How many lines it shows, where it takes more than one. */
   lines?: number;
+  /** How high it grows with its text; more scrolls. */
+  maxHeight?: number;
   isWrong?: boolean;
   /** Beside the text, or below it on a narrow screen. */
   children?: ReactNode;
 }
 
-export function Field({ label, before, after, lines, isWrong, children, ...props }: Props) {
+export function Field({ label, before, after, lines, maxHeight, isWrong, children, ...props }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
@@ -40,7 +42,7 @@ export function Field({ label, before, after, lines, isWrong, children, ...props
         style={[
           styles.input,
           children ? styles.besideOthers : null,
-          lines ? { ...styles.text, minHeight: lines * 22 + 28 } : null,
+          lines ? { ...styles.text, minHeight: lines * 22 + 28, maxHeight } : null,
         ]}
       />
       {after ? <Text style={[styles.affix, styles.after]}>{after}</Text> : null}

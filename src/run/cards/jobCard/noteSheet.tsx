@@ -1,0 +1,91 @@
+import { useContext, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { Field } from '@/app/ui/Field';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+
+interface Props {
+  visible: boolean;
+  initialValue: string;
+  /** Hears the text as it was typed, changed or not. */
+  onSave: (text: string) => void;
+  onClose: () => void;
+  clientName?: string | null;
+}
+
+/** Asks for the note of one job. Unlike other sheets it stays at a tap beside it, which would lose the text. */
+export function NoteInputModal({ visible, initialValue, onSave, onClose, clientName }: Props) {
+  useLanguage();
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const [form, setForm] = useState({ visible, initialValue, text: initialValue });
+  if (form.visible !== visible || form.initialValue !== initialValue) {
+    setForm({ visible, initialValue, text: visible ? initialValue : form.text });
+  }
+  const title = clientName
+    ? t('jobCard.jobNoteTitleWithClient', { name: clientName })
+    : t('jobCard.jobNoteTitle');
+
+  function save(): void {
+    onSave(form.text);
+    onClose();
+  }
+
+  return (
+    <ModalLayer
+      transparent
+      visible={visible}
+      animationType="slide"
+      aria-label={title}
+      onRequestClose={onClose}
+    >
+      <KeyboardSafeView style={styles.backdrop}>
+        <View style={[styles.sheet, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
+          <View style={styles.header}>
+            <Text role="heading" numberOfLines={2} style={styles.title}>
+              {title}
+            </Text>
+            <LinkButton label={t('common.cancel')} onPress={onClose} />
+          </View>
+          <Field
+            autoFocus
+            autoCorrect
+            lines={4}
+            label={t('jobCard.jobNoteTitle')}
+            placeholder={t('jobCard.jobNotePlaceholder')}
+            placeholderTextColor={colors.textMuted}
+            value={form.text}
+            onChangeText={(text) => setForm({ ...form, text })}
+            maxHeight={LONGEST_FIELD}
+          />
+          <Button label={t('common.save').toUpperCase()} onPress={save} style={styles.save} />
+        </View>
+      </KeyboardSafeView>
+    </ModalLayer>
+  );
+}
+
+/** A longer note scrolls, so that the sheet fits above the keyboard. */
+const LONGEST_FIELD = 200;
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    backdrop: { justifyContent: 'flex-end', backgroundColor: 'rgba(0, 0, 0, 0.4)' },
+    sheet: {
+      gap: Spacing.sm,
+      padding: Spacing.md,
+      borderTopLeftRadius: Radius.xl,
+      borderTopRightRadius: Radius.xl,
+      backgroundColor: colors.bgCard,
+    },
+    header: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
+    title: { flex: 1, ...boldText(18), color: colors.textPrimary },
+    save: { marginTop: Spacing.sm },
+  });
