@@ -1,0 +1,124 @@
+import { z } from 'zod';
+
+// What the backend's texting functions answer.
+
+const text = z.string().nullable().catch(null);
+const count = z.number().catch(0);
+const maybeCount = z.number().nullable().catch(null);
+const isTrue = z.boolean().catch(false);
+
+/** A record that reads as its defaults where it is missing. */
+function orDefaults<Shape extends z.ZodRawShape>(shape: Shape) {
+  const record = z.object(shape);
+  return record.catch(() => record.parse({}));
+}
+
+export const StatusAnswer = z
+  .object({
+    ok: z.literal(true),
+    /** Only "approved" lets texts go. */
+    step: z.enum(['not_started', 'number_bought', 'pending', 'approved', 'rejected']),
+    country: z.enum(['AU', 'US']).catch('US'),
+    sender: z
+      .looseObject({ phone_number: text, sandbox: isTrue, reminders_enabled: isTrue })
+      .nullable()
+      .catch(null),
+    usage: orDefaults({
+      month: z.string().catch(''),
+      sent: count,
+      used: count,
+      /** The month's allowance */
+      limit: z.number().catch(250),
+      /** Bought ones too */
+      left: count,
+    }),
+    packs: orDefaults({
+      left: count,
+      expires_at: text,
+      last_day: z.iso.date().nullable().catch(null),
+      /** Texts held until there are credits */
+      waiting: count,
+    }).transform(({ expires_at, last_day, ...packs }) => ({
+      ...packs,
+      expiresAt: expires_at,
+      lastDay: last_day,
+    })),
+    pack_offer: z
+      .object({ credits: z.number(), amount_cents: z.number(), currency: z.string() })
+      .transform(({ amount_cents, ...offer }) => ({ ...offer, amountCents: amount_cents }))
+      .nullable()
+      .catch(null),
+    topup_available: isTrue,
+    needs_business_name: isTrue,
+    prefill: z.unknown().optional(),
+  })
+  .transform(({ ok: _ok, pack_offer, topup_available, needs_business_name, ...status }) => ({
+    ...status,
+    packOffer: pack_offer,
+    topupAvailable: topup_available,
+    needsBusinessName: needs_business_name,
+  }));
+
+export type ServerSmsStatus = z.infer<typeof StatusAnswer>;
+
+export const SentAnswer = z
+  .object({
+    ok: z.literal(true),
+    status: z.enum(['sent', 'scheduled']).catch('sent'),
+    sendAfter: text,
+    used: maybeCount,
+    limit: maybeCount,
+    awaitingCredits: z.literal(true).optional().catch(undefined),
+  })
+  .transform(({ used, limit, ...sent }) => ({
+    ...sent,
+    left: used === null || limit === null ? null : Math.max(0, limit - used),
+  }));
+
+const segments = z.number().catch(1);
+
+/** Its `text`, where there is one, is the body as the client gets it. */
+export const PreviewAnswer = z
+  .object({ ok: z.literal(true), body: z.string(), segments, text, text_segments: segments })
+  .transform((answer) =>
+    answer.text
+      ? { body: answer.text, segments: answer.text_segments }
+      : { body: answer.body, segments: answer.segments },
+  );
+
+const Refusal = z.enum([
+  'feature_off',
+  'not_us',
+  'not_in_pilot',
+  'no_sender',
+  'sender_not_approved',
+  'no_client',
+  'no_phone',
+  'opted_out',
+  'no_consent',
+  'empty_body',
+  'too_long',
+  'bad_kind',
+  'bad_request',
+  'allowance_used',
+  'already_sent',
+  'outside_hours',
+  'not_configured',
+  'provider_error',
+  'unconfirmed',
+  'internal',
+  'forbidden',
+  'unauthorized',
+  'no_business_name',
+  'no_contact_phone',
+  'bad_send_time',
+  'already_scheduled',
+]);
+
+/** Why a text did not go; "network" when no answer came. */
+export type SmsError = z.infer<typeof Refusal> | 'network';
+
+export function refusalIn(answer: unknown): SmsError {
+  const { error } = orDefaults({ error: text }).parse(answer);
+  return error === 'au_number_missing' ? 'not_configured' : Refusal.catch('internal').parse(error);
+}
