@@ -1,0 +1,21 @@
+import { useEffect, useState } from 'react';
+import { AccessibilityInfo, LayoutAnimation, Platform } from 'react-native';
+
+/** Whether the user asked the system for less motion. True for as long as that is unknown. */
+export function useReducedMotion(): boolean {
+  const [isReduced, setIsReduced] = useState<boolean>();
+  useEffect(() => {
+    AccessibilityInfo.isReduceMotionEnabled().then(
+      (answer) => setIsReduced((changed) => changed ?? answer),
+      () => {},
+    );
+    const subscription = AccessibilityInfo.addEventListener('reduceMotionChanged', setIsReduced);
+    return () => subscription.remove();
+  }, []);
+  return isReduced ?? true;
+}
+
+/** What the next drawing moves or resizes glides to its place. In a browser it jumps. */
+export function animateNextLayout(): void {
+  if (Platform.OS !== 'web') LayoutAnimation.configureNext(LayoutAnimation.Presets.easeInEaseOut);
+}
