@@ -1,3 +1,6 @@
+import type { WeatherForecast } from '@/scheduling/weather/answer';
+import { chipCode, chipTemp, dayWeather, weatherKind } from '@/scheduling/weather/reading';
+
 /** A place on the map, in degrees. */
 export interface MapPoint {
   lat: number;
@@ -14,3 +17,68 @@ const isWithin = (degrees: unknown, most: number) => typeof degrees === 'number'
 
 /** Points less than about a metre apart have the same one. */
 export const mapPointKey = ({ lat, lng }: MapPoint): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
+
+/** One visit of the day. */
+export interface MapMarker extends MapPoint {
+  /** The job's */
+  id: string;
+  /** The client's name */
+  label: string;
+  done?: boolean;
+  /** As the job has it, perhaps with seconds */
+  fixedStartTime?: string | null;
+  /** Whose stop it is */
+  operatorId?: string | null;
+}
+
+/** The drive of a run. Leg i leads from point i to the next. */
+export interface MapItinerary {
+  /** Home, the stops that are still to do, and home again */
+  points: MapPoint[];
+  /** For each leg, whether it leaves a stop with a fixed time */
+  lockedLegs: boolean[];
+}
+
+export const ROUTE_BLUE = '#2167CE';
+/** For fixed times, and the drives that leave them */
+export const ROUTE_RED = '#B63136';
+
+/** With home at both ends, the most for which the backend finds roads. */
+const MOST_STOPS = 59;
+
+/** "7:30" of "07:30:00"; null for what is no time. */
+export function lockedTime(text?: string | null): string | null {
+  const [, hours, minutes] = /^(\d{1,2}):([0-5]\d)(?::\d\d)?$/.exec(text ?? '') ?? [];
+  return Number(hours) < 24 ? `${Number(hours)}:${minutes}` : null;
+}
+
+/** Null when there is no drive, or none that could be drawn whole. */
+export function mapItinerary(markers: readonly MapMarker[], home?: MapPoint | null): MapItinerary | null {
+  const stops = markers.filter((marker) => !marker.done);
+  if (!stops.length || stops.length > MOST_STOPS || !validMapPoint(home) || !stops.every(validMapPoint))
+    return null;
+  return {
+    // The places alone: they go to the roads' provider.
+    points: [home, ...stops, home].map(({ lat, lng }) => ({ lat, lng })),
+    lockedLegs: [false, ...stops.map((stop) => lockedTime(stop.fixedStartTime) !== null)],
+  };
+}
+
+/** The weather that the map wears. */
+export type MapMood = 'neutral' | 'sun' | 'hot' | 'cold' | 'cloud' | 'rain';
+
+const COLD_CELSIUS = 15;
+const HOT_CELSIUS = 30;
+
+export function mapAtmosphere(forecast: WeatherForecast | null, date: string): MapMood {
+  const code = chipCode(forecast, date);
+  if (!forecast || !dayWeather(forecast, date) || code === null) return 'neutral';
+  const kind = weatherKind(code);
+  const temp = chipTemp(forecast, date);
+  const celsius = temp !== null && forecast.units.temp === '°F' ? ((temp - 32) * 5) / 9 : temp;
+
+  if (['rain', 'showers', 'drizzle', 'storm'].includes(kind)) return 'rain';
+  if (kind === 'snow' || (celsius !== null && celsius <= COLD_CELSIUS)) return 'cold';
+  if (kind === 'cloudy' || kind === 'fog') return 'cloud';
+  return celsius !== null && celsius >= HOT_CELSIUS ? 'hot' : 'sun';
+}

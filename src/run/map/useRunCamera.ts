@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { MapCamera } from '@/platform/map/types';
+import { type MapPoint, mapPointKey } from './itinerary';
+
+const FIT_AFTER_MS = 300;
+/** A pin stands above its place, with its time on top. */
+const INSETS = { top: 70, right: 46, bottom: 48, left: 46 };
+
+interface MapState {
+  isReady: boolean;
+  cameLate: boolean;
+  animate: boolean;
+}
+
+/** Frames the points whenever they are others. A map that the user has moved stays where it is until then. */
+export function useRunCamera(points: readonly MapPoint[], { isReady, cameLate, animate }: MapState) {
+  const cameraRef = useRef<MapCamera>(null);
+  const lastFramed = useRef('');
+  // A map that was late gets the same points once more.
+  const framing = [cameLate, ...points.map(mapPointKey)].join('|');
+
+  function fit(): void {
+    if (!isReady || !points.length) return;
+    lastFramed.current = framing;
+    cameraRef.current?.fit(points, INSETS, animate);
+  }
+
+  const follow = useEffectEvent(() => framing !== lastFramed.current && fit());
+  useEffect(() => {
+    if (!isReady) return;
+    const timer = setTimeout(() => follow(), FIT_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isReady, framing, animate]);
+
+  return { cameraRef, fit };
+}
