@@ -15,6 +15,10 @@ export const weekdayAndDay = (day: string): string =>
 export const weekdayAndDate = (day: string, locale: string): string =>
   inWords(new Date(day), { weekday: 'long', day: 'numeric', month: 'short', timeZone: 'UTC' }, locale);
 
+/** The parts of a day such as "2025-03-04" that the options name, in their order */
+export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
+  inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
+
 /** The parts in the order of the options, with blanks between them */
 function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDateLocale()): string {
   const parts = new Intl.DateTimeFormat(locale, options).formatToParts(date);

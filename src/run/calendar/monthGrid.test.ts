@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { calendarMonthDays, type CalendarView, shiftCalendarDate } from './monthGrid';
+import {
+  calendarIndexForDate,
+  calendarIndexFromOffset,
+  calendarMonthDays,
+  calendarRangeLabel,
+  type CalendarView,
+  shiftCalendarDate,
+} from './monthGrid';
 
 test.each<[string, number, CalendarView, string]>([
   ['2026-03-10', -1, 'week', '2026-03-03'],
@@ -17,4 +24,33 @@ test.each([
 ])('the weeks of %s', (_case, day, count, first, last) => {
   const days = calendarMonthDays(day);
   expect([days.length, days[0], days.at(-1)]).toEqual([count, first, last]);
+});
+
+test.each<[string, CalendarView, string, string]>([
+  ['2026-10-05', 'week', 'en-US', '5–11 Oct 2026'],
+  ['2026-09-28', 'week', 'en-US', '28 Sep – 4 Oct 2026'],
+  ['2026-12-29', 'week', 'en-US', '29 Dec 2026 – 4 Jan 2027'],
+  ['2026-10-01', 'month', 'es-419', 'octubre 2026'],
+  ['soon', 'week', 'en-US', 'soon'],
+])('from %s, the %s reads in %s "%s"', (day, view, locale, label) => {
+  expect(calendarRangeLabel(day, view, locale)).toBe(label);
+});
+
+test.each([
+  [-40, 80, 5, 0],
+  [120, 80, 5, 2],
+  [9000, 80, 5, 4],
+  [120, 0, 5, 0],
+  [NaN, 80, 5, 0],
+  [120, 80, 0, 0],
+])('scrolled by %d, with columns of %d and %d of them, the first is %d', (offset, width, length, index) => {
+  expect(calendarIndexFromOffset(offset, width, length)).toBe(index);
+});
+
+test.each([
+  ['2026-03-10', 2, 0],
+  ['2026-04-01', 3.6, 2],
+  ['', NaN, 0],
+])('the place of "%s", or else %d, is %d', (day, fallback, index) => {
+  expect(calendarIndexForDate(day, ['2026-03-10', '2026-03-11', '2026-03-12'], fallback)).toBe(index);
 });
