@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { CALENDAR_THEME, renderCalendarArrow } from '@/run/calendar/calendarTheme';
-import { calendarMonthDays, shiftCalendarDate } from '@/run/calendar/monthGrid';
+import { calendarMonthWeeks, shiftCalendarDate } from '@/run/calendar/monthGrid';
 import { getBusinessToday } from '../businessDay';
 import { chosenState } from './chosenState';
 import { Colors, Radius, Spacing } from './theme';
@@ -11,6 +11,8 @@ import { Colors, Radius, Spacing } from './theme';
 /** What a calendar shows of a day, beside its number. */
 export interface DayMark {
   dotColor?: string;
+  /** Behind the day, unless it is the chosen one. */
+  highlight?: string;
   /** It can't be chosen. */
   disabled?: boolean;
 }
@@ -24,6 +26,8 @@ interface Props {
   /** The first and the last day that can be chosen. */
   minDate?: string;
   maxDate?: string;
+  /** With smaller letters, above other things. */
+  compact?: boolean;
   onSelect: (day: string) => void;
   /** Hears the first day of the month that the user turned to. */
   onMonthChange?: (day: string) => void;
@@ -35,6 +39,7 @@ export function MonthCalendar(props: Props) {
     marks = {},
     minDate = '',
     maxDate = '9999-12-31',
+    compact,
     onSelect,
     onMonthChange,
   } = props;
@@ -44,10 +49,11 @@ export function MonthCalendar(props: Props) {
     setShown({ selected, month: selected ? firstOfMonth(selected) : shown.month });
   }
   const { month } = shown;
+  const sizes = compact ? compactSizes : undefined;
   const monthName = inWords({ month: 'long', year: 'numeric' });
   const dayName = inWords({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
   const weekdayName = inWords({ weekday: 'short' });
-  const days = calendarMonthDays(month);
+  const weeks = calendarMonthWeeks(month);
 
   function turnTo(next: string): void {
     setShown({ selected, month: next });
@@ -73,7 +79,7 @@ export function MonthCalendar(props: Props) {
   function cell(day: string) {
     // The neighbours' days are left out: a mark may be missing for them.
     if (firstOfMonth(day) !== month) return <View key={day} style={styles.cell} />;
-    const { dotColor, disabled } = marks[day] ?? {};
+    const { dotColor, highlight, disabled } = marks[day] ?? {};
     const isOff = disabled || day < minDate || day > maxDate;
     const isSelected = day === selected;
     return (
@@ -86,6 +92,7 @@ export function MonthCalendar(props: Props) {
         onPress={() => onSelect(day)}
         style={({ pressed }) => [
           styles.cell,
+          { backgroundColor: highlight },
           day === today && styles.today,
           isSelected && styles.selected,
           pressed && styles.dimmed,
@@ -94,6 +101,7 @@ export function MonthCalendar(props: Props) {
         <Text
           style={[
             styles.number,
+            sizes?.number,
             day === today && styles.todayNumber,
             isOff && styles.offNumber,
             isSelected && styles.selectedNumber,
@@ -110,25 +118,23 @@ export function MonthCalendar(props: Props) {
     <View style={styles.calendar}>
       <View style={styles.row}>
         {arrow('left')}
-        <Text role="heading" aria-live="polite" style={styles.month}>
+        <Text role="heading" aria-live="polite" style={[styles.month, sizes?.month]}>
           {monthName(month)}
         </Text>
         {arrow('right')}
       </View>
       <View aria-hidden style={styles.row}>
-        {days.slice(0, 7).map((day) => (
-          <Text key={day} style={styles.weekday}>
+        {weeks[0]?.map((day) => (
+          <Text key={day} style={[styles.weekday, sizes?.weekday]}>
             {weekdayName(day)}
           </Text>
         ))}
       </View>
-      {days.map((monday, index) =>
-        index % 7 ? null : (
-          <View key={monday} style={styles.row}>
-            {days.slice(index, index + 7).map(cell)}
-          </View>
-        ),
-      )}
+      {weeks.map((week) => (
+        <View key={week[0]} style={styles.row}>
+          {week.map(cell)}
+        </View>
+      ))}
     </View>
   );
 }
@@ -182,4 +188,10 @@ const styles = StyleSheet.create({
   offNumber: { color: Colors.textMuted },
   selectedNumber: { color: CALENDAR_THEME.selectedDayTextColor },
   dot: { position: 'absolute', bottom: 4, width: 7, height: 7, borderRadius: 4 },
+});
+
+const compactSizes = StyleSheet.create({
+  number: { fontSize: 12 },
+  month: { fontSize: 14 },
+  weekday: { fontSize: 10 },
 });

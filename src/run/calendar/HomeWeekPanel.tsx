@@ -1,0 +1,72 @@
+import { useEffect, useRef } from 'react';
+import { ScrollView, useWindowDimensions } from 'react-native';
+import { getBusinessDateOffset, isoDayWeekday } from '@/app/businessDay';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
+import { WeekDayColumn, type WeekDayColumnProps } from './weekColumn';
+import { useWeekData } from './weekData';
+
+export interface HomeWeekProps {
+  selectedDate: string;
+  onDateSelect: (day: string) => void;
+  onJobPress: WeekDayColumnProps['onTapJob'];
+  crewFilter?: HomeCrewFilter;
+  /** Of its columns */
+  height: number;
+  refreshKey?: unknown;
+}
+
+/** The week of the selected day, Monday to Sunday. Jobs can't be moved here. */
+export function HomeWeekPanel({
+  selectedDate,
+  onDateSelect,
+  onJobPress,
+  crewFilter,
+  height,
+  refreshKey,
+}: HomeWeekProps) {
+  const { bgCard } = useTheme();
+  const { width } = useWindowDimensions();
+  const { recenter, refresh, ...week } = useWeekData({ radiusDays: 7 });
+  useEffect(() => recenter(selectedDate, 6), [recenter, selectedDate]);
+
+  const loadedFor = useRef(refreshKey);
+  useEffect(() => {
+    if (refreshKey && refreshKey !== loadedFor.current) void refresh();
+    loadedFor.current = refreshKey;
+  }, [refreshKey, refresh]);
+
+  const columnWidth = Math.floor((width - 2 * Spacing.sm) / (width < 360 ? 3 : 5));
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      style={{ flexGrow: 0, backgroundColor: bgCard }}
+      contentContainerStyle={{ paddingHorizontal: Spacing.sm }}
+    >
+      {weekOf(selectedDate).map((day) => (
+        <WeekDayColumn
+          key={day}
+          isoDate={day}
+          jobs={(week.jobsByDay[day] ?? []).filter((job) => inHomeCrewScope(job, crewFilter))}
+          capacity={week.capacityForDay(day, crewFilter)}
+          columnWidth={columnWidth}
+          columnHeight={height}
+          isToday={day === week.today}
+          moveMode={false}
+          movingJobId={null}
+          onDrop={() => {}}
+          onTapJob={onJobPress}
+          onSelectDay={onDateSelect}
+          unavailable={week.isOffline}
+          loading={week.loading}
+        />
+      ))}
+    </ScrollView>
+  );
+}
+
+function weekOf(day: string): string[] {
+  const sinceMonday = (isoDayWeekday(day) + 6) % 7;
+  return Array.from({ length: 7 }, (_, index) => getBusinessDateOffset(day, index - sinceMonday));
+}
