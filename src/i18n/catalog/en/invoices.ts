@@ -58,7 +58,9 @@ export const invoices = {
   chargeErrStripeNotOnboarded:
     "Your Stripe setup isn't finished. Finish it in Settings → Payments before charging a card.",
   chargeFailedGeneric: 'Could not process charge.',
+  chargesNotAvailable: 'Card payments are not available in this version of the app. Nothing was charged.',
   chargeFailedTitle: 'Charge Failed',
+  cantMarkPaidYet: 'Invoices cannot be marked paid in this version of the app. Nothing was changed.',
   chargeFailedUnknown: 'Unknown error. Try resending the invoice.',
   chargePrepareFailed: 'Could not prepare charge. Try resending the invoice.',
   chargeProcessing: 'Payment processing — bank is settling.',

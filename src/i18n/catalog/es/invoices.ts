@@ -69,7 +69,10 @@ export const invoices: Translation<typeof english> = {
   chargeErrStripeNotOnboarded:
     'Te falta terminar de configurar Stripe. Hazlo en Ajustes → Pagos antes de cobrar a una tarjeta.',
   chargeFailedGeneric: 'No se pudo hacer el cobro.',
+  chargesNotAvailable:
+    'Los pagos con tarjeta no están disponibles en esta versión de la app. No se cobró nada.',
   chargeFailedTitle: 'El cobro falló',
+  cantMarkPaidYet: 'En esta versión de la app no se pueden marcar facturas como pagadas. No se cambió nada.',
   chargeFailedUnknown: 'Error desconocido. Prueba a reenviar la factura.',
   chargePrepareFailed: 'No se pudo preparar el cobro. Prueba a reenviar la factura.',
   chargeProcessing: 'Pago en proceso — el banco lo está acreditando.',

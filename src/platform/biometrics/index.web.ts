@@ -1,0 +1,3 @@
+import type { CheckDeviceOwner } from './types';
+
+export const checkDeviceOwner: CheckDeviceOwner = async () => 'unavailable';

@@ -1,0 +1,5 @@
+/** "unavailable": the device has no lock with which to ask. A user who cancels has "failed". */
+export type OwnerCheck = 'passed' | 'failed' | 'unavailable';
+
+/** Asks for the fingerprint, face or code that unlocks the device. */
+export type CheckDeviceOwner = (texts: { prompt: string; cancel: string }) => Promise<OwnerCheck>;
