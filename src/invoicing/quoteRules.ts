@@ -1,6 +1,7 @@
 import type { Database } from '@/core/database';
 
-type Quote = Pick<Database['public']['Tables']['invoices']['Row'], 'status' | 'accepted_at'>;
+type Invoice = Database['public']['Tables']['invoices']['Row'];
+type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
 
 /** For `or`: leaves out the offers of seasons, whose one item costs the whole season. */
 export const PLAIN_QUOTE_META_FILTER =
@@ -8,3 +9,25 @@ export const PLAIN_QUOTE_META_FILTER =
 
 /** Whether work can be booked as what the client accepted. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
+
+/** Whether its lines may still change. The offer of a season is made anew instead. */
+export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
+  Object(quote.quote_meta).type !== 'seasonal' &&
+  !quote.accepted_at &&
+  quote.status !== 'void' &&
+  quote.status !== 'paid';
+
+/** The invoice wizard works on jobs: this stands for a quote, which has none. */
+export function quoteToWizardJob<Client>(quote: Invoice, client: Client | null) {
+  const { description } = Object(Array.isArray(quote.items) ? quote.items[0] : null);
+  return {
+    id: `standalone-inv-${quote.id}`,
+    _isStandaloneInvoice: true,
+    invoice_id: quote.id,
+    service_type: typeof description === 'string' && description ? description : 'Quote',
+    price: quote.total_amount ?? 0,
+    status: 'pending',
+    payment_status: quote.status === 'sent' ? 'invoiced' : 'unpaid',
+    clients: client,
+  };
+}

@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import { toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
+import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
+import { formatJobFromDB } from '@/jobs/job';
+
+const fetchQuote = (businessId: string, quoteId: string) =>
+  dataOf(
+    getClient()
+      .from('invoices')
+      .select('*, clients(*)')
+      .eq('id', quoteId)
+      .eq('user_id', businessId)
+      .eq('type', 'quote')
+      .maybeSingle(),
+    10_000,
+  );
+
+/** Opens the quote of a site visit, to be priced and sent. `element` is the wizard, for the screen to draw. */
+export function useFinishQuote(profile: object | null, onSent?: () => unknown) {
+  useLanguage();
+  const [quote, setQuote] = useState<Awaited<ReturnType<typeof fetchQuote>>>(null);
+  const isLoading = useRef(false);
+
+  async function open(quoteId: string): Promise<void> {
+    const businessId = getCachedBusinessId();
+    if (!businessId || isLoading.current) return;
+    isLoading.current = true;
+    try {
+      const found = await fetchQuote(businessId, quoteId);
+      if (found && canEditQuote(found)) setQuote(found);
+      else toastError(t('siteVisit.quoteGone'));
+    } catch {
+      toastError(t('siteVisit.quoteLoadFailed'));
+    }
+    isLoading.current = false;
+  }
+
+  const job = quote && quoteToWizardJob(quote, quote.clients);
+  const element = job && (
+    <InvoiceWizardModal
+      visible
+      isQuote
+      mode="send"
+      job={{ ...formatJobFromDB(job), ...job }}
+      profile={profile}
+      onClose={() => setQuote(null)}
+      onInvoiceSent={() => {
+        setQuote(null);
+        onSent?.();
+      }}
+    />
+  );
+  return { open, element };
+}
