@@ -29,6 +29,7 @@ export const home = {
   connectPaymentsBody: 'To charge a client directly, set up card payments. Takes 3 minutes.',
   connectPaymentsTitle: 'Connect Payments',
   couldntFindInvoice: "Couldn't find that invoice",
+  couldntRestorePrepaid: 'Could not restore the prepaid credit.',
   couldntLoadInvoiceConn: "Couldn't load that invoice — check your connection",
   dailyGoalEarned: 'Daily goal earned! 🎉',
   deleteSelectedSkipped: 'Delete selected ({count})',

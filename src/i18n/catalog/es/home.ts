@@ -32,6 +32,7 @@ export const home: Translation<typeof english> = {
   connectPaymentsBody: 'Para cobrarle directo a un cliente, configura los pagos con tarjeta. Toma 3 minutos.',
   connectPaymentsTitle: 'Conecta los pagos',
   couldntFindInvoice: 'No se encontró esa factura',
+  couldntRestorePrepaid: 'No se pudo devolver la visita prepagada.',
   couldntLoadInvoiceConn: 'No se pudo cargar esa factura — revisa tu conexión',
   dailyGoalEarned: '¡Meta del día lograda! 🎉',
   deleteSelectedSkipped: 'Eliminar seleccionadas ({count})',

@@ -1,0 +1,110 @@
+import { memo, useState } from 'react';
+import { resolveBusinessTz } from '@/app/businessDay';
+import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { isClosed as isJobClosed } from '@/run/cards/jobAction';
+import { useOptionsRequest } from '@/run/cards/useOptionsRequest';
+import { WorkCard } from '@/run/cards/workCard';
+import { fromHomeJob, type WorkItem } from '@/run/cards/workItem';
+import type { AcceptedBreak } from '@/timer/breaks';
+import type { JobTimeVisit } from '@/timer/visits';
+import type { CardSize } from '../cardSize';
+import type { HomeJob } from '../types';
+import { siteTimeText } from './siteTimeText';
+import { FullStop } from './ui/FullStop';
+import { type StopSheet, StopSheets } from './ui/StopSheets';
+
+export interface RouteJobCardProps {
+  item: HomeJob;
+  /** Its place in the list, from 0. */
+  index: number;
+  /** Only "line" has a look of its own. */
+  cardSize?: CardSize;
+  onComplete: () => void;
+  onUncomplete?: () => void;
+  /** With one of `SKIP_REASONS`. */
+  onSkip: (reason: string) => void;
+  onEdit?: () => void;
+  onMap?: () => void;
+  onTimeReview?: () => void;
+  automaticVisits?: readonly JobTimeVisit[];
+  acceptedTimerBreaks?: readonly AcceptedBreak[];
+  /** The host's clock in milliseconds: a running timer moves on with it alone. */
+  nowTick?: number;
+  photoCount?: number;
+  /** Each new value opens the card's options, the first one too. */
+  openOptionsRequest?: string | number | null;
+  onOptionsOpened?: () => void;
+  currencySymbol?: string;
+  /** All that the card offers works without a network too. */
+  isOffline?: boolean;
+}
+
+/** One of a day's many short stops: one tap and it is done. The card writes nothing itself. */
+export const RouteJobCard = memo(function RouteJobCard(props: RouteJobCardProps) {
+  const { item, onComplete, onUncomplete, onMap, onTimeReview, openOptionsRequest } = props;
+  useLanguage();
+  const [sheet, setSheet] = useState<StopSheet | null>(null);
+  const openOptions = () => setSheet('options');
+  useOptionsRequest(openOptionsRequest, openOptions, props.onOptionsOpened);
+
+  const isLine = props.cardSize === 'line';
+  const isClosed = isJobClosed(item);
+  const timeText = siteTimeText(item, {
+    visits: props.automaticVisits,
+    breaks: props.acceptedTimerBreaks,
+    businessId: getCachedBusinessId(),
+    zone: resolveBusinessTz(),
+    now: props.nowTick,
+  });
+
+  return (
+    <>
+      {isLine ? (
+        <WorkCard
+          model={lineOf(item, isClosed, props.photoCount)}
+          size="line"
+          listContext="home"
+          onPress={openOptions}
+          onPrimary={isClosed ? onUncomplete : onComplete}
+          onAddressPress={onMap}
+          onTimePress={timeText ? onTimeReview : undefined}
+        />
+      ) : (
+        <FullStop
+          job={item}
+          place={props.index + 1}
+          isClosed={isClosed}
+          currencySymbol={props.currencySymbol ?? getCurrencySymbol(getCachedCountry())}
+          timeText={timeText}
+          onComplete={onComplete}
+          onUncomplete={onUncomplete}
+          onAskSkip={() => setSheet('skip')}
+          onOptions={openOptions}
+          onMap={onMap}
+          onTimeReview={onTimeReview}
+        />
+      )}
+      <StopSheets
+        job={item}
+        open={sheet}
+        onOpen={setSheet}
+        offersSkip={isLine && !isClosed}
+        onSkip={props.onSkip}
+        onEdit={props.onEdit}
+        onTimeReview={onTimeReview}
+      />
+    </>
+  );
+});
+
+function lineOf(job: HomeJob, isClosed: boolean, photoCount?: number): WorkItem {
+  const model = fromHomeJob(job, false, photoCount);
+  const primary = isClosed ? 'restore' : 'done';
+  return {
+    ...model,
+    status: { ...model.status, primary, primaryLabel: t(isClosed ? 'common.undo' : 'common.done') },
+  };
+}

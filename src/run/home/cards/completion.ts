@@ -1,0 +1,135 @@
+import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { logger } from '@/core/logging/logger';
+import { t, tPlural } from '@/i18n/messages';
+import type { SeasonalReply } from '../actions/types';
+import type { HomeScope } from '../scope';
+import type { HomeJob } from '../types';
+import { consumePrepaidForJob, isJobPrepaid } from './prepaidData';
+import { routeStopsOf } from './routeStops';
+
+// What happens around the write that completes a job, and what the user is told.
+
+/** "bill" goes on to the money: a prepaid visit, else the invoice. */
+export type CompletionMode = 'done' | 'bill';
+
+export interface CompletionScope extends HomeScope {
+  openQuote: (quoteId: string) => Promise<void>;
+  startOnboarding: () => void;
+}
+
+// So that the season's progress is read first.
+const OVERDUE_DELAY_MS = 500;
+
+export async function completeFromRun(
+  scope: CompletionScope,
+  job: HomeJob,
+  mode: CompletionMode,
+): Promise<void> {
+  const { data, toasts, invoiceFlow } = scope;
+  logger.logEvent('job_completed', { jobId: job.id });
+  const { outcome, seasonal } = await data.markComplete(job.id, job.quote_visit_id ? 'done' : mode);
+  if (outcome === 'stopped') return;
+  if (job.quote_visit_id) return offerQuote(scope, job.quote_visit_id, job.clientName);
+
+  // The card of a client who has paid ahead offers "Done" alone.
+  const mayBePrepaid = outcome === 'sent' && (mode === 'bill' || job.has_prepaid);
+  if (job.seasonal_plan_id) {
+    if (seasonal) announceSeasonVisit(scope, seasonal);
+  } else if (!(mayBePrepaid && (await payFromPrepaid(scope, job)))) {
+    if (mode === 'bill') invoiceFlow.prepareInvoice(job);
+    else toasts.showToast(t('home.jobComplete'));
+  }
+  await data.fetchRemoteData();
+}
+
+async function offerQuote(scope: CompletionScope, quoteId: string, clientName: string): Promise<void> {
+  void scope.data.fetchRemoteData();
+  const isNow = await confirmDialog({
+    title: t('siteVisit.finishPromptTitle'),
+    message: t('siteVisit.finishPromptBody', { name: clientName || t('term.client') }),
+    confirmText: t('siteVisit.finishQuote'),
+    cancelText: t('siteVisit.later'),
+  });
+  if (isNow) await scope.openQuote(quoteId);
+  else scope.toasts.showToast(t('siteVisit.doneToast'));
+}
+
+function announceSeasonVisit({ toasts }: HomeScope, reply: SeasonalReply): void {
+  toasts.showToast(t('home.visitCompletedOf', { n: reply.visits_completed, total: reply.total_visits }));
+  const overdue = reply.delinquent_invoices;
+  if (overdue) setTimeout(() => toastError(tPlural('home.paymentOverdueBody', overdue)), OVERDUE_DELAY_MS);
+}
+
+/** Whether a prepaid visit has paid for the job. If so, the user has been told. */
+async function payFromPrepaid({ toasts }: HomeScope, job: HomeJob): Promise<boolean> {
+  if (job.bill_to_invoice_id) return false;
+  const result = await consumePrepaidForJob(job);
+  // The backend may have used a visit although its answer was lost.
+  if (!result.consumed && !(await isJobPrepaid(job.id))) return false;
+  toasts.showToast(
+    result.consumed && result.visitNum && result.totalVisits
+      ? t('home.prepaidVisitOf', { n: result.visitNum, total: result.totalVisits })
+      : t('term.prepaid'),
+  );
+  return true;
+}
+
+/** Opens the invoice wizard, but not for finished work that the client has paid ahead. */
+export async function invoiceJob(scope: HomeScope, job: HomeJob): Promise<void> {
+  const isPrepaid = job.status === 'completed' && job.has_prepaid && (await payFromPrepaid(scope, job));
+  if (isPrepaid) await scope.data.fetchRemoteData();
+  else scope.invoiceFlow.prepareInvoice(job);
+}
+
+/** The job is completed later, by `completeAfterCharge`. */
+export async function completeAndCharge(scope: CompletionScope, job: HomeJob): Promise<void> {
+  if (scope.data.userProfile?.stripe_onboarded) return scope.invoiceFlow.prepareInvoice(job, 'charge');
+  const isWanted = await confirmDialog({
+    title: t('home.connectPaymentsTitle'),
+    message: t('home.connectPaymentsBody'),
+    confirmText: t('home.connectNow'),
+  });
+  if (isWanted) scope.startOnboarding();
+}
+
+export type ChargedJob = Pick<HomeJob, 'id' | 'payment_status'>;
+
+/** The wizard reports a charge also while the money is still on its way. */
+export async function completeAfterCharge(scope: HomeScope, charged: ChargedJob): Promise<void> {
+  const { data, toasts, invoiceFlow } = scope;
+  const job = data.rawJobs.find(({ id }) => id === charged.id) ?? invoiceFlow.jobForModal;
+  invoiceFlow.close();
+  const isDoneNow =
+    job?.status !== 'completed' && (await data.markComplete(charged.id, 'done')).outcome !== 'stopped';
+  const paidKey = isDoneNow ? 'home.jobCompletePaidToast' : 'home.invoicePaidToast';
+  toasts.showToast(t(charged.payment_status === 'paid' ? paidKey : 'invoiceWizard.paymentProcessingBang'));
+  await data.fetchRemoteData();
+}
+
+export async function markAllRouteStopsDone(scope: HomeScope): Promise<void> {
+  const { data, toasts } = scope;
+  const { pending } = routeStopsOf(scope);
+  if (!pending.length) return;
+  const title = t('home.markAllDoneTitle');
+  const message = tPlural('home.markAllDoneBody', pending.length);
+  if (!(await confirmDialog({ title, message, confirmText: title }))) return;
+
+  const ordinary = pending.filter((job) => !job.seasonal_plan_id);
+  await data.markAllComplete(ordinary.map(({ id }) => id));
+  let [seasonal, prepaid] = [0, 0];
+  for (const job of pending) {
+    if (job.seasonal_plan_id) {
+      if ((await data.markComplete(job.id, 'done')).seasonal) seasonal += 1;
+    } else if (!job.quote_visit_id && (await consumePrepaidForJob(job)).consumed) prepaid += 1;
+  }
+  toasts.showToast(stopsCompletedText(ordinary.length + seasonal, seasonal, prepaid));
+  await data.fetchRemoteData();
+}
+
+function stopsCompletedText(total: number, seasonal: number, prepaid: number): string {
+  const kinds = [
+    seasonal && t('home.seasonalCountLabel', { count: seasonal }),
+    prepaid && t('home.prepaidCountLabel', { count: prepaid }),
+  ].filter(Boolean);
+  return tPlural('home.stopsCompletedToast', total) + (kinds.length ? ` (${kinds.join(', ')})` : '');
+}

@@ -1,0 +1,31 @@
+import { formatActualDuration } from '@/jobs/job';
+import { jobTimerOf, workedText } from '@/run/cards/jobTimer';
+import type { AcceptedBreak } from '@/timer/breaks';
+import type { JobTimeVisit } from '@/timer/visits';
+import type { HomeJob } from '../types';
+
+export interface SiteTimes {
+  visits?: readonly JobTimeVisit[];
+  breaks?: readonly AcceptedBreak[];
+  /** Work that was given to nobody is the owner's. */
+  businessId: string | null;
+  zone: string;
+  now?: number;
+}
+
+/** A stop's time on site in one line: by its own timer, else by the visits that were recorded. */
+export function siteTimeText(
+  job: HomeJob,
+  { visits, breaks, businessId, zone, now }: SiteTimes,
+): string | null {
+  // The pill of an open job's card, which a stop shows also once it is closed.
+  const { pill } = jobTimerOf(
+    { ...job, status: 'pending' },
+    { zone, crew: false, viewerId: null, nowTick: now, automaticVisits: visits },
+  );
+  if (pill?.kind !== 'stopped') return pill?.text ?? null;
+  return (
+    workedText(job, job.assigned_to || businessId, breaks) ??
+    formatActualDuration(job.started_at, job.completed_at)
+  );
+}

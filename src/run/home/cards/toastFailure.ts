@@ -1,0 +1,5 @@
+import { toastError } from '@/app/ui/dialogs/service';
+import { humanizeDbError } from '@/core/dbErrors';
+
+/** For the `catch` of what a tap has started: nobody else waits for it. */
+export const toastFailure = (failure: unknown): void => toastError(humanizeDbError(failure));

@@ -1,0 +1,82 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf, withTimeout } from '@/core/net';
+import { isMoneyCommitted } from '@/jobs/job';
+
+/** Null while nobody is signed in, or the session can't be read. */
+export async function signedInBusiness(): Promise<string | null> {
+  const answer = await withTimeout(getClient().auth.getSession(), 8000).catch(() => null);
+  const user = answer?.data.session?.user;
+  return user ? (getCachedBusinessId() ?? user.id) : null;
+}
+
+const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
+  getClient().from('jobs').select(columns).eq('user_id', businessId);
+
+export type DoneVisit = Awaited<ReturnType<typeof fetchDoneVisit>>;
+
+export const fetchDoneVisit = (businessId: string, id: string) =>
+  dataOf(
+    jobsOf(businessId, 'id, invoice_id, payment_status, scheduled_date, started_at').eq('id', id).single(),
+  );
+
+/** The day of the visit that follows this one in its series. */
+export async function fetchNextVisitDay(businessId: string, id: string): Promise<string | null> {
+  const later = jobsOf(businessId, 'scheduled_date').eq('recurrence_source_id', id).eq('archived', false);
+  return (await dataOf(later.order('scheduled_date').limit(1).maybeSingle()))?.scheduled_date ?? null;
+}
+
+/** Of these stops, those for which no money has moved. */
+export async function fetchUnsettledStops(businessId: string, ids: string[]) {
+  const rows = await dataOf(
+    jobsOf(businessId, 'id, invoice_id, payment_status, started_at').in('id', ids),
+    10_000,
+  );
+  return rows.filter(({ payment_status }) => !isMoneyCommitted(payment_status));
+}
+
+export async function areAllVoid(invoiceIds: string[]): Promise<boolean> {
+  const live = getClient().from('invoices').select('id').in('id', invoiceIds).neq('status', 'void');
+  return !invoiceIds.length || !(await dataOf(live)).length;
+}
+
+const MONEY_MOVED = 'paid,processing,refund_pending,refunded,disputed';
+
+/** The stop time of a job that was timed stays: its timer would run again without one. */
+const reopened = (wasStarted: boolean) => ({
+  status: 'pending',
+  payment_status: 'unpaid',
+  invoice_id: null,
+  ...(!wasStarted && { completed_at: null }),
+});
+
+/** A job that was paid meanwhile stays as it is. */
+export async function reopenVisit(businessId: string, { id, started_at }: DoneVisit): Promise<void> {
+  await dataOf(
+    getClient()
+      .from('jobs')
+      .update({ ...reopened(!!started_at), skip_reason: null })
+      .eq('id', id)
+      .eq('user_id', businessId)
+      .not('payment_status', 'in', `(${MONEY_MOVED})`),
+  );
+}
+
+/** Stops that were paid meanwhile stay as they are, also those paid with a prepaid visit. */
+export async function reopenStops(
+  businessId: string,
+  stops: Pick<DoneVisit, 'id' | 'started_at'>[],
+): Promise<void> {
+  for (const wasStarted of [false, true]) {
+    const ids = stops.filter(({ started_at }) => !!started_at === wasStarted).map(({ id }) => id);
+    if (!ids.length) continue;
+    await dataOf(
+      getClient()
+        .from('jobs')
+        .update(reopened(wasStarted))
+        .in('id', ids)
+        .eq('user_id', businessId)
+        .not('payment_status', 'in', `(prepaid,${MONEY_MOVED})`),
+    );
+  }
+}

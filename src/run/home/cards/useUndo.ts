@@ -1,0 +1,130 @@
+import { useMemo } from 'react';
+import { alertDialog, confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { humanizeDbError } from '@/core/dbErrors';
+import { logger } from '@/core/logging/logger';
+import { shortDate } from '@/i18n/dates';
+import { t, tPlural } from '@/i18n/messages';
+import { isMoneyCommitted } from '@/jobs/job';
+import { voidInvoiceAndDetachJob, voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import type { HomeScope } from '../scope';
+import { returnPrepaidVisit } from './prepaidData';
+import { routeStopsOf } from './routeStops';
+import { toastFailure } from './toastFailure';
+import {
+  areAllVoid,
+  type DoneVisit,
+  fetchDoneVisit,
+  fetchNextVisitDay,
+  fetchUnsettledStops,
+  reopenStops,
+  reopenVisit,
+  signedInBusiness,
+} from './undoData';
+
+export type RunUndo = ReturnType<typeof useUndo>;
+
+/**
+ * Puts done and skipped jobs back to pending. That is never kept for later: only the backend knows whether money
+ * has moved. No operation fails, and each keeps its identity between drawings.
+ */
+export function useUndo(scope: HomeScope) {
+  const one = useStableCallback((id: string) => undoVisit(scope, id).catch(toastFailure));
+  const all = useStableCallback(() => undoAllRouteStops(scope).catch(toastFailure));
+  return useMemo(() => ({ undoVisit: one, undoAllRouteStops: all }), [one, all]);
+}
+
+async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<void> {
+  logger.logEvent('job_undone', { jobId: id });
+  setNotice(null);
+  const businessId = await signedInBusiness();
+  if (!businessId) return toastError(t('home.mustBeOnlineSignedInUndo'));
+
+  const visit = await fetchDoneVisit(businessId, id);
+  const refusal = moneyRefusal(visit) ?? (await seriesRefusal(businessId, visit));
+  if (refusal) return setNotice(refusal.join(' — '));
+  if (visit.invoice_id && !(await confirmVoid())) return;
+
+  if (visit.payment_status === 'prepaid') await givePrepaidVisitBack(businessId, id);
+  if (visit.invoice_id) await voidInvoiceAndDetachJob({ invoiceId: visit.invoice_id, jobId: id, businessId });
+  await reopenVisit(businessId, visit);
+  await data.fetchRemoteData();
+}
+
+type Refusal = [title: string, body: string];
+
+function moneyRefusal({ payment_status }: DoneVisit): Refusal | null {
+  if (payment_status === 'prepaid' || !isMoneyCommitted(payment_status)) return null;
+  return payment_status === 'processing'
+    ? [t('home.paymentSettlingTitle'), t('home.paymentSettlingBody')]
+    : [t('home.cannotUndoTitle'), t('home.cannotUndoBody')];
+}
+
+/** A visit that its successor has caught up with would be pending beside it. */
+async function seriesRefusal(businessId: string, { id, scheduled_date }: DoneVisit): Promise<Refusal | null> {
+  if (!scheduled_date) return null;
+  const nextDay = await fetchNextVisitDay(businessId, id).catch(() => null);
+  if (!nextDay || scheduled_date < nextDay) return null;
+  const date = shortDate(`${nextDay}T12:00:00`);
+  return [t('home.alreadyScheduledUndoTitle'), t('home.alreadyScheduledUndoBody', { date })];
+}
+
+const confirmVoid = () =>
+  confirmDialog({
+    title: t('home.jobAlreadyInvoicedTitle'),
+    message: t('home.jobAlreadyInvoicedBody'),
+    confirmText: t('home.undoAndVoid'),
+    destructive: true,
+  });
+
+// The question before it has to be gone.
+const WARNING_DELAY_MS = 400;
+
+async function givePrepaidVisitBack(businessId: string, id: string): Promise<void> {
+  const message = await returnPrepaidVisit(id, businessId).catch((failure) => {
+    throw new Error(humanizeDbError(failure, t('home.couldntRestorePrepaid')));
+  });
+  if (message)
+    setTimeout(() => void alertDialog({ title: t('home.visitUndoneTitle'), message }), WARNING_DELAY_MS);
+}
+
+async function undoAllRouteStops(scope: HomeScope): Promise<void> {
+  const { data, toasts, setNotice } = scope;
+  setNotice(null);
+  const shown = routeStopsOf(scope).completed.filter((job) => !isMoneyCommitted(job.payment_status));
+  if (!shown.length || !(await confirmUndoAll(shown))) return;
+  const businessId = await signedInBusiness();
+  if (!businessId) return toastError(t('home.mustBeOnlineSignedIn'));
+
+  const ids = shown.map(({ id }) => id);
+  const stops = await fetchUnsettledStops(businessId, ids);
+  if (!stops.length) return data.fetchRemoteData();
+  const invoiceIds = invoicesOf(stops);
+  // Invoiced since the list was loaded: nobody has agreed to void that one.
+  const hasNewInvoice = invoiceIds.some((id) => !invoicesOf(shown).includes(id));
+  if (hasNewInvoice && !(await confirmUndoAll(stops))) return data.fetchRemoteData();
+
+  await voidInvoicesForDeletedJobs(invoiceIds);
+  // It passes over an invoice that was paid meanwhile, without a word.
+  if (!(await areAllVoid(invoiceIds))) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
+  await reopenStops(businessId, stops);
+  toasts.showToast(tPlural('home.stopsRevertedToast', stops.length));
+  await data.fetchRemoteData();
+}
+
+type Stop = Pick<DoneVisit, 'invoice_id'>;
+
+const invoicesOf = (stops: Stop[]): string[] => [
+  ...new Set(stops.flatMap(({ invoice_id }) => invoice_id ?? [])),
+];
+
+function confirmUndoAll(stops: Stop[]): Promise<boolean> {
+  const count = invoicesOf(stops).length;
+  const question = tPlural('home.undoAllBody', stops.length);
+  return confirmDialog({
+    title: t('home.undoAllTitle'),
+    message: count ? `${question}\n\n${t('home.deleteSkippedInvoices', { count })}` : question,
+    confirmText: t('home.undoAllTitle'),
+    destructive: true,
+  });
+}
