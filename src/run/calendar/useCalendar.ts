@@ -3,6 +3,7 @@ import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/app/businessDay
 import { confirmDialog } from '@/app/ui/dialogs/service';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { ignoreRelease } from '@/platform/longPress';
 import type { DayCapacity } from '@/scheduling/capacity';
 import { dropIndexOf } from './dropOrder';
 import type { CalendarView } from './monthGrid';
@@ -41,6 +42,7 @@ export function useCalendar() {
   const startMove = useCallback(
     (job: WeekRow) => {
       if (!job.scheduled_date || (job.status !== 'pending' && job.status !== 'completed')) return;
+      ignoreRelease();
       select(job.scheduled_date);
       setView('week');
       setMovingJob(job);

@@ -10,11 +10,13 @@ interface CardTexts {
   fallbackName: string;
 }
 
+export const FULL_CARD_FROM = 120;
+
 /** As much of a job as a column of this width has room for. */
 export function weekCardContent(texts: CardTexts, columnWidth: number): { name: string; lines: string[] } {
   const { clientName, address, serviceType, time, fallbackName } = texts;
   const name = clientName?.trim() || fallbackName;
-  if (columnWidth >= 120) {
+  if (columnWidth >= FULL_CARD_FROM) {
     return { name, lines: filled(shortenAddress(address), filled(serviceType, time).join(' · ')) };
   }
   return { name: name.split(/\s+/)[0]!, lines: filled(time, columnWidth >= 96 ? serviceType : null) };

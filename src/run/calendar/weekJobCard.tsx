@@ -8,7 +8,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { getJobCardStatus, hasScheduleConflict } from '@/run/cards/cardStatus';
-import { weekCardContent, weekCardTime, weekCardTone, wholePrice } from './weekCardContent';
+import { FULL_CARD_FROM, weekCardContent, weekCardTime, weekCardTone, wholePrice } from './weekCardContent';
 import type { WeekRow } from './weekSchedule';
 
 interface Props {
@@ -24,6 +24,7 @@ interface Props {
 }
 
 const LONG_PRESS_MS = 300;
+const ROOMY_FROM = 240;
 
 export const WeekJobCard = memo(function WeekJobCard(props: Props) {
   const { job, columnWidth, onTap, onLongPress, isMoving = false, dimmed, tzid } = props;
@@ -56,13 +57,21 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
         delayLongPress={LONG_PRESS_MS}
         style={({ pressed }) => [
           styles.card,
+          columnWidth >= ROOMY_FROM && styles.roomy,
           { backgroundColor: Colors[background], borderLeftColor: Colors[foreground] },
           isMoving && styles.moving,
           pressed && styles.pressed,
         ]}
       >
         <View style={styles.top}>
-          <Text numberOfLines={1} style={[styles.name, status.strikethrough && styles.struck]}>
+          <Text
+            numberOfLines={1}
+            style={[
+              styles.name,
+              columnWidth >= ROOMY_FROM && boldText(17),
+              status.strikethrough && styles.struck,
+            ]}
+          >
             {name}
           </Text>
           {job.fixed_start_time ? (
@@ -71,22 +80,35 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
           {clashes ? <Icon name="alert-circle" size={12} color={Colors.danger} /> : null}
         </View>
         {lines.map((line, index) => (
-          <Text key={index} numberOfLines={1} style={styles.line}>
-            {line}
-          </Text>
+          <Line key={index} text={line} time={time} />
         ))}
-        <Text numberOfLines={1} style={[styles.status, { color: Colors[foreground] }]}>
-          {status.label}
-        </Text>
-        {seeFinances ? (
-          <Text numberOfLines={1} style={styles.price}>
-            {`${getCurrencySymbol(getCachedCountry())}${wholePrice(job.price)}`}
+        <View style={columnWidth >= FULL_CARD_FROM && styles.foot}>
+          <Text numberOfLines={1} style={[styles.status, { color: Colors[foreground] }]}>
+            {status.label}
           </Text>
-        ) : null}
+          {seeFinances ? (
+            <Text style={styles.price}>
+              {`${getCurrencySymbol(getCachedCountry())}${wholePrice(job.price)}`}
+            </Text>
+          ) : null}
+        </View>
       </Pressable>
     </Animated.View>
   );
 });
+
+/** Where service and time don't both fit, the service gives way. */
+function Line({ text, time }: { text: string; time: string }) {
+  const end = text.endsWith(` · ${time}`) ? ` · ${time}` : '';
+  return (
+    <View style={styles.row}>
+      <Text numberOfLines={1} style={[styles.line, styles.shrinking]}>
+        {text.slice(0, text.length - end.length)}
+      </Text>
+      {end ? <Text style={[styles.line, styles.whole]}>{end}</Text> : null}
+    </View>
+  );
+}
 
 function useRocking(isOn: boolean) {
   const [cycle] = useState(() => new Animated.Value(0));
@@ -122,11 +144,22 @@ const styles = StyleSheet.create({
     // A browser would take the long press for marking a word.
     userSelect: 'none',
   },
+  roomy: { paddingVertical: Spacing.sm, paddingLeft: 12, paddingRight: 12 },
   moving: { borderColor: Colors.primary, borderLeftColor: Colors.primary },
-  top: { flexDirection: 'row', alignItems: 'center', gap: 1 },
+  top: { flexDirection: 'row', alignItems: 'center', gap: 2 },
   name: { flexShrink: 1, ...boldText(14), color: Colors.textPrimary },
   struck: { textDecorationLine: 'line-through' },
   line: { fontSize: 12, lineHeight: 16, color: Colors.textSecondary },
-  status: { fontSize: 11, lineHeight: 15, fontWeight: '600' },
+  row: { flexDirection: 'row' },
+  shrinking: { flexShrink: 1 },
+  whole: { flexShrink: 0 },
+  foot: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    gap: Spacing.xs,
+    paddingRight: 2,
+  },
+  status: { flexShrink: 1, fontSize: 11, lineHeight: 15, fontWeight: '600' },
   price: { ...boldText(13), marginTop: 2, color: Colors.textPrimary },
 });
