@@ -9,6 +9,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { cancelPress } from '@/platform/drag';
 
 export interface SwipeAction {
   label: string;
@@ -93,6 +94,8 @@ export function SwipeableJobRow(props: RowProps) {
       rightThreshold={threshold}
       overshootLeft={false}
       overshootRight={false}
+      onSwipeableOpenStartDrag={cancelPress}
+      onSwipeableCloseStartDrag={cancelPress}
       onSwipeableWillOpen={noteOpening}
       onSwipeableOpen={activateOnOpen ? activate : undefined}
       onSwipeableClose={noteClosed}

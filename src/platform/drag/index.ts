@@ -1,0 +1,4 @@
+import type { CancelPress } from './types';
+
+/** Phones do so by themselves. */
+export const cancelPress: CancelPress = () => {};
