@@ -9,6 +9,8 @@ export interface ActionSheetItem {
   label: string;
   icon?: IconName;
   color?: string;
+  /** Where the icon's differs from the label's. */
+  iconColor?: string;
   disabled?: boolean;
   /** Hides the sheet before it does its work. */
   onPress: () => void;
@@ -18,30 +20,38 @@ interface Props {
   visible: boolean;
   title?: string;
   items: ActionSheetItem[];
+  /** For a long list, so that it fits on a phone. */
+  dense?: boolean;
   onClose: () => void;
 }
 
 /** A list of choices. */
-export function ActionSheet({ visible, title, items, onClose }: Props) {
+export function ActionSheet({ visible, title, items, dense, onClose }: Props) {
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
     <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
-      <View style={styles.rows}>
-        {items.map(({ label, icon, color = colors.textPrimary, disabled, onPress }, place) => (
-          <Pressable
-            key={`${label} ${place}`}
-            role="button"
-            aria-label={label}
-            disabled={disabled}
-            onPress={onPress}
-            style={({ pressed }) => [styles.row, disabled ? styles.disabled : pressed && styles.pressed]}
-          >
-            {icon ? <Icon name={icon} size={22} color={color} /> : null}
-            <Text style={[styles.label, { color }]}>{label}</Text>
-          </Pressable>
-        ))}
+      <View style={!dense && styles.rows}>
+        {items.map(
+          ({ label, icon, color = colors.textPrimary, iconColor = color, disabled, onPress }, place) => (
+            <Pressable
+              key={`${label} ${place}`}
+              role="button"
+              aria-label={label}
+              disabled={disabled}
+              onPress={onPress}
+              style={({ pressed }) => [
+                styles.row,
+                dense && styles.dense,
+                disabled ? styles.disabled : pressed && styles.pressed,
+              ]}
+            >
+              {icon ? <Icon name={icon} size={22} color={iconColor} /> : null}
+              <Text style={[styles.label, { color }]}>{label}</Text>
+            </Pressable>
+          ),
+        )}
         <Pressable role="button" onPress={onClose} style={styles.cancel}>
           <Text style={styles.label}>{t('common.cancel')}</Text>
         </Pressable>
@@ -63,6 +73,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       backgroundColor: colors.bgSecondary,
     },
+    dense: { minHeight: 48, paddingHorizontal: Spacing.xs, backgroundColor: colors.bgCard },
     pressed: { opacity: 0.7 },
     disabled: { opacity: 0.4 },
     label: { flexShrink: 1, ...boldText(17), color: colors.textPrimary },

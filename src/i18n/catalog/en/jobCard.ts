@@ -80,6 +80,7 @@ export const jobCard = {
   notAllowedDeletePhoto: 'Only the account owner can delete photos.',
   notAllowedTitle: 'Not Allowed',
   notesLabel: 'NOTES',
+  noTimeYet: 'TBD',
   openTextingApp: 'Open your texting app to message',
   otherLineageKept: {
     one: '{count} other future visit for this client and service belongs to a separate recurring series, so it was left alone.',
@@ -172,8 +173,8 @@ export const jobCard = {
   timeClash: 'Overlaps the job before',
   timed: 'Timed',
   took: 'took {duration}',
-  travelFromHome: 'From home: {dist} {mins}',
-  travelFromPrevious: 'From last job: {dist} {mins}',
+  travelFromHome: '{mins} · {dist} from home',
+  travelFromPrevious: '{mins} · {dist} from last job',
   unassign: 'Unassign',
   unassigned: 'Unassigned',
   undoBackToPending: 'This job will return to pending.',

@@ -86,6 +86,7 @@ export const jobCard: Translation<typeof english> = {
   notAllowedDeletePhoto: 'Solo el dueño de la cuenta puede eliminar fotos.',
   notAllowedTitle: 'No permitido',
   notesLabel: 'NOTAS',
+  noTimeYet: 'Por definir',
   openTextingApp: 'Abre tu app de mensajes para escribirle',
   otherLineageKept: {
     one: '{count} próxima visita de este cliente y servicio es de otra serie recurrente, así que no se tocó.',
@@ -179,8 +180,8 @@ export const jobCard: Translation<typeof english> = {
   timeClash: 'Choca con el trabajo anterior',
   timed: 'Cronometrado',
   took: 'tomó {duration}',
-  travelFromHome: 'Desde casa: {dist} {mins}',
-  travelFromPrevious: 'Desde el anterior: {dist} {mins}',
+  travelFromHome: '{mins} · {dist} desde casa',
+  travelFromPrevious: '{mins} · {dist} desde el anterior',
   unassign: 'Quitar asignación',
   unassigned: 'Sin asignar',
   undoBackToPending: 'Este trabajo volverá a pendiente.',

@@ -1,0 +1,33 @@
+import type { CardAction, CardStatus } from './cardStatus';
+
+interface ActionJob {
+  status?: string | null;
+  payment_status?: string | null;
+  seasonal_plan_id?: string | null;
+  invoice_id?: string | null;
+  bill_to_invoice_id?: string | null;
+  quote_visit_id?: string | null;
+  has_prepaid?: boolean;
+}
+
+/** A visit that was washed out is still open here, although its status reads as skipped. */
+export const isClosed = ({ status }: Pick<ActionJob, 'status'>): boolean =>
+  status === 'completed' || status === 'skipped';
+
+/** What the main button of a job's card in a run does. */
+export function resolveHomeJobAction(job: ActionJob, status: CardStatus, crew: boolean): CardAction | null {
+  if (crew) return isClosed(job) ? 'restore' : 'done';
+  if (isUncountedSeasonalVisit(job)) return 'done';
+  if (isClosed(job)) return status.primary;
+  const isNeverInvoiced =
+    job.quote_visit_id || job.seasonal_plan_id || job.has_prepaid || job.payment_status === 'prepaid';
+  return isNeverInvoiced ? 'done' : 'done_invoice';
+}
+
+/** Finished, as by the crew, but not yet taken off its season's plan. */
+const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
+  job.status === 'completed' &&
+  !!job.seasonal_plan_id &&
+  !job.invoice_id &&
+  !job.bill_to_invoice_id &&
+  ['unpaid', 'no_invoice', 'failed'].includes(job.payment_status || 'unpaid');

@@ -1,0 +1,46 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
+import { lookUpIn } from '@/i18n/messages';
+import { arrivalMessage, arrivalOf, getArrivalWindow, parseHHMM } from './arrival';
+import { aRunJob } from './testJobs';
+import type { RunJob } from './types';
+
+afterEach(() => {
+  vi.useRealTimers();
+  clearAllAuthCaches();
+  lookUpIn('en');
+});
+
+test.each([
+  [' 7:05:30', { hour: 7, minute: 5 }],
+  ['24:00', null],
+  ['9:60', null],
+  ['905', null],
+])('"%s" as a time', (text, time) => {
+  expect(parseHHMM(text)).toEqual(time);
+});
+
+test.each([
+  ['~ 23:50 - --:--', '23:50 - 00:05', '23:50 - 00:05'],
+  ['09:15', '09:15', '09:15'],
+  ['~ --:-- - 00:20', '~ --:-- - 00:20', null],
+])('the arrival in the window %s', (window, arrival, told) => {
+  expect([getArrivalWindow(window), arrivalOf({ calculated_window: window })]).toEqual([arrival, told]);
+});
+
+test.each<[string, Partial<RunJob>, RegExp]>([
+  ['07:14', {}, /^Hi Ada, .* Lawn mowing later today \(approx 09:15 - 09:30\)/],
+  ['07:15', {}, /heading to you now .*\(ETA ~ 09:15 - 09:30\)/],
+  ['07:00', { calculated_window: '~ --:-- - --:--' }, /\(ETA ~ soon\)/],
+  [
+    '07:00',
+    { calculated_window: undefined, clientName: ' ', service_type: '' },
+    /^Hi there, .* the service\. \(ETA ~ soon\)/,
+  ],
+  ['07:00', { scheduled_date: '2025-01-07' }, /booked in for the Lawn mowing on Tuesday\./],
+])("at %s on the business's clock, a client with %o is told in English", async (time, fields, text) => {
+  vi.setSystemTime(`2025-01-06T${time}+10:00`);
+  setCachedTzid('Australia/Brisbane');
+  lookUpIn('es');
+  expect(await arrivalMessage(aRunJob(fields))).toMatch(text);
+});

@@ -1,0 +1,62 @@
+import { resolveBusinessTz } from '@/app/businessDay';
+import { getCachedCountry } from '@/core/identity';
+import {
+  businessClock,
+  clientDateLocaleTag,
+  clientTextWord,
+  composeMessage,
+  etaMessageRequest,
+} from '@/messaging/templates';
+import { minutesToTimeStr } from '@/scheduling/clock';
+import type { RunJob } from './types';
+
+// A job's window in its run reads "~ 09:15 - 09:45". A time outside the day stands there as "--:--".
+
+const LEEWAY_MINUTES = 15;
+
+export function parseHHMM(text: string): { hour: number; minute: number } | null {
+  const [hour = NaN, minute = NaN] = text.split(':').map((part) => parseInt(part, 10));
+  return hour >= 0 && hour <= 23 && minute >= 0 && minute <= 59 ? { hour, minute } : null;
+}
+
+const startOf = (window: string): string => window.replace(/^\s*~|-.*/g, '').trim();
+
+export function getStartMinutes(window?: string | null): number | null {
+  const start = parseHHMM(startOf(window ?? ''));
+  return start && start.hour * 60 + start.minute;
+}
+
+/** The quarter of an hour in which to expect us. A window that can't be read comes back as it is. */
+export function getArrivalWindow(window: string): string {
+  const start = getStartMinutes(window);
+  if (start === null || !window.includes('-')) return window;
+  return `${startOf(window)} - ${minutesToTimeStr((start + LEEWAY_MINUTES) % (24 * 60))}`;
+}
+
+type Timed = Pick<RunJob, 'calculated_window'>;
+
+/** The job's window, unless it starts outside the day. */
+export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
+  window && getStartMinutes(window) !== null ? window : null;
+
+/** What a client may be told of the arrival. */
+export function arrivalOf(job: Timed): string | null {
+  const window = readableWindow(job);
+  return window && getArrivalWindow(window);
+}
+
+/** Tells the client when we come. */
+export async function arrivalMessage(job: RunJob): Promise<string> {
+  const { type, vars } = etaMessageRequest({
+    ...businessClock(resolveBusinessTz()),
+    clientName: job.clientName,
+    service: job.service_type,
+    serviceFallback: clientTextWord('fallbackService'),
+    address: job.address,
+    jobDate: job.scheduled_date,
+    arrival: arrivalOf(job) ?? clientTextWord('fallbackSoon'),
+    startMinutes: getStartMinutes(job.calculated_window),
+    localeTag: clientDateLocaleTag(getCachedCountry()),
+  });
+  return composeMessage(type, vars);
+}

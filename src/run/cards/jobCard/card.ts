@@ -1,0 +1,50 @@
+import { resolveBusinessTz } from '@/app/businessDay';
+import { alertDialog } from '@/app/ui/dialogs/service';
+import { getCachedUserId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { type CardAction, type CardStatus, getJobCardStatus } from '../cardStatus';
+import { isClosed, resolveHomeJobAction } from '../jobAction';
+import { type JobTimer, jobTimerOf } from '../jobTimer';
+import type { JobCardProps, RunJob } from './types';
+
+/** Below each card of a list, as below a `WorkCard`. */
+export const CARD_GAP = 10;
+
+/** The host's inputs with what follows from them: what each piece of the card is drawn from. */
+export interface Card extends JobCardProps {
+  crew: boolean;
+  closed: boolean;
+  dragging: boolean;
+  /** Without controls and notes. */
+  slim: boolean;
+  status: CardStatus;
+  action: CardAction | null;
+  timer: JobTimer;
+}
+
+export function cardOf(props: JobCardProps): Card {
+  const { item, tzid } = props;
+  const crew = props.variant === 'crew';
+  const dragging = props.dragging ?? props.isActive ?? false;
+  const status = getJobCardStatus(item, tzid);
+  return {
+    ...props,
+    crew,
+    closed: isClosed(item),
+    dragging,
+    slim: dragging || !!props.compact,
+    status,
+    action: resolveHomeJobAction(item, status, crew),
+    timer: jobTimerOf(item, { ...props, crew, zone: resolveBusinessTz(tzid), viewerId: getCachedUserId() }),
+  };
+}
+
+export function openClient({ item: { clientId }, navigation }: Card): void {
+  if (clientId) navigation?.navigate('ClientDetails', { clientId });
+}
+
+export const explainFailedEmail = ({ clientName }: RunJob): Promise<void> =>
+  alertDialog({
+    title: t('jobCard.emailBouncedTitle'),
+    message: t('jobCard.emailBouncedBody', { name: clientName || t('term.client').toLowerCase() }),
+  });

@@ -1,0 +1,149 @@
+import { Pressable, StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { getCachedCountry, getCachedHasOperators } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { moneyText } from '@/tax/money';
+import { WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
+import { CrewAvatarStack } from '../crewColors';
+import { type Card, openClient } from './card';
+import { CardTags, ScheduleWarnings } from './cardTags';
+import { peopleOf, startText } from './cardTexts';
+import { DragGrip } from './dragging';
+import { TimerPill } from './timerControls';
+import type { RunJob } from './types';
+
+/** Who, what and when on the left; money, timer and state on the right. */
+export function CardHeader({ card, onMenu }: { card: Card; onMenu: () => void }) {
+  const { item, crew, slim, closed } = card;
+  return (
+    <View style={styles.header}>
+      <View style={styles.top}>
+        {card.drag && !slim ? <DragGrip card={card} /> : null}
+        <ClientLine card={card} />
+        {crew ? null : <Price job={item} />}
+        {slim ? null : (
+          <Pressable
+            role="button"
+            aria-label={t('jobCard.cardActions')}
+            onPress={onMenu}
+            style={[workCardStyles.iconButton, styles.menu]}
+          >
+            <Icon name="ellipsis-vertical" size={22} color={Colors.textPrimary} />
+          </Pressable>
+        )}
+      </View>
+      <WorkCardHeader style={styles.details}>
+        <ServiceLine card={card} />
+        {!crew && getCachedHasOperators() ? <People job={item} /> : null}
+        <View style={styles.trailing}>
+          {slim ? null : <TimerPill card={card} />}
+          {closed && !crew ? <Status card={card} /> : null}
+        </View>
+      </WorkCardHeader>
+      <CardTags card={card} />
+      <ScheduleWarnings card={card} />
+    </View>
+  );
+}
+
+function ClientLine({ card }: { card: Card }) {
+  const { item, crew, slim, closed } = card;
+  const name = item.clientName || t('quotes.unknownClient');
+  return (
+    <View style={styles.client}>
+      {crew || slim ? (
+        <Text numberOfLines={2} style={[styles.name, closed && styles.struck]}>
+          {name}
+        </Text>
+      ) : (
+        <Pressable
+          role="button"
+          onPress={() => openClient(card)}
+          style={[workCardStyles.clientChip, closed && styles.chipOnTint]}
+        >
+          <Text numberOfLines={2} style={styles.name}>
+            {name}
+          </Text>
+        </Pressable>
+      )}
+      {item.has_authority && !crew ? (
+        <View role="img" aria-label={t('jobCard.autopayActive')}>
+          <Icon name="checkmark-circle" size={18} color={Colors.stripe} />
+        </View>
+      ) : null}
+      {item.preferWhatsApp ? (
+        <View role="img" aria-label="WhatsApp">
+          <Icon name="logo-whatsapp" size={18} color={Colors.whatsapp} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function ServiceLine({ card: { item, timer } }: { card: Card }) {
+  return (
+    <Text style={styles.service}>
+      {`${item.service_type || t('term.job')} • ${item.duration_minutes}m`}
+      <ServicePart text={startText(item)} style={styles.start} />
+      <ServicePart text={timer.spentText} style={styles.spent} />
+    </Text>
+  );
+}
+
+/** The line breaks between its parts, not within "1h 5m". */
+function ServicePart({ text, style }: { text: string | null; style: TextStyle }) {
+  if (!text) return null;
+  return (
+    <>
+      {' • '}
+      <Text style={style}>{text.replaceAll(' ', '\u00A0')}</Text>
+    </>
+  );
+}
+
+const People = ({ job }: { job: RunJob }) => (
+  <View style={styles.people}>
+    <CrewAvatarStack people={peopleOf(job)} />
+  </View>
+);
+
+function Price({ job }: { job: RunJob }) {
+  const isCovered =
+    job.has_prepaid && job.status === 'pending' && !['prepaid', 'paid'].includes(job.payment_status);
+  return (
+    <View style={workCardStyles.trailing}>
+      <Text style={[styles.price, isCovered && styles.struck]}>
+        {getCurrencySymbol(getCachedCountry()) + moneyText(job.price)}
+      </Text>
+      {isCovered ? <Text style={styles.prepaid}>{t('jobCard.status.prepaid').toUpperCase()}</Text> : null}
+    </View>
+  );
+}
+
+const Status = ({ card: { status } }: { card: Card }) => (
+  <>
+    <WorkCardStatusBadge label={status.label} color={status.badgeColor} />
+    {status.subLabel ? <Text style={styles.subLabel}>{status.subLabel}</Text> : null}
+  </>
+);
+
+const styles = StyleSheet.create({
+  header: { gap: 6 },
+  top: { flexDirection: 'row', alignItems: 'center', gap: 5 },
+  menu: { marginLeft: -6, marginRight: -10 },
+  client: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 6 },
+  name: { flexShrink: 1, ...boldText(20), lineHeight: 22, color: Colors.textPrimary },
+  struck: { textDecorationLine: 'line-through', color: Colors.textSecondary },
+  details: { alignItems: 'center', gap: Spacing.xs },
+  people: { marginTop: -Spacing.xs },
+  chipOnTint: { backgroundColor: Colors.white },
+  trailing: { maxWidth: '42%', alignItems: 'flex-end', gap: 2 },
+  service: { flex: 1, ...boldText(16), color: Colors.textSecondary },
+  start: { color: Colors.black },
+  spent: { ...boldText(14), lineHeight: 20 },
+  price: { ...boldText(20), color: Colors.textPrimary },
+  prepaid: { ...boldText(12), marginTop: -Spacing.xs / 2, color: Colors.successStrong },
+  subLabel: { ...boldText(13), textAlign: 'right', color: Colors.textSecondary },
+});

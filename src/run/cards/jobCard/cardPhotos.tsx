@@ -1,0 +1,167 @@
+import { useEffect, useReducer, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
+import { launchGallery } from '@/jobs/photos/pickers';
+import { getQueuedPhotos, retryPendingPhotos } from '@/jobs/photos/retryQueue';
+import { fetchJobPhotosDetailed, uploadJobPhoto } from '@/jobs/photos/service';
+import { jobPhotosContext } from '@/jobs/photos/targets';
+import { CameraLayer } from '@/jobs/photos/ui/CameraLayer';
+import type { Card } from './card';
+import type { RunJob } from './types';
+import type { CardSheets } from './useCardSheets';
+
+export interface CardPhotos {
+  count: number;
+  /** On the phone, until they can be sent. */
+  waiting: number;
+  hasFailed: boolean;
+  reload: () => void;
+}
+
+const NONE = { count: 0, waiting: 0, hasFailed: false };
+
+/** The smaller sizes show no photo rows, and so ask for nothing. */
+export function useCardPhotos({ item: { id, status }, isOffline, cardSize = 'full' }: Card): CardPhotos {
+  const [loaded, setLoaded] = useState({ id, ...NONE });
+  const [round, reload] = useReducer((before: number) => before + 1, 0);
+
+  useEffect(() => {
+    if (!id || cardSize !== 'full') return;
+    let isCurrent = true;
+    void Promise.all([fetchJobPhotosDetailed(id), getQueuedPhotos(id)]).then(
+      ([{ photos, failed }, queued]) => {
+        if (!isCurrent) return;
+        setLoaded({ id, count: photos.length, waiting: queued.length, hasFailed: failed && !isOffline });
+      },
+    );
+    return () => void (isCurrent = false);
+  }, [id, status, isOffline, cardSize, round]);
+
+  return { ...(loaded.id === id ? loaded : NONE), reload };
+}
+
+/** The job's photos, and what is wrong with them. */
+export function PhotoRows({ photos, onView }: { photos: CardPhotos; onView: () => void }) {
+  const { count, waiting, hasFailed, reload } = photos;
+  const [isExpanded, setExpanded] = useState(false);
+  if (!count && !waiting && !hasFailed) return null;
+  return (
+    <View style={styles.rows}>
+      {count > 0 ? (
+        <Row
+          icon="images-outline"
+          text={t('jobCard.photosCount', { count })}
+          trailing={isExpanded ? 'chevron-up' : 'chevron-down'}
+          expanded={isExpanded}
+          onPress={() => setExpanded(!isExpanded)}
+        />
+      ) : null}
+      {count > 0 && isExpanded ? (
+        <Row
+          icon="eye-outline"
+          text={t('jobCard.viewPhotos')}
+          color={Colors.primary}
+          trailing="arrow-forward"
+          onPress={onView}
+        />
+      ) : null}
+      {waiting > 0 ? (
+        <Row
+          icon="cloud-upload-outline"
+          text={t('jobCard.photosWaiting', { count: waiting })}
+          color={Colors.warningText}
+          onPress={() => void retryPendingPhotos(true).then(reload)}
+        />
+      ) : null}
+      {hasFailed ? (
+        <Row icon="refresh" text={t('jobCard.photosFailed')} color={Colors.danger} onPress={() => reload()} />
+      ) : null}
+    </View>
+  );
+}
+
+interface RowProps {
+  icon: IconName;
+  text: string;
+  color?: string;
+  trailing?: IconName;
+  expanded?: boolean;
+  onPress: () => void;
+}
+
+const Row = ({ icon, text, color = Colors.textSecondary, trailing, expanded, onPress }: RowProps) => (
+  <Pressable role="button" aria-expanded={expanded} onPress={onPress} style={styles.row}>
+    <Icon name={icon} size={20} color={color} />
+    <Text style={[styles.text, { color }]}>{text}</Text>
+    {trailing ? <Icon name={trailing} size={18} color={color} /> : null}
+  </Pressable>
+);
+
+// Phones open no picker while the camera is still sliding away.
+const GALLERY_DELAY_MS = 350;
+
+interface SheetsProps {
+  job: RunJob;
+  sheets: CardSheets;
+  onChanged: () => void;
+}
+
+/** The sheet with the job's photos, and the camera. */
+export function PhotoSheets({ job, sheets, onChanged }: SheetsProps) {
+  const { id } = job;
+  const [galleryFor, setGalleryFor] = useState<{ id: string }>();
+
+  useEffect(() => {
+    if (galleryFor?.id !== id) return;
+    const timer = setTimeout(() => {
+      setGalleryFor(undefined);
+      void addPhoto(id, 'gallery', launchGallery).then(onChanged);
+    }, GALLERY_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [galleryFor, id, onChanged]);
+
+  return (
+    <>
+      <PhotosSheet
+        visible={sheets.shown === 'photos'}
+        target={id ? { jobId: id } : null}
+        capInvoiceId={job.invoice_id}
+        context={jobPhotosContext(job)}
+        cameraMode="inApp"
+        onClose={() => {
+          sheets.hide();
+          onChanged();
+        }}
+      />
+      <CameraLayer
+        visible={sheets.shown === 'camera'}
+        onClose={sheets.hide}
+        onCapture={(uri) => void addPhoto(id, 'in_app_camera', async () => uri).then(onChanged)}
+        onPickGallery={() => {
+          sheets.hide();
+          setGalleryFor({ id });
+        }}
+      />
+    </>
+  );
+}
+
+async function addPhoto(
+  jobId: string,
+  mode: 'in_app_camera' | 'gallery',
+  pick: () => Promise<string | null>,
+): Promise<void> {
+  logger.logEvent('handle_take_photo', { source: 'JobCard', mode, itemId: jobId || 'null' });
+  const uri = jobId && (await pick());
+  if (uri) await uploadJobPhoto(jobId, uri);
+}
+
+const styles = StyleSheet.create({
+  rows: { marginVertical: -6 },
+  row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingHorizontal: 13 },
+  text: { flex: 1, ...boldText(15) },
+});

@@ -1,0 +1,63 @@
+import { formatDistance } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { isItemActive, parseTemplate } from '@/invoicing/lines/recurringTemplate';
+import { formatAppointmentTime } from '../cardStatus';
+import type { CrewPerson } from '../crewColors';
+import { readableWindow } from './arrival';
+import type { RunJob } from './types';
+
+// The lines of a full card. Each is null where the job has nothing of the kind.
+
+/** "25 min · 12.3 km from home" */
+export function travelText({ travel_time = 0, travel_distance_km, from_home }: RunJob): string | null {
+  if (travel_time <= 0 || typeof travel_distance_km !== 'number') return null;
+  const drive = { dist: formatDistance(travel_distance_km), mins: driveText(Math.round(travel_time)) };
+  const text = t(from_home ? 'jobCard.travelFromHome' : 'jobCard.travelFromPrevious', drive);
+  return text.replace(/^ · /, '');
+}
+
+function driveText(minutes: number): string {
+  if (minutes < 60) return minutes ? `${minutes} min` : '';
+  const hours = `${Math.floor(minutes / 60)}h`;
+  return minutes % 60 ? `${hours} ${minutes % 60}m` : hours;
+}
+
+/** The time of a lock, or an estimate such as "~ 09:15". */
+export function startText(job: RunJob): string | null {
+  if (job.fixed_start_time) return formatAppointmentTime(job.fixed_start_time);
+  return readableWindow(job)?.replace(/-.*/, '').trim() ?? null;
+}
+
+/** How far the job's series has come, or when it ends. */
+export function seriesText(job: RunJob): string | null {
+  const { visit_number, end_after_visits, end_on_date } = job;
+  if (end_after_visits && typeof visit_number === 'number') {
+    return t('jobCard.visitOf', { n: visit_number, total: end_after_visits });
+  }
+  if (job.seasonal_plan_id || !end_on_date) return null;
+  return t('jobCard.until', {
+    date: end_on_date.length > 7 ? end_on_date.slice(5).replace('-', '/') : end_on_date,
+  });
+}
+
+/** The extras that not every visit has, but this one does. */
+export function dueExtrasText({ recurring_items, visit_number }: RunJob): string | null {
+  const [first, ...others] = (parseTemplate(recurring_items)?.items ?? []).filter(
+    (extra) => extra.every_n_visits > 1 && isItemActive(extra, visit_number ?? 1),
+  );
+  if (!first) return null;
+  const key = others.length ? 'jobCard.cadenceDueMore' : 'jobCard.cadenceDueOne';
+  return t(key, { item: first.description, count: others.length });
+}
+
+/** The assignee, then the helper. */
+export function peopleOf(job: RunJob): CrewPerson[] {
+  const { assigned_to, assigned_to_name, helper_id, helper_name } = job;
+  const people: CrewPerson[] = [];
+  if (assigned_to && assigned_to_name)
+    people.push({ name: assigned_to_name, color: job.assigned_to_color ?? null });
+  if (helper_id && helper_name && helper_id !== assigned_to) {
+    people.push({ name: helper_name, color: job.helper_color ?? null });
+  }
+  return people;
+}

@@ -1,0 +1,89 @@
+import type { Job } from '@/jobs/job';
+import type { CardSize } from '@/run/home/cardSize';
+import type { HomeJob } from '@/run/home/types';
+import type { RunTimeRow } from '@/scheduling/runTimes';
+import type { AcceptedBreak } from '@/timer/breaks';
+import type { JobTimeVisit } from '@/timer/visits';
+import type { CardJob } from '../cardStatus';
+
+type RunTiming = Pick<
+  RunTimeRow,
+  | 'start_min'
+  | 'calculated_window'
+  | 'travel_time'
+  | 'travel_distance_km'
+  | 'from_home'
+  | 'diagnostics'
+  | 'overlap_warning'
+>;
+
+/** A job with as much as its host knows of its time in the run, its client's money and its crew. */
+export interface RunJob
+  extends
+    Omit<Job, 'status'>,
+    Partial<Omit<HomeJob, keyof Job>>,
+    Partial<RunTiming>,
+    Pick<CardJob, 'invoice' | 'stripe_payment_intent_id'> {
+  status: HomeJob['status'];
+  /** In a crew member's own run: somebody else leads this job. */
+  isHelperOnly?: boolean;
+}
+
+/** What the host does for the card. A callback that is left out turns its control off. */
+export interface JobCardCallbacks {
+  onCompleteDone?: () => void;
+  /** Done, and on to its invoice. */
+  onCompleteBill?: () => void;
+  /** The card waits for it before it asks for another charge. */
+  onCompleteCharge?: () => Promise<unknown>;
+  /** With one of `SKIP_REASONS`. */
+  onSkip?: (reason: string) => void;
+  onNotesChange?: (notes: string) => void;
+  onEdit: () => void;
+  onReschedule?: () => void;
+  /** The card has saved a lock: the run's times are out of date. */
+  onLockChanged?: () => void;
+  onMap: () => void;
+  /** Makes, reviews or opens the job's invoice. */
+  onInvoice?: () => void;
+  onFinishQuote?: () => void;
+  /** Back to pending. */
+  onUncomplete?: () => void;
+  onDeleteJob?: () => void;
+  onStart?: () => void;
+  onStop?: () => void;
+  /** Opens the job's times. */
+  onTimeOverride?: () => void;
+  /** The host's own menu for a closed job, in place of the card's. */
+  onOpenMenu?: () => void;
+  onMarkPaid?: () => void;
+  /** `openOptionsRequest` has been answered. */
+  onOptionsOpened?: () => void;
+}
+
+export interface JobCardProps extends JobCardCallbacks {
+  item: RunJob;
+  /** "crew" in a crew member's own run: no money, and no way to the client's screen. */
+  variant?: 'standard' | 'crew';
+  cardSize?: CardSize;
+  isOffline?: boolean;
+  navigation?: { navigate: (route: 'ClientDetails', params: { clientId: string }) => void };
+  /** The business's zone. */
+  tzid?: string | null;
+  /** Lifts the row out of a list that can be reordered. */
+  drag?: () => void;
+  enableDrag?: boolean;
+  dragging?: boolean;
+  /** What reorderable lists call `dragging`. */
+  isActive?: boolean;
+  /** Who, what and where alone: nothing to work the job with. */
+  compact?: boolean;
+  /** For the photo mark of the smaller sizes. */
+  photoCount?: number;
+  /** The host's clock in milliseconds: a running timer moves on with it alone. */
+  nowTick?: number;
+  automaticVisits?: readonly JobTimeVisit[];
+  acceptedTimerBreaks?: readonly AcceptedBreak[];
+  /** Each new value opens the card's options, the first one too. */
+  openOptionsRequest?: string | number | null;
+}

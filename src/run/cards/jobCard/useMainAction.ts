@@ -1,0 +1,60 @@
+import { useRef, useState } from 'react';
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { t } from '@/i18n/messages';
+import type { Card } from './card';
+
+export interface MainAction {
+  /** Carries out the card's action; of "done_invoice" the first half. */
+  press?: () => void;
+  /** The second half of "done_invoice". */
+  pressInvoice?: () => void;
+  isCharging: boolean;
+}
+
+export function useMainAction(card: Card): MainAction {
+  const { action, crew, onCompleteDone, onCompleteBill, onCompleteCharge, onUncomplete, onInvoice } = card;
+  const [isCharging, setCharging] = useState(false);
+  // A second tap can come before the card is drawn again.
+  const isBusy = useRef(false);
+
+  async function handleChargePress(): Promise<void> {
+    if (isBusy.current || !onCompleteCharge) return;
+    isBusy.current = true;
+    setCharging(true);
+    try {
+      await onCompleteCharge();
+    } catch {
+      // The host tells of its own failures.
+    }
+    isBusy.current = false;
+    setCharging(false);
+  }
+
+  function handleDonePrimary(): void {
+    const { primary } = card.status;
+    if (primary === 'restore') onUncomplete?.();
+    else if (primary === 'charge') void handleChargePress();
+    else if (primary === 'invoice' || primary === 'view_invoice') onInvoice?.();
+  }
+
+  if (!action) return { isCharging };
+  if (action === 'done' || action === 'done_invoice') {
+    const bill = action === 'done_invoice' ? (onCompleteBill ?? onCompleteDone) : undefined;
+    return { press: withoutEvent(onCompleteDone), pressInvoice: withoutEvent(bill), isCharging };
+  }
+  return { press: crew ? () => void confirmUndo(card) : handleDonePrimary, isCharging };
+}
+
+/** Buttons hand their press event on, which a host's callback might take for an argument of its own. */
+const withoutEvent = (callback?: () => void) => callback && (() => callback());
+
+async function confirmUndo({ item, onUncomplete }: Card): Promise<void> {
+  if (!onUncomplete) return;
+  const isSure = await confirmDialog({
+    title: t(item.status === 'completed' ? 'jobCard.undoCompletionTitle' : 'jobCard.undoSkipTitle'),
+    message: t('jobCard.undoBackToPending'),
+    confirmText: t('common.undo'),
+    destructive: true,
+  });
+  if (isSure) onUncomplete();
+}
