@@ -72,7 +72,7 @@ export function ExtraActions({ hasFailedEmail, onEmailFailedPress, onTimePress }
           label={t('jobCard.failedToSend')}
           textSize={13}
           color={danger}
-          style={[styles.chip, { backgroundColor: dangerBg }]}
+          style={[styles.chip, { backgroundColor: dangerBg, borderColor: danger }]}
           onPress={onEmailFailedPress}
         />
       ) : null}
@@ -116,7 +116,7 @@ const CardButton = ({ icon, label, text = label, textSize = 15, color, style, ..
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: Spacing.sm },
-  extras: { flexWrap: 'wrap', marginTop: Spacing.xs },
+  extras: { flexWrap: 'wrap', rowGap: 0, marginTop: Spacing.xs },
   below: { minHeight: 56 },
   // Its icon stands above its text, which leaves the width to the client's name.
   beside: {
@@ -128,7 +128,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 10,
   },
   half: { flex: 1 },
-  chip: { gap: 6, paddingHorizontal: 10 },
+  chip: { gap: 6, paddingHorizontal: 10, borderWidth: 1 },
   bare: { gap: 6, paddingLeft: 0, paddingRight: 10 },
   text: { flexShrink: 1, textAlign: 'center' },
   pressed: { opacity: 0.7 },

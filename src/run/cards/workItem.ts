@@ -109,7 +109,7 @@ const NO_FLAGS: WorkItem['flags'] = {
 
 export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: string | null): WorkItem {
   const { fixed_start_time: fixedTime, assigned_to_name: assignedName } = job;
-  const time = fixedTime ? formatAppointmentTime(fixedTime) : job.calculated_window?.split('-')[0]?.trim();
+  const time = fixedTime ? formatAppointmentTime(fixedTime) : windowStart(job.calculated_window);
   const showsWho = !crew && !!getCachedHasOperators();
   return {
     ...ofJob(job, crew),
@@ -252,6 +252,12 @@ function ofJob(job: WorkJob, crew: boolean) {
     sentVia: channelOf(invoice?.sent_via),
     isSiteVisit: !!job.quote_visit_id,
   };
+}
+
+/** "~ 08:15" of "~ 08:15 - 09:00". A stop that doesn't fit into the day has "--:--" for its time. */
+function windowStart(window?: string | null): string {
+  const [start = ''] = window?.split('-') ?? [];
+  return /\d/.test(start) ? start.trim() : '';
 }
 
 const wasSkipped = ({ status }: WorkJob) => status === 'skipped' || status === 'washed_out';
