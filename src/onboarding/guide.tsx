@@ -43,8 +43,8 @@ export function useFirstJobGuide(userId: string | null | undefined, start?: bool
   useEffect(() => {
     if (!userId || (start === undefined && loadedFor.current === userId)) return;
     const step = ++steps.current;
+    // The home screen takes `start` back at once when the guide is ready: the answer still counts then.
     void begin(userId, start).then((progress) => step === steps.current && show(progress));
-    return () => void (steps.current += 1);
   }, [userId, start, show]);
 
   function go(progress: FirstJobProgress): void {
