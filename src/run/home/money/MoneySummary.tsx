@@ -1,0 +1,112 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { useOfficePermissions } from '@/core/permissions';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { formatHours, getDayCapacity } from '@/scheduling/capacity';
+import type { RunWorkload } from '@/scheduling/runWorkload';
+import type { HomeScope } from '../scope';
+import type { DayCounts } from './dayCounts';
+import { SyncBadge, type SyncCounts } from './SyncBadge';
+
+interface Props {
+  scope: HomeScope;
+  counts: DayCounts;
+  sync: SyncCounts;
+}
+
+/** What the day earns and how full it is, with the offline badge. An empty day has the badge alone. */
+export function MoneySummary({ scope: { data, navigation }, counts, sync }: Props) {
+  const { earnedToday, prepaidToday, bookedToday, bookedCount } = counts;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const { seeFinances } = useOfficePermissions();
+  const symbol = getCurrencySymbol(getCachedCountry());
+  const badge = (
+    <SyncBadge {...sync} isOffline={data.isOffline} onOpenNotes={() => navigation.navigate('BushJournal')} />
+  );
+
+  if (!bookedCount) return <View style={styles.badgeLine}>{badge}</View>;
+  return (
+    <View style={styles.summary}>
+      <View style={styles.sides}>
+        {seeFinances ? (
+          <View>
+            <Text style={styles.note}>{t('home.earnedToday')}</Text>
+            <Text style={styles.earned}>{symbol + Math.round(earnedToday)}</Text>
+            {prepaidToday > 0 ? (
+              <Text style={styles.note}>
+                {t('home.prepaidExtra', { symbol, amount: Math.round(prepaidToday) })}
+              </Text>
+            ) : null}
+          </View>
+        ) : null}
+        <View style={styles.right}>
+          {badge}
+          {seeFinances ? (
+            <Text style={styles.booked}>
+              {t('home.bookedLine', { count: bookedCount, symbol, amount: Math.round(bookedToday) })}
+            </Text>
+          ) : null}
+          <Capacity workload={counts.workload} maxMinutes={data.dayCapacityMinutes} />
+        </View>
+      </View>
+      {seeFinances ? <GoalBar earned={earnedToday} goal={data.dailyRevenueGoal} /> : null}
+    </View>
+  );
+}
+
+function Capacity({ workload, maxMinutes }: { workload: RunWorkload; maxMinutes: number }) {
+  const styles = useThemedStyles(makeStyles);
+  const { bookedMinutes, phrase, color } = getDayCapacity(workload.totalMinutes, maxMinutes);
+  const [work, travel] = [formatHours(workload.workMinutes), formatHours(workload.travelMinutes)];
+  return (
+    <>
+      <Text style={[styles.capacity, { color }]}>
+        {`${formatHours(bookedMinutes)} / ${formatHours(maxMinutes)}  •  ${phrase}`}
+      </Text>
+      <Text style={[styles.note, styles.atRight]}>{t('home.capacityBreakdown', { work, travel })}</Text>
+    </>
+  );
+}
+
+function GoalBar({ earned, goal }: { earned: number; goal: number }) {
+  const styles = useThemedStyles(makeStyles);
+  const share = goal > 0 ? Math.min(earned / goal, 1) : 0;
+  return (
+    <View
+      accessible
+      role="progressbar"
+      aria-label={t('home.earnedToday')}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.floor(share * 100)}
+      style={styles.track}
+    >
+      <View style={[styles.fill, { width: `${share * 100}%` }, share === 1 && styles.reached]} />
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    badgeLine: { paddingHorizontal: Spacing.md },
+    summary: {
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: 10,
+      backgroundColor: colors.bgCard,
+    },
+    sides: { flexDirection: 'row', alignItems: 'flex-end', gap: 12 },
+    right: { flex: 1, gap: 2 },
+    atRight: { textAlign: 'right' },
+    earned: { ...boldText(30), color: colors.textPrimary },
+    booked: { ...boldText(15), textAlign: 'right', color: colors.textPrimary },
+    capacity: { ...boldText(14), textAlign: 'right' },
+    note: { ...boldText(13), color: colors.textSecondary },
+    track: { height: 6, borderRadius: 3, overflow: 'hidden', backgroundColor: colors.border },
+    fill: { height: '100%', borderRadius: 3, backgroundColor: colors.primary },
+    reached: { backgroundColor: colors.success },
+  });

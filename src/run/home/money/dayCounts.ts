@@ -1,0 +1,50 @@
+import { round2Money } from '@/invoicing/lines/money';
+import { getRunWorkload, type RunWorkload } from '@/scheduling/runWorkload';
+import type { MaybePlaced } from '@/scheduling/travel';
+import { type HomeJob, isInFilter, isToDo, type PersonFilter } from '../types';
+
+export interface DayCounts {
+  pendingJobs: HomeJob[];
+  completedTodayJobs: HomeJob[];
+  /** Without what was paid ahead. */
+  earnedToday: number;
+  prepaidToday: number;
+  /** Done or still to do. */
+  bookedToday: number;
+  bookedCount: number;
+  workload: RunWorkload;
+  endOfDayStats: { earned: number; completedCount: number; totalCount: number };
+}
+
+/**
+ * The figures of the jobs that a day shows: on today also those of other days that were finished today. The runs
+ * start at `home`, and the owner, `businessId`, drives to what is assigned to nobody.
+ */
+export function dayCounts(
+  jobs: readonly HomeJob[],
+  filter: PersonFilter,
+  home?: MaybePlaced | null,
+  businessId?: string | null,
+): DayCounts {
+  const shown = jobs.filter((job) => isInFilter(job, filter));
+  const booked = shown.filter(({ status }) => status !== 'skipped' && status !== 'washed_out');
+  const completed = shown.filter(({ status }) => status === 'completed');
+  // A job's money is earned by the member who has it, not by the helper too.
+  const earning = completed.filter((job) => !filter || job.assigned_to === filter);
+  const earnedToday = priceOf(earning.filter((job) => job.payment_status !== 'prepaid'));
+  const runs = filter ? booked.map((job) => ({ ...job, assigned_to: filter })) : booked;
+  return {
+    pendingJobs: shown.filter(isToDo),
+    completedTodayJobs: completed,
+    earnedToday,
+    prepaidToday: priceOf(earning.filter((job) => job.payment_status === 'prepaid')),
+    bookedToday: priceOf(booked),
+    bookedCount: booked.length,
+    workload: getRunWorkload(runs, home, businessId),
+    endOfDayStats: { earned: earnedToday, completedCount: completed.length, totalCount: shown.length },
+  };
+}
+
+/** A visit to write a quote brings no money. */
+const priceOf = (jobs: HomeJob[]): number =>
+  round2Money(jobs.reduce((sum, job) => (job.quote_visit_id ? sum : sum + job.price), 0));

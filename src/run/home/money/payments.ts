@@ -1,0 +1,79 @@
+import { alertDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { t } from '@/i18n/messages';
+import { isMoneyCommitted } from '@/jobs/job';
+import { invokeChargeClient, takePayment } from '@/payments/charges';
+import { confirmCharge } from '@/payments/confirmCharge';
+import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
+import { voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
+import { pulseSuccess } from '@/platform/haptics';
+import type { HomeScope } from '../scope';
+import type { HomeJob } from '../types';
+
+// Each of these waits for the backend and tells of its own failure: money is never queued.
+
+type Job = Pick<HomeJob, 'id' | 'invoice_id' | 'payment_status'>;
+
+const tell = (titleKey: string, message: string) => alertDialog({ title: t(titleKey), message });
+
+export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): Promise<void> {
+  if (!job.invoice_id) return;
+  setNotice(null);
+  if (['paid', 'prepaid', 'processing'].includes(job.payment_status)) {
+    return setNotice(`${t('invoices.cannotVoid')} — ${t('invoices.cannotVoidBody')}`);
+  }
+  const title = t('invoices.sheet.voidInvoice');
+  const message = t('invoices.voidConfirmBody');
+  if (!(await confirmDialog({ title, message, confirmText: title, destructive: true }))) return;
+  await voidInvoiceAndDetachJob({ invoiceId: job.invoice_id, jobId: job.id }).catch((failure: Error) =>
+    tell('invoices.couldNotVoidTitle', failure.message || t('common.refreshRetry')),
+  );
+  await data.fetchRemoteData();
+}
+
+export async function markJobPaid({ data }: HomeScope, job: Job): Promise<void> {
+  if (isMoneyCommitted(job.payment_status)) return tell('term.invoice', t('invoices.statusReadOnly'));
+  pulseSuccess();
+  if (job.invoice_id) {
+    const remark = await markInvoicePaid(job.invoice_id);
+    if (remark) await alertDialog(remark);
+  } else if ((await markJobPaidNoInvoice(job.id)).error) {
+    await tell('invoices.syncError', t('invoices.couldNotUpdateStatus'));
+  }
+  await data.fetchRemoteData();
+}
+
+/** The sheet offers it for a charge that has stalled too, whose job still reads "processing". */
+export async function markPaidFromSheet(scope: HomeScope, job: Job): Promise<void> {
+  if (!job.invoice_id) return markJobPaid(scope, job);
+  const remark = await markInvoicePaid(job.invoice_id);
+  if (remark) void alertDialog(remark);
+  await scope.data.fetchRemoteData();
+}
+
+/** Answers what the user has to know of it. */
+async function markInvoicePaid(invoiceId: string) {
+  const result = await invokeMarkPaid(invoiceId);
+  if (!result.ok) return { title: t('invoices.couldntMarkPaid'), message: result.msg };
+  return result.warning ? { title: t('invoices.markedPaidWarningTitle'), message: result.warning } : null;
+}
+
+export async function chargeSavedMethod({ data }: HomeScope, job: Job): Promise<void> {
+  if (!job.invoice_id || !(await confirmCharge())) return;
+  const { title, message } = await invokeChargeClient(job.id, job.invoice_id);
+  await alertDialog({ title, message });
+  await data.fetchRemoteData();
+}
+
+export async function takePaymentInPerson({ data }: HomeScope, job: Job): Promise<void> {
+  if (!job.invoice_id) return;
+  const result = await takePayment(job.invoice_id);
+  if (result.ok) {
+    await tell(
+      'invoices.paymentTaken',
+      t(result.alreadyPaid ? 'invoices.alreadyPaid' : 'invoices.paymentConfirmed'),
+    );
+    await data.fetchRemoteData();
+  } else if (!result.canceled) {
+    await tell('invoices.couldntTake', result.msg);
+  }
+}

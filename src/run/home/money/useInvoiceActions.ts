@@ -1,0 +1,82 @@
+import { useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { t } from '@/i18n/messages';
+import { routeInvoiceSheet } from '../routes';
+import type { HomeScope } from '../scope';
+import type { HomeJob } from '../types';
+import { textInvoiceFollowUp } from './clientTexts';
+import { useInvoiceProfile } from './invoiceProfile';
+import { readSheetInvoice } from './moneyReads';
+import {
+  chargeSavedMethod,
+  markJobPaid,
+  markPaidFromSheet,
+  takePaymentInPerson,
+  voidJobInvoice,
+} from './payments';
+import { type SheetJob, sheetJobOf } from './sheetJob';
+import { useExtraWork } from './useExtraWork';
+import { useNextVisitReschedule } from './useNextVisitReschedule';
+
+export type InvoiceActions = ReturnType<typeof useInvoiceActions>;
+
+/**
+ * The money side of the run, and which job each of its sheets is open for. `InvoiceSheets` draws the two invoice
+ * sheets; the screen draws the others. `openRescheduleJobId` is the route's.
+ */
+export function useInvoiceActions(
+  scope: HomeScope,
+  { openRescheduleJobId }: { openRescheduleJobId?: string } = {},
+) {
+  const [actionSheetJob, setActionSheetJob] = useState<SheetJob | null>(null);
+  const [paidSheetJob, setPaidSheetJob] = useState<SheetJob | null>(null);
+  const [photosJob, setPhotosJob] = useState<HomeJob | null>(null);
+  const [timeReviewJob, setTimeReviewJob] = useState<HomeJob | null>(null);
+  useNextVisitReschedule(scope, openRescheduleJobId);
+
+  async function openInvoiceSheetFor(job: HomeJob): Promise<void> {
+    if (job.status === 'skipped') return;
+    if (!job.invoice_id) return setActionSheetJob(sheetJobOf(job, null));
+    try {
+      const invoice = await readSheetInvoice(job.invoice_id);
+      if (!invoice) return scope.toasts.showToast(t('home.couldntFindInvoice'));
+      await routeInvoiceSheet(sheetJobOf(job, invoice), { setPaidSheetJob, setActionSheetJob });
+    } catch {
+      scope.toasts.showToast(t('home.couldntLoadInvoiceConn'));
+    }
+  }
+
+  return {
+    ...useInvoiceProfile(scope.data.userProfile),
+    ...useExtraWork(scope),
+    actionSheetJob,
+    setActionSheetJob,
+    paidSheetJob,
+    setPaidSheetJob,
+    photosJob,
+    setPhotosJob,
+    timeReviewJob,
+    setTimeReviewJob,
+    openInvoiceSheetFor: useOneAtATime(openInvoiceSheetFor),
+    voidJobInvoice: useOneAtATime((job) => voidJobInvoice(scope, job)),
+    chargeSavedMethod: useOneAtATime((job) => chargeSavedMethod(scope, job)),
+    takePaymentInPerson: useOneAtATime((job) => takePaymentInPerson(scope, job)),
+    markJobPaid: useStableCallback((job: HomeJob) => markJobPaid(scope, job)),
+    markPaidFromSheet: useStableCallback((job: HomeJob) => markPaidFromSheet(scope, job)),
+    textInvoiceFollowUp,
+  };
+}
+
+/** A second tap while the action runs does nothing. */
+function useOneAtATime(act: (job: HomeJob) => Promise<void>) {
+  const isRunning = useRef(false);
+  return useStableCallback(async (job: HomeJob) => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    try {
+      await act(job);
+    } finally {
+      isRunning.current = false;
+    }
+  });
+}

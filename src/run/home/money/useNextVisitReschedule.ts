@@ -1,0 +1,40 @@
+import { useIsFocused } from '@react-navigation/native';
+import { useEffect } from 'react';
+import { toastError } from '@/app/ui/dialogs/service';
+import { getCachedBusinessId } from '@/core/identity';
+import { pause } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { formatJobFromDB } from '@/jobs/job';
+import type { HomeScope } from '../scope';
+import { asHomeJob } from '../skippedWindow';
+import { readPendingJob } from './moneyReads';
+
+// The invoice wizard, which asks for this, has to be gone before another modal can open.
+const OPEN_AFTER_MS = 300;
+
+/** Opens the booking wizard to move the visit that the route's `openRescheduleJobId` names. */
+export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, jobId?: string): void {
+  const { openReschedule } = modals;
+  const isReady = useIsFocused() && !!data.userProfile;
+
+  useEffect(() => {
+    if (!jobId || !isReady) return;
+    let isCurrent = true;
+    const sayFailed = () => toastError(t('invoiceWizard.nextVisitLookupFailed'));
+
+    async function openNextVisitReschedule(businessId: string, id: string): Promise<void> {
+      const row = await readPendingJob(businessId, id);
+      if (row) await pause(OPEN_AFTER_MS);
+      if (!isCurrent) return;
+      if (row) openReschedule(asHomeJob(formatJobFromDB(row)));
+      else sayFailed();
+      navigation.setParams({ openRescheduleJobId: undefined });
+    }
+
+    const businessId = getCachedBusinessId();
+    if (!businessId) return sayFailed();
+    // After a failed read the param stays, so that the screen's next focus tries again.
+    openNextVisitReschedule(businessId, jobId).catch(() => isCurrent && sayFailed());
+    return () => void (isCurrent = false);
+  }, [jobId, isReady, openReschedule, navigation]);
+}
