@@ -1,5 +1,6 @@
 import { useContext, type ReactNode } from 'react';
 import {
+  Animated,
   Pressable,
   ScrollView,
   StyleSheet,
@@ -15,6 +16,7 @@ import { ModalLayer } from '@/platform/layers';
 import { Icon } from './Icon';
 import { KeyboardSafeView } from './KeyboardSafeView';
 import { boldText, light, useThemedStyles, type ThemePalette } from './theme';
+import { useSheetDrag } from './useSheetDrag';
 
 interface Props {
   visible: boolean;
@@ -32,6 +34,8 @@ interface Props {
   closeButton?: boolean;
   /** The body holds one. */
   ownCloseButton?: boolean;
+  /** It can be pulled down by its top, which closes it. */
+  draggable?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
   children?: ReactNode;
@@ -40,12 +44,13 @@ interface Props {
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
   const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
-  const { closeButton, ownCloseButton, maxShare = 0.85 } = props;
+  const { closeButton, ownCloseButton, draggable, maxShare = 0.85 } = props;
   useLanguage();
   const themedStyles = useThemedStyles(makeStyles);
   const styles = legacyLight ? lightStyles : themedStyles;
   const { height } = useWindowDimensions();
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const drag = useSheetDrag(visible, onClose);
   const Place = keyboardAware ? KeyboardSafeView : View;
 
   return (
@@ -63,31 +68,37 @@ export function Sheet(props: Props) {
           onPress={onClose}
           style={StyleSheet.absoluteFill}
         />
-        <View
-          style={[styles.sheet, { maxHeight: height * maxShare, paddingBottom: Math.max(bottomInset, 12) }]}
+        <Animated.View
+          style={[
+            styles.sheet,
+            { maxHeight: height * maxShare, paddingBottom: Math.max(bottomInset, 12) },
+            draggable && { transform: [{ translateY: drag.offset }] },
+          ]}
         >
-          <View aria-hidden style={styles.handle} />
-          {title ? (
-            <View style={styles.header}>
-              <Text role="heading" style={styles.title}>
-                {title}
-              </Text>
-              {closeButton ? (
-                <Pressable
-                  role="button"
-                  aria-label={t('common.close')}
-                  onPress={onClose}
-                  style={styles.close}
-                >
-                  <Icon name="close" size={24} color={styles.title.color} />
-                </Pressable>
-              ) : null}
-            </View>
-          ) : null}
+          <View {...(draggable && drag.handlers)}>
+            <View aria-hidden style={styles.handle} />
+            {title ? (
+              <View style={styles.header}>
+                <Text role="heading" style={styles.title}>
+                  {title}
+                </Text>
+                {closeButton ? (
+                  <Pressable
+                    role="button"
+                    aria-label={t('common.close')}
+                    onPress={onClose}
+                    style={styles.close}
+                  >
+                    <Icon name="close" size={24} color={styles.title.color} />
+                  </Pressable>
+                ) : null}
+              </View>
+            ) : null}
+          </View>
           <ScrollView bounces={false} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
             {props.children}
           </ScrollView>
-        </View>
+        </Animated.View>
       </Place>
     </ModalLayer>
   );
