@@ -4,3 +4,7 @@ import { NotificationFeedbackType, notificationAsync } from 'expo-haptics';
 export function pulseWarning(): void {
   notificationAsync(NotificationFeedbackType.Warning).catch(() => {});
 }
+
+export function pulseSuccess(): void {
+  notificationAsync(NotificationFeedbackType.Success).catch(() => {});
+}

@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { setCachedSmsCopyMode } from '@/core/identity';
+import { copyText } from '@/platform/clipboard';
+import { links } from '@/platform/links';
+import { openSMS } from './handOff';
+
+vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
+
+const SMS = 'sms:0400111222?body=Tom%20%26%20Ada';
+const CHAT = 'https://wa.me/0400111222?text=Tom%20%26%20Ada';
+
+test.each([
+  ['as a rule', { chat: false, copies: false, opens: true }, [SMS]],
+  ['a member who pastes', { chat: false, copies: true, opens: true }, ['Tom & Ada', 'info']],
+  ["the client's chat app, even so", { chat: true, copies: true, opens: true }, [CHAT]],
+  ['no app opens', { chat: true, copies: false, opens: false }, [CHAT, SMS, 'Tom & Ada', 'error']],
+])('where a text goes: %s', async (_case, { chat, copies, opens }, expected) => {
+  const steps: string[] = [];
+  __registerToastHost(({ variant }) => steps.push(variant));
+  vi.mocked(copyText).mockImplementation(async (text) => void steps.push(text));
+  vi.spyOn(links, 'open').mockImplementation(async (url) => {
+    steps.push(url);
+    if (!opens) throw new Error('No such app');
+  });
+  setCachedSmsCopyMode(copies);
+  await openSMS('0400 111 222', 'Tom & Ada', '', chat);
+  expect(steps).toEqual(expected);
+});

@@ -1,0 +1,40 @@
+import { toast, toastError } from '@/app/ui/dialogs/service';
+import { getCachedSmsCopyMode } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { copyText } from '@/platform/clipboard';
+import { pulseSuccess } from '@/platform/haptics';
+import { links } from '@/platform/links';
+
+/**
+ * Hands a text to the phone's own apps, for the user to send. Where none opens it goes to the clipboard, or
+ * `copyFallback` does when it is empty. Never fails.
+ */
+export async function openSMS(
+  phone: string,
+  body: string,
+  copyFallback = '',
+  preferChatApp = false,
+): Promise<void> {
+  const number = phone.replace(/\s/g, '');
+  const text = encodeURIComponent(body);
+  const toCopy = body || copyFallback;
+  if (preferChatApp && (await opens(`https://wa.me/${number}?text=${text}`))) return;
+  if (maybeCopyInsteadOfSms(toCopy) || (await opens(`sms:${number}?body=${text}`)) || !toCopy) return;
+  copyText(toCopy).catch(() => {});
+  toastError(t(preferChatApp ? 'jobCard.smsOrWhatsappUnavailable' : 'jobCard.smsUnavailableCopied'));
+}
+
+/** For members who would rather paste their texts themselves. Answers whether it was copied. */
+export function maybeCopyInsteadOfSms(text: string): boolean {
+  if (!getCachedSmsCopyMode() || !text.trim()) return false;
+  copyText(text.trim()).catch(() => {});
+  toast(t('common.copied'));
+  pulseSuccess();
+  return true;
+}
+
+const opens = (url: string): Promise<boolean> =>
+  links.open(url).then(
+    () => true,
+    () => false,
+  );
