@@ -1,15 +1,47 @@
 import { getClient } from '@/core/backend/state';
-import { DataError, withTimeout } from '@/core/net';
+import { DataError, dataOf, withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+
+const WRITE_MS = 10_000;
 
 /** Cancels what was billed for deleted jobs, unless money has moved. Empty ids are left out. */
 export async function voidInvoicesForDeletedJobs(invoiceIds: (string | null | undefined)[]): Promise<void> {
-  const ids = invoiceIds.filter((id) => !!id) as string[];
-  if (!ids.length) return;
+  const ids = [...new Set(invoiceIds.flatMap((id) => id || []))];
+  if (ids.length) await voidUnlessMoneyMoved(ids);
+}
+
+interface VoidRequest {
+  invoiceId: string | null | undefined;
+  /** Without it, every job of the invoice is detached. */
+  jobId?: string | null;
+  businessId?: string | null;
+}
+
+/** Cancels an invoice, and its job is to be invoiced again. Each refusal fails with words for the user. */
+export async function voidInvoiceAndDetachJob({ invoiceId, jobId, businessId }: VoidRequest): Promise<void> {
+  if (!invoiceId) throw new Error(t('invoices.voidMissingReference'));
+  const voided = await voidUnlessMoneyMoved([invoiceId], businessId);
+  if (!voided.length) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
+
+  const detach = getClient()
+    .from('jobs')
+    .update({ payment_status: 'unpaid', invoice_id: null })
+    // A job that got another invoice meanwhile keeps it, or its work would be billed twice.
+    .eq('invoice_id', invoiceId)
+    .match({ ...(jobId && { id: jobId }), ...(businessId && { user_id: businessId }) })
+    .not('payment_status', 'in', '(paid,prepaid,processing,refunded,disputed)');
+  const detached = await dataOf(detach.select('id'), WRITE_MS);
+  if (jobId && !detached.length) throw new Error(t('invoices.voidedButJobStateChanged'));
+}
+
+async function voidUnlessMoneyMoved(ids: string[], businessId?: string | null) {
   const call = getClient()
     .from('invoices')
     .update({ status: 'void' })
     .in('id', ids)
+    .match(businessId ? { user_id: businessId } : {})
     .not('status', 'in', '(paid,processing,refunded,disputed)');
-  const answer = await withTimeout(call, 10_000, 'invoice void timed out');
+  const answer = await withTimeout(call.select('id'), WRITE_MS, 'invoice void timed out');
   if (answer.error) throw new DataError(answer);
+  return answer.data;
 }

@@ -1,0 +1,110 @@
+import { getClient } from '@/core/backend/state';
+import { type Embedded, embeddedRow } from '@/core/embedded';
+import { dataOf } from '@/core/net';
+import { subscribeLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+
+// What the card processor has collected, or is collecting, can't be marked unpaid by hand: the client could be
+// charged again. Only a refund takes it back.
+
+export let STRIPE_PAID_REVERT_TITLE: string;
+export let STRIPE_PAID_REVERT_MESSAGE: string;
+export let PAYMENT_SETTLING_TITLE: string;
+export let PAYMENT_SETTLING_MESSAGE: string;
+export let REVERT_CHECK_FAILED_TITLE: string;
+export let REVERT_CHECK_FAILED_MESSAGE: string;
+
+function takeTexts(): void {
+  STRIPE_PAID_REVERT_TITLE = t('client.stripePaidTitle');
+  STRIPE_PAID_REVERT_MESSAGE = t('client.stripePaidBody');
+  PAYMENT_SETTLING_TITLE = t('client.paymentSettlingTitle');
+  PAYMENT_SETTLING_MESSAGE = t('client.paymentSettlingBody');
+  REVERT_CHECK_FAILED_TITLE = t('client.revertCheckFailedTitle');
+  REVERT_CHECK_FAILED_MESSAGE = t('client.revertCheckFailedBody');
+}
+takeTexts();
+subscribeLanguage(takeTexts);
+
+interface Payment {
+  stripe_payment_intent_id?: string | null;
+  stripe_fee?: number | string | null;
+}
+
+/** Marking paid by hand writes a fee of 0, also over a card payment that was begun and never finished. */
+export const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
+  !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
+
+/** The invoice decides where it was loaded with its payment. */
+export function jobLooksStripePaid(job?: (Payment & { invoice?: Embedded<Payment> }) | null): boolean {
+  if (!job) return false;
+  const invoice = embeddedRow(job.invoice);
+  const tellsOfPayment = invoice && ('stripe_payment_intent_id' in invoice || 'stripe_fee' in invoice);
+  return wasSettledByStripe(tellsOfPayment ? invoice : job);
+}
+
+interface Delivery {
+  last_sent_at?: string | null;
+  sent_via?: string | null;
+}
+
+export const reopenedInvoiceStatus = (invoice?: Delivery | null): 'sent' | 'draft' =>
+  invoice?.last_sent_at || invoice?.sent_via ? 'sent' : 'draft';
+
+export function reopenedJobStatus(
+  job?: { _invoiceId?: string | null; invoice_id?: string | null; invoice?: Embedded<Delivery> } | null,
+): 'invoiced' | 'unpaid' {
+  if (!job?._invoiceId && !job?.invoice_id) return 'unpaid';
+  return reopenedInvoiceStatus(embeddedRow(job.invoice)) === 'sent' ? 'invoiced' : 'unpaid';
+}
+
+type RevertCheck = 'ok' | 'stripe_paid' | 'processing' | 'unknown';
+
+const READ_MS = 8000;
+
+/** Whether a payment may be taken back by hand. The invoice decides where there is one. Never fails. */
+export async function checkPaidRevert(ids: {
+  invoiceId: string | null;
+  jobId: string | null;
+}): Promise<RevertCheck> {
+  try {
+    if (ids.invoiceId) return await checkInvoice(ids.invoiceId);
+    return ids.jobId ? await checkJob(ids.jobId) : 'ok';
+  } catch {
+    return 'unknown';
+  }
+}
+
+async function checkInvoice(id: string): Promise<RevertCheck> {
+  const read = getClient()
+    .from('invoices')
+    .select('status, stripe_payment_intent_id, stripe_fee')
+    .eq('id', id);
+  const invoice = await dataOf(read.maybeSingle(), READ_MS);
+  return invoice?.status === 'paid' && wasSettledByStripe(invoice) ? 'stripe_paid' : 'ok';
+}
+
+async function checkJob(id: string): Promise<RevertCheck> {
+  const read = getClient()
+    .from('jobs')
+    .select('payment_status, stripe_payment_intent_id, stripe_fee')
+    .eq('id', id);
+  const job = await dataOf(read.maybeSingle(), READ_MS);
+  if (job?.payment_status === 'processing') return 'processing';
+  return job?.payment_status === 'paid' && wasSettledByStripe(job) ? 'stripe_paid' : 'ok';
+}
+
+/** "noop": it wasn't paid any more, or the processor collected it. "voided": the backend cancelled it instead. */
+export async function revertPaidInvoice(
+  invoiceId: string,
+  status: 'sent' | 'draft',
+): Promise<'reverted' | 'voided' | 'noop'> {
+  const update = getClient()
+    .from('invoices')
+    .update({ status, paid_at: null, processing_at: null })
+    .eq('id', invoiceId)
+    .eq('status', 'paid')
+    .or('stripe_payment_intent_id.is.null,stripe_fee.eq.0');
+  const invoice = await dataOf(update.select('id, status').maybeSingle(), 10_000);
+  if (!invoice) return 'noop';
+  return invoice.status === 'void' ? 'voided' : 'reverted';
+}

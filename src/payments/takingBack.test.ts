@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { t } from '@/i18n/messages';
+import type { Row } from '../../local/rows';
+import { freshBackend } from '../../tests/support/backend';
+import { offlinePhone } from '../../tests/support/offlinePhone';
+import { anInvoice } from '../../tests/support/records';
+import { markJobPaidNoInvoice } from './markPaid';
+import { checkPaidRevert, jobLooksStripePaid, reopenedJobStatus, revertPaidInvoice } from './paidReverts';
+import { voidInvoiceAndDetachJob } from './voidInvoices';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+
+async function invoice(fields: Partial<Row<'invoices'>> = {}): Promise<string> {
+  const row = anInvoice(fields);
+  await backend.insert('invoices', [row]);
+  return row.id;
+}
+const statusOf = async (id: string) =>
+  (await backend.regions.AU.db.query('select status from invoices where id = $1', [id])).rows[0].status;
+const billed = (invoice_id: string, payment_status = 'invoiced') =>
+  phone.job({ status: 'completed', invoice_id, payment_status });
+
+test.each([
+  [2.15, 'stripe_paid', 'noop', 'paid'],
+  [null, 'stripe_paid', 'noop', 'paid'],
+  [0, 'ok', 'reverted', 'sent'],
+])('a card payment with a fee of %s is %s', async (stripe_fee, check, outcome, status) => {
+  const invoiceId = await invoice({
+    status: 'paid',
+    stripe_payment_intent_id: `pi_${stripe_fee}`,
+    stripe_fee,
+  });
+  expect(await checkPaidRevert({ invoiceId, jobId: null })).toBe(check);
+  expect(await revertPaidInvoice(invoiceId, 'sent')).toBe(outcome);
+  expect(await revertPaidInvoice(invoiceId, 'draft')).toBe('noop');
+  expect(await statusOf(invoiceId)).toBe(status);
+});
+
+test('a payment that is settling, or that cannot be read, is not taken back', async () => {
+  const { id: jobId } = await phone.job({ payment_status: 'processing' });
+  expect(await checkPaidRevert({ invoiceId: null, jobId })).toBe('processing');
+  backend.faults.next({ path: /jobs/ }, { status: 400 });
+  expect(await checkPaidRevert({ invoiceId: null, jobId })).toBe('unknown');
+});
+
+test("a job's invoice speaks for it where it was loaded with what matters", () => {
+  const job = { stripe_payment_intent_id: 'pi', invoice_id: 'i' };
+  expect(jobLooksStripePaid({ ...job, invoice: {} })).toBe(true);
+  expect(jobLooksStripePaid({ ...job, invoice: [{ stripe_fee: null }] })).toBe(false);
+  expect(reopenedJobStatus({ ...job, invoice: { sent_via: 'sms' } })).toBe('invoiced');
+  expect(reopenedJobStatus(job)).toBe('unpaid');
+});
+
+test('voiding an invoice frees its jobs, but for those that are paid', async () => {
+  const invoiceId = await invoice();
+  const [owed, prepaid] = [await billed(invoiceId), await billed(invoiceId, 'prepaid')];
+  await voidInvoiceAndDetachJob({ invoiceId, businessId: owed.user_id });
+  expect(await statusOf(invoiceId)).toBe('void');
+  expect(await phone.read(owed.id)).toMatchObject({ payment_status: 'unpaid', invoice_id: null });
+  expect(await phone.read(prepaid.id)).toEqual(prepaid);
+});
+
+test('a paid invoice is not voided, and a job that was billed anew keeps its new invoice', async () => {
+  const [paid, old, current] = [await invoice({ status: 'paid' }), await invoice(), await invoice()];
+  await expect(voidInvoiceAndDetachJob({ invoiceId: paid })).rejects.toThrow(
+    t('invoices.voidBlockedPaidOrProcessing'),
+  );
+  expect(await statusOf(paid)).toBe('paid');
+
+  const job = await billed(current);
+  await expect(voidInvoiceAndDetachJob({ invoiceId: old, jobId: job.id })).rejects.toThrow(
+    t('invoices.voidedButJobStateChanged'),
+  );
+  expect(await phone.read(job.id)).toEqual(job);
+});
+
+test('cash is recorded once', async () => {
+  const { id } = await phone.job();
+  expect(await markJobPaidNoInvoice(id)).toEqual({ error: null });
+  expect(await markJobPaidNoInvoice(id)).toEqual({ error: null, refusal: 'already_settled' });
+  expect((await phone.read(id)).payment_status).toBe('paid');
+});
+
+test('where the backend lacks the function the job is written directly, unless it has an invoice', async () => {
+  const [cash, invoiced] = [await phone.job(), await billed(await invoice())];
+  const missing = { status: 404, body: { code: 'PGRST202', message: 'Could not find the function' } };
+  backend.faults.next({ path: /mark_job_paid/ }, missing, { times: 2 });
+  // This backend keeps that write to itself, which shows that it reached the one job and not the other.
+  expect((await markJobPaidNoInvoice(cash.id)).error?.message).toBe('job_payment_status_server_only');
+  expect(await markJobPaidNoInvoice(invoiced.id)).toEqual({ error: null });
+});
