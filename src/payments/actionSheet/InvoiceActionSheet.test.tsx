@@ -1,0 +1,89 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setCachedOnlinePaymentsOff } from '@/core/identity';
+import { links } from '@/platform/links';
+import { anInvoice } from '../../../tests/support/records';
+import type { InvoiceSheetRow } from './entries';
+import { InvoiceActionSheet } from './InvoiceActionSheet';
+
+const calls: string[] = [];
+const note = (name: string) => () => void calls.push(name);
+
+afterEach(cleanup);
+beforeEach(() => {
+  calls.length = 0;
+  setCachedOnlinePaymentsOff(false);
+});
+
+const sheet = (fields: Partial<InvoiceSheetRow>) => (
+  <InvoiceActionSheet
+    visible
+    job={{ id: 'j', price: 60, client: { name: 'Ada' }, hasActiveMandate: true, ...fields }}
+    onClose={note('close')}
+    onResend={note('resend')}
+    onSend={note('send')}
+    onMarkPaid={note('paid')}
+    onFollowUp={note('follow up')}
+    onVoidInvoice={note('void')}
+    onCharge={note('charge')}
+    onUndo={note('undo')}
+    onDelete={note('delete')}
+  />
+);
+const entries = () =>
+  screen
+    .getAllByRole('button')
+    .flatMap((button) => button.getAttribute('aria-label') ?? [])
+    .join(', ');
+const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const settling = { payment_status: 'processing', invoice: anInvoice({ status: 'processing' }) };
+
+test.each<[string, Partial<InvoiceSheetRow>, string]>([
+  ['not invoiced', { hasActiveMandate: false }, 'Send Invoice, Mark Paid, Undo, Delete'],
+  [
+    'owed',
+    { invoice: [anInvoice()] },
+    'Edit & Resend, Mark Paid, Get Paid, SMS Follow-up, Undo, Void Invoice, Delete',
+  ],
+  [
+    'whose invoice is void',
+    { invoice: { status: 'void' } },
+    'Send Invoice, Mark Paid, Get Paid, Undo, Delete',
+  ],
+  ['settling', { ...settling, stripe_payment_intent_id: 'pi' }, 'SMS Follow-up'],
+  ['settling, its payment not loaded', { invoice: { status: 'processing' } }, 'SMS Follow-up'],
+  ['whose charge stalled', settling, 'Mark Paid, SMS Follow-up'],
+  ['prepaid', { payment_status: 'prepaid' }, 'Undo'],
+  ['billed by its season', { seasonal_plan_id: 'p', hasActiveMandate: false }, 'Undo, Delete'],
+  ['that was a site visit', { quote_visit_id: 'q' }, 'Undo, Delete'],
+])('a job %s', (_case, fields, expected) => {
+  render(sheet(fields));
+  expect(entries()).toBe(expected);
+});
+
+test('the ways to get paid are a page of their own, which another job does not start on', () => {
+  const { rerender } = render(sheet({}));
+  tap('Get Paid');
+  expect(entries()).toBe('Charge AutoPay, Mark Paid, Back');
+  tap('Charge AutoPay');
+  expect(calls).toEqual(['close', 'charge']);
+
+  setCachedOnlinePaymentsOff(true);
+  rerender(sheet({ id: 'other' }));
+  expect(entries()).toBe('Send Invoice, Mark Paid, Undo, Delete');
+});
+
+test.each([
+  [
+    { share_token: ' a/b ', short_view_url: 'https://s.example/x' },
+    'https://site.example/invoice?t=a%2Fb&dl=1',
+  ],
+  [{ short_view_url: 'https://s.example/x?dl=0&k=1' }, 'https://s.example/x?dl=1&k=1'],
+])('the PDF of %j is at %s', (invoice, url) => {
+  vi.stubEnv('EXPO_PUBLIC_SITE_URL', 'https://site.example');
+  const open = vi.spyOn(links, 'open').mockRejectedValue(new Error('No browser'));
+  render(sheet({ invoice: anInvoice({ invoice_number: 12, ...invoice }) }));
+  screen.getByRole('heading', { name: /^Ada\s+•\s+INV-12$/ });
+  tap('Download PDF');
+  expect(open).toHaveBeenLastCalledWith(url);
+});

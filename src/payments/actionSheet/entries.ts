@@ -1,0 +1,95 @@
+import { type Embedded, embeddedRow } from '@/core/embedded';
+import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
+import { invoicePhotoTarget } from '@/jobs/photos/targets';
+
+interface RowInvoice extends LinkedInvoice {
+  status?: string | null;
+  processing_at?: string | null;
+  stripe_payment_intent_id?: string | null;
+  checkout_session_id?: string | null;
+  stripe_pay_url?: string | null;
+}
+
+type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | null }>;
+
+/** A job with its client and invoice. With `_invoiceId` it stands for an invoice that has no job. */
+export interface InvoiceSheetRow {
+  id: string;
+  payment_status?: string | null;
+  price?: number | string | null;
+  client?: RowClient;
+  clients?: RowClient;
+  invoice?: Embedded<RowInvoice>;
+  _invoiceId?: string | null;
+  _isSeasonalInvoice?: boolean;
+  quote_visit_id?: string | null;
+  seasonal_plan_id?: string | null;
+  bill_to_invoice_id?: string | null;
+  stripe_payment_intent_id?: string | null;
+  /** The client has a saved way to pay. */
+  hasActiveMandate?: boolean;
+}
+
+/** What the member may do, in this business and on this phone. */
+export interface PaymentRights {
+  mayCharge: boolean;
+  mayTakeInPerson: boolean;
+}
+
+export const clientOf = (row: InvoiceSheetRow) => embeddedRow(row.client ?? row.clients);
+
+export function linksOf(row: InvoiceSheetRow) {
+  const invoice = embeddedRow(row.invoice);
+  const view = getInvoiceViewUrl(invoice);
+  return { view, download: getInvoiceDownloadUrl(invoice), pay: view || invoice?.stripe_pay_url || null };
+}
+
+function standingOf(row: InvoiceSheetRow) {
+  const invoice = embeddedRow(row.invoice);
+  const payment = row.payment_status || 'unpaid';
+  const isUnpaid = !['paid', 'processing', 'prepaid'].includes(payment);
+  const isSettling = payment === 'processing' || invoice?.status === 'processing' || !!invoice?.processing_at;
+  // A charge was begun and never reached the processor. Columns that weren't loaded prove nothing.
+  const isStalled =
+    invoice?.status === 'processing' &&
+    invoice.stripe_payment_intent_id === null &&
+    invoice.checkout_session_id === null &&
+    !row.stripe_payment_intent_id;
+  const isLive = !!invoice && invoice.status !== 'void';
+  const isBilledElsewhere = !isLive && !!(row.seasonal_plan_id || row.bill_to_invoice_id);
+  return {
+    payment,
+    isSettling,
+    isLive,
+    isDue: isUnpaid && !isSettling,
+    isOpen: ['sent', 'draft', 'failed'].includes(invoice?.status ?? ''),
+    isPayableByHand: !row.quote_visit_id && ((isUnpaid && !isSettling) || isStalled),
+    isInvoiceable: !row.quote_visit_id && !['no_invoice', 'prepaid'].includes(payment) && !isBilledElsewhere,
+  };
+}
+
+/** What the row allows. A host that has no handler for one of them leaves it out. */
+export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerson }: PaymentRights) {
+  const { payment, isSettling, isLive, isDue, isOpen, isPayableByHand, isInvoiceable } = standingOf(row);
+  const hasSavedMethod = !!clientOf(row)?.stripe_customer_id || !!row.hasActiveMandate;
+  const isBill = !!row._isSeasonalInvoice;
+  return {
+    onFinishQuote: !!row.quote_visit_id,
+    onResend: !isSettling && isInvoiceable && isLive,
+    onSend: !isSettling && isInvoiceable && !isLive,
+    onMarkPaid: isPayableByHand && isInvoiceable,
+    onAddMoreWork: isDue && isOpen && !row._invoiceId,
+    onAddPhotos: isLive && !!invoicePhotoTarget(row),
+    onCharge: isPayableByHand && isDue && mayCharge && !isBill && hasSavedMethod,
+    onTakePayment: isPayableByHand && isDue && mayTakeInPerson && isOpen,
+    onFollowUp: isLive,
+    onJobTimes: true,
+    onMessageClient: true,
+    onEditJob: !isSettling,
+    onUndo: !isSettling,
+    onVoidInvoice: isLive && !isSettling,
+    onDelete: !isSettling && !isBill && ['unpaid', 'invoiced', 'failed', 'no_invoice'].includes(payment),
+  };
+}
+
+export type InvoiceAction = keyof ReturnType<typeof allowedActions>;
