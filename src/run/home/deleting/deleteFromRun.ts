@@ -1,0 +1,93 @@
+import { alertDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { confirmJobDelete, deleteJobSoft, otherLineageMessage } from '@/jobs/series/deleteJob';
+import type { JobDeleteResult } from '@/jobs/types';
+import {
+  alertPlanAnchor,
+  anchorsActivePlan,
+  billingSeasonForJob,
+  canSkipVisit,
+  clientFirstName,
+  resolveSeasonalVisitDelete,
+  skipSeasonalVisitOnline,
+} from '@/seasonal/billingSeason';
+import type { HomeScope } from '../scope';
+
+/** Deletes a job after asking, or does what its season allows in place of that. Answers whether it was deleted. */
+export async function deleteFromRun(scope: HomeScope, jobId: string): Promise<boolean> {
+  scope.setNotice(null);
+  const businessId = getCachedBusinessId();
+  if (!businessId) {
+    toastError(t('home.noUserFound'));
+    return false;
+  }
+  try {
+    if (await isKeptBySeason(scope, jobId, businessId)) return false;
+    const choice = await confirmJobDelete({ recurring: await isRecurring(jobId, businessId) });
+    return choice !== 'cancel' && (await archive(scope, jobId, choice === 'all_future'));
+  } catch (failure) {
+    toastError(humanizeDbError(failure));
+    return false;
+  }
+}
+
+async function isKeptBySeason({ data }: HomeScope, jobId: string, businessId: string): Promise<boolean> {
+  // The Skipped tab shows visits of other days too.
+  const job = data.rawJobs.find(({ id }) => id === jobId);
+  const planId = await billingSeasonForJob(job ?? { id: jobId });
+  if (!planId) {
+    const isAnchor = await anchorsActivePlan(jobId);
+    if (isAnchor) alertPlanAnchor();
+    return isAnchor;
+  }
+  const outcome = await resolveSeasonalVisitDelete({
+    planId,
+    clientFirstName: clientFirstName(job?.clientName),
+    canSkip: !!job && canSkipVisit(job),
+    skip: () => skipSeasonalVisitOnline(jobId, businessId),
+  });
+  if (outcome !== 'cancelled') await data.fetchRemoteData();
+  return true;
+}
+
+async function isRecurring(jobId: string, businessId: string): Promise<boolean> {
+  const read = getClient()
+    .from('jobs')
+    .select('frequency, client_id, scheduled_date, status')
+    .eq('id', jobId)
+    .eq('user_id', businessId);
+  const job = await dataOf(read.maybeSingle());
+  return job?.status === 'pending' && !!job.frequency && !!job.client_id && !!job.scheduled_date;
+}
+
+async function archive({ data, toasts, setNotice }: HomeScope, jobId: string, sweepFuture: boolean) {
+  const result = await deleteJobSoft({ jobId, sweepFuture });
+  if (result.blockedByPayment) {
+    setNotice(`${t('home.alreadyPaidCannotDeleteTitle')} — ${t('jobCard.paidJobBlocked')}`);
+    return false;
+  }
+  if (result.archived) {
+    await tellWhatStayed(result);
+    const isAllGone = sweepFuture && !result.sweepFailed;
+    toasts.showToast(t(isAllGone ? 'home.jobAndFutureVisitsDeleted' : 'home.jobDeletedToast'));
+  } else {
+    // The backend doesn't have it: it is gone already, or was booked offline and is still on its way.
+    toastError(t('phase3.bookingChanged'));
+  }
+  await data.fetchRemoteData();
+  return result.archived;
+}
+
+async function tellWhatStayed(result: JobDeleteResult): Promise<void> {
+  if (result.sweepFailed) {
+    await alertDialog({ title: t('home.futureVisitsKeptTitle'), message: t('jobCard.sweepFailed') });
+  } else if (result.invoiceVoidFailed) {
+    await alertDialog({ title: t('home.invoiceStillLiveTitle'), message: t('jobCard.invoiceVoidFailed') });
+  } else if (result.otherLineageRemaining > 0) {
+    toast(otherLineageMessage(result.otherLineageRemaining));
+  }
+}

@@ -1,0 +1,83 @@
+import { useCallback, useMemo, useRef, useState } from 'react';
+import { toastError } from '@/app/ui/dialogs/service';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import type { HomeScope } from '../scope';
+import { selectedSkippedJobs, useRollingSkipped } from '../skippedWindow';
+import { isInFilter } from '../types';
+import { deleteFromRun } from './deleteFromRun';
+import { confirmSkippedDelete, deleteSkipped, reportSkippedDelete } from './deleteSkipped';
+
+export type Deleting = ReturnType<typeof useDeleting>;
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+/** Deleting a job of the run, and the Skipped tab's visits with their ticks. */
+export function useDeleting(scope: HomeScope) {
+  const { data, filter } = scope;
+  const [selectedSkippedIds, setSelectedSkippedIds] = useState(NO_IDS);
+  // Deleted visits leave the tab at once, before any load.
+  const [hiddenSkippedIds, setHiddenSkippedIds] = useState(NO_IDS);
+  const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
+  const [skippedDeleteBusy, setSkippedDeleteBusy] = useState(false);
+  const isDeleting = useRef(false);
+
+  const skipped = useRollingSkipped(data.rawJobs, data.loadCount + skippedRefreshKey);
+  const visibleSkipped = useMemo(
+    () => skipped.filter((job) => !hiddenSkippedIds.has(job.id) && isInFilter(job, filter)),
+    [skipped, hiddenSkippedIds, filter],
+  );
+
+  const toggleSkipped = useCallback((id: string) => {
+    setSelectedSkippedIds((before) => {
+      const ids = new Set(before);
+      if (!ids.delete(id)) ids.add(id);
+      return ids;
+    });
+  }, []);
+
+  async function deleteAfterAsking(ids: string[]): Promise<void> {
+    if (data.isOffline) return toastError(t('home.deleteSkippedOffline'));
+    const businessId = getCachedBusinessId();
+    if (!businessId) return toastError(t('home.noUserFound'));
+    if (!(await confirmSkippedDelete(businessId, ids))) return;
+
+    const result = await deleteSkipped(businessId, ids);
+    setHiddenSkippedIds((before) => new Set([...before, ...result.deleted]));
+    setSelectedSkippedIds(new Set(result.kept));
+    setSkippedRefreshKey((key) => key + 1);
+    await data.fetchRemoteData();
+    await reportSkippedDelete(result);
+  }
+
+  const deleteSelectedSkipped = useStableCallback(async () => {
+    const ids = selectedSkippedJobs(visibleSkipped, selectedSkippedIds).map(({ id }) => id);
+    if (isDeleting.current || !ids.length) return;
+    isDeleting.current = true;
+    setSkippedDeleteBusy(true);
+    try {
+      await deleteAfterAsking(ids);
+    } catch {
+      toastError(t('home.deleteSkippedError', { count: ids.length }));
+    } finally {
+      isDeleting.current = false;
+      setSkippedDeleteBusy(false);
+    }
+  });
+
+  const deleteJobFromRun = useStableCallback(async (jobId: string) => {
+    if (!(await deleteFromRun(scope, jobId))) return;
+    setHiddenSkippedIds((before) => new Set([...before, jobId]));
+  });
+
+  return {
+    deleteJobFromRun,
+    visibleSkipped,
+    selectedSkippedIds,
+    setSelectedSkippedIds,
+    toggleSkipped,
+    skippedDeleteBusy,
+    deleteSelectedSkipped,
+  };
+}
