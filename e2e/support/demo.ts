@@ -14,11 +14,13 @@ import { openCopy } from '../../tests/support/copies.ts';
 import { keepEvidence } from './evidence.ts';
 import { openPhone, type Phone } from './phone.ts';
 
-interface Demo {
+export interface Demo {
   /** Of the running test alone. Its `faults` can make any request fail. */
   backend: Backend;
   /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
   phoneOf(login: string): Promise<Phone>;
+  /** The same for somebody whom the test has added to the Australian backend. */
+  phoneOfUser(id: string, tzid: string): Promise<Phone>;
   /** A phone that has never seen the app. */
   newPhone(region?: Region): Promise<Phone>;
 }
@@ -61,6 +63,15 @@ export function freshDemo(): Demo {
     await backend.close();
   });
 
+  async function signedInPhone(region: Region, userId: string, tzid?: string): Promise<Phone> {
+    const { url, keys } = backend.regions[region];
+    const stored = {
+      '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
+      [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], userId),
+    };
+    return openPhone(browser, region, stored, tzid);
+  }
+
   return {
     get backend() {
       return backend;
@@ -69,13 +80,10 @@ export function freshDemo(): Demo {
       const email = `${login}@${DEMO_DOMAIN}`;
       const region = REGIONS.find((code) => businesses[code].people.some((person) => person.email === email));
       if (!region) throw new Error(`No demo business has a member ${email}`);
-      const { url, keys, db } = backend.regions[region];
-      const { id } = (await findUser(db, 'email', email))!;
-      return openPhone(browser, region, {
-        '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
-        [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], id),
-      });
+      const { id } = (await findUser(backend.regions[region].db, 'email', email))!;
+      return signedInPhone(region, id);
     },
+    phoneOfUser: (id, tzid) => signedInPhone('AU', id, tzid),
     newPhone: (region = 'AU') => openPhone(browser, region),
   };
 }

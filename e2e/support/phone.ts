@@ -13,15 +13,15 @@ export interface Phone extends Page {
 const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 
 /**
- * Opens the app on a new phone that lies where the region's demo business is, at nine in the morning.
- * `stored` is what the app finds in its storage.
+ * Opens the app on a new phone, at nine in the morning. `stored` is what the app finds in its storage. Without
+ * a zone the phone lies where the region's demo business is.
  */
 export async function openPhone(
   browser: Browser,
   region: Region,
   stored: Record<string, object> = {},
+  tzid = businesses[region].business.tzid,
 ): Promise<Phone> {
-  const { tzid } = businesses[region].business;
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     deviceScaleFactor: 2,

@@ -18,6 +18,8 @@ export interface Booking {
   startsAt?: string;
   /** So many visits are a season, which is paid in monthly bills. It began one visit ago. */
   seasonOf?: number;
+  /** The visits from today on are paid ahead. */
+  isPrepaid?: boolean;
 }
 
 const book = (
@@ -37,7 +39,7 @@ const tess = { worker: 'Tess' };
 export const BOOKINGS: Record<Region, Booking[]> = {
   AU: [
     book(0, 'Margaret Ellison', 'Lawn mowing', 65, 40, 'Weekly'),
-    book(0, 'Harold Finch', 'Lawn mowing', 55, 35, 'Weekly'),
+    book(0, 'Harold Finch', 'Lawn mowing', 55, 35, 'Weekly', { isPrepaid: true }),
     book(0, 'Tom & Jess Barker', 'Mow & edge', 80, 50, 'Fortnightly'),
     book(0, 'Sophie Nguyen', 'Mow & edge', 95, 60, 'Fortnightly'),
     book(0, 'Malcolm Court', 'Common grounds', 165, 90, 'Weekly', { helper: 'Jai', startsAt: '10:30' }),

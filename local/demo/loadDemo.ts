@@ -7,9 +7,11 @@ import { demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoHours } from './hours.ts';
-import { demoServices, demoWeek } from './offer.ts';
+import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
 import { demoSeasons } from './season.ts';
 import { demoWork } from './work.ts';
+
+const COLORS = ['#378add', '#7f77dd', '#1d9e75', '#d85a30'];
 
 /**
  * Makes the region's demo business as it is on the day of `now` where the business is. One of that day
@@ -31,7 +33,12 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
       return;
 
     await tx.query('delete from profiles where id = any($1)', [ids]);
-    const members = people.map((person, i) => ({ ...person, id: ids[i]! }));
+    const members = people.map((person, i) => ({
+      ...person,
+      id: ids[i]!,
+      color: COLORS[i],
+      created_at: now.subtract({ hours: people.length - i }).toString(), // teams are listed in the order of joining
+    }));
     await createBusiness(tx, { ...business, created_at: now.toString() }, members);
     await insertRows(tx, 'user_services', demoServices(setup.region, businessId));
     await insertRows(tx, 'user_schedules', demoWeek(businessId));
@@ -46,6 +53,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'seasonal_plans', demoSeasons(jobs, today));
     await insertRows(tx, 'invoices', invoices);
     await insertRows(tx, 'jobs', jobs);
+    await insertRows(tx, 'prepaid_balances', demoPrepaid(region, clients));
     await insertRows(tx, 'time_entries', demoHours(businessId, members, days));
   });
 }

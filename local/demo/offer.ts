@@ -26,3 +26,21 @@ export const demoWeek = (user_id: string): NewRow<'user_schedules'>[] =>
     max_minutes: 480,
     is_active: day_of_week !== 0,
   }));
+
+/** Ten visits that a client has paid ahead. */
+export const demoPrepaid = (
+  region: Region,
+  clients: { id: string; user_id: string; name: string }[],
+): NewRow<'prepaid_balances'>[] =>
+  BOOKINGS[region]
+    .filter(({ isPrepaid }) => isPrepaid)
+    .map(({ client, service, price }) => {
+      const { id: client_id, user_id } = clients.find(({ name }) => name === client)!;
+      return {
+        user_id,
+        client_id,
+        service_type: service,
+        price_per_visit_cents: price * 100,
+        total_visits: 10,
+      };
+    });

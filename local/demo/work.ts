@@ -82,7 +82,7 @@ export function demoWork(business: Business, days: Days) {
       scheduled_date: days.date(day),
       sort_order: addToRun(`all ${day}`, 1) + 1,
       fixed_start_time: booking.startsAt ?? null,
-      assigned_to: memberOf(worker),
+      assigned_to: memberOf(worker) ?? user_id,
       helper_id: memberOf(booking.helper),
       status: isDone ? 'completed' : (turn?.status ?? 'pending'),
       skip_reason: turn?.skip_reason ?? null,

@@ -28,3 +28,6 @@ export const useAppUpdates = (): AppUpdates => NONE;
 export const AppUpdatesProvider = ({ children }: { children: ReactNode }) => children;
 
 export const AppUpdatesModal = () => null;
+
+/** No version of the app is out of date yet. */
+export const LegacyVersionBanner = () => null;

@@ -1,4 +1,5 @@
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
+import type { BushData } from '@/booking/types';
 
 interface FromAlert {
   /** New at each tap on an alert, so that a screen which is already open follows it again. */
@@ -20,24 +21,23 @@ export type Routes = {
         filterDate?: string;
         openAddClient?: boolean;
         startFirstJobGuide?: boolean;
-        /** What an offline note knows of the job to book. */
-        bushData?: object;
+        bushData?: BushData;
         openRescheduleJobId?: string;
-        operatorFilter?: string;
+        operatorFilter?: string | null;
         operatorName?: string;
         openDayClosure?: boolean;
       }
     | undefined;
   AdminHome: undefined;
   OperatorHome: ({ date?: string } & FromAlert) | undefined;
-  Clients: { filter?: 'seasonal'; openImport?: boolean } | undefined;
+  Clients: { filter?: 'seasonal'; openImport?: string } | undefined;
   ClientDetails: { clientId: string; tab?: 'messages'; scheduleQuoteId?: string };
   ClientReplies: undefined;
   JobHistory:
     | ({
         tab?: 'payments';
         focus?: string;
-        statusFilter?: 'unpaid' | 'invoiced';
+        statusFilter?: 'unpaid' | 'invoiced' | 'paid';
         clientSearch?: string;
         focusInvoiceId?: string;
         focusInvoiceSearch?: string;

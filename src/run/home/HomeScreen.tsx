@@ -1,4 +1,58 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { InlineError } from '@/app/ui/InlineError';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { RunList } from './list/RunList';
+import { AboveTheRun } from './screen/AboveTheRun';
+import { useHome } from './screen/useHome';
+import { HomeSheets } from './sheets/HomeSheets';
+import { AddButton } from './ui/AddButton';
+import { AlertsFlash } from './ui/AlertsFlash';
+import { HomeToastLayer } from './ui/HomeToastLayer';
 
-/** The day's run isn't shown yet. */
-export const HomeScreen = () => <TitledScreen titleKey="common.appName" />;
+/** One day's run, for the owner and the office. */
+export function HomeScreen(props: ScreenProps<'Home'>) {
+  const home = useHome(props);
+  const { scope, choices, openings, undo } = home;
+  const styles = useThemedStyles(makeStyles);
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader title="Tavrel" />
+      <AlertsFlash />
+      {/* They answer a tap on a card, which may be far down the list: so they don't scroll. */}
+      <InlineError variant="banner" message={home.notice} />
+      <InlineError variant="banner" message={home.timers.timeTipNotice} />
+      <RunList
+        scope={scope}
+        header={<AboveTheRun home={home} />}
+        view={choices.view}
+        onView={choices.setView}
+        tab={choices.tab}
+        onTab={choices.setTab}
+        onPick={choices.pickPerson}
+        displayRun={home.order.displayRun}
+        counts={home.counts}
+        cards={home.cards}
+        deleting={home.deleting}
+        optionsRequest={home.list.optionsRequest}
+        activeClientCount={home.clients.activeClientCount}
+        isGuideActive={home.guide.active}
+        onAddClient={openings.openAddClient}
+        onUndoVisit={undo.undoVisit}
+        onUndoAllStops={undo.undoAllRouteStops}
+        onMarkAllStopsDone={home.completion.markAllRouteStopsDone}
+        // Several jobs can't be invoiced at once yet: the invoices' own screen lists them.
+        onReviewInvoices={() => scope.navigation.navigate('JobHistory', { statusFilter: 'unpaid' })}
+      >
+        {scope.data.isAuthed ? <AddButton onPress={() => openings.openBooking()} /> : null}
+      </RunList>
+      <HomeSheets home={home} />
+      <HomeToastLayer toasts={scope.toasts} />
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.bgCanvas } });

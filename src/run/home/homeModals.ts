@@ -1,14 +1,6 @@
 import { useMemo, useState } from 'react';
+import type { BushData } from '@/booking/types';
 import type { HomeJob } from './types';
-
-/** What an offline note knows of the job to book. */
-export interface BushData {
-  id?: string;
-  name?: string | null;
-  address?: string | null;
-  details?: string | null;
-  service_type?: string | null;
-}
 
 interface Open {
   quickAddVisible: boolean;

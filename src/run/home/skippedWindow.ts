@@ -4,14 +4,12 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { getDataCacheEpoch, SKIPPED_KEY_START } from '@/core/offline/caches';
-import { formatJobFromDB, type Job } from '@/jobs/job';
+import { formatJobFromDB, type Job, JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from './types';
 
 const WINDOW_DAYS = 30;
 const MOST_READ = 200;
-const COLUMNS = `*, clients(id, name, address_text, lat, lng, phone, email, use_whatsapp, notes, invoice_name,
-  invoice_email, ndis_number, unit_billing, gst_free)`;
 
 /** The window's first day. It has no last one: visits are skipped ahead of their day too. */
 export const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 - WINDOW_DAYS);
@@ -51,7 +49,7 @@ export const readStillSkippedVisit = (businessId: string, jobId: string) =>
 async function fetchWindow(businessId: string): Promise<Job[]> {
   const epoch = getDataCacheEpoch();
   const rows = await dataOf(
-    selectSkipped(businessId, COLUMNS)
+    selectSkipped(businessId, JOB_WITH_CLIENT)
       .gte('scheduled_date', skippedCutoff(getBusinessToday()))
       .order('scheduled_date', { ascending: false })
       .order('sort_order')
@@ -76,7 +74,7 @@ async function readCopy(businessId: string): Promise<Job[] | null> {
 }
 
 // A skipped visit's card says nothing of these.
-const asHomeJob = (job: Job): HomeJob => ({
+export const asHomeJob = (job: Job): HomeJob => ({
   ...job,
   has_authority: false,
   has_prepaid: false,

@@ -1,0 +1,46 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Sheet } from '@/app/ui/Sheet';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import type { Job } from '@/jobs/job';
+import type { RebookRequest } from '@/payments/rebook';
+import { moneyText } from '@/tax/money';
+
+interface Props {
+  visible: boolean;
+  job: Pick<Job, 'id' | 'clientName' | 'service_type' | 'price'>;
+  profile?: object | null;
+  mode?: 'send' | 'resend' | 'new' | 'charge';
+  isQuote?: boolean;
+  onClose: () => void;
+  onInvoiceSent?: () => void;
+  onInvoiceDelivered?: () => void;
+  onChargeSuccess?: (job: Pick<Job, 'id' | 'payment_status'>) => void;
+  onRebook?: (request: RebookRequest) => void;
+  onNavigateToClient?: (clientId: string) => void;
+}
+
+/** Invoices can't be written yet: it shows what would be billed, says so, and only closes. */
+export function InvoiceWizardModal({ visible, job, isQuote, onClose }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Sheet closeButton title={t(isQuote ? 'term.quote' : 'term.invoice')} visible={visible} onClose={onClose}>
+      <Text style={styles.strong}>{job.clientName}</Text>
+      <View style={styles.line}>
+        <Text style={styles.text}>{job.service_type}</Text>
+        <Text style={styles.strong}>{getCurrencySymbol(getCachedCountry()) + moneyText(job.price)}</Text>
+      </View>
+      <Text style={[styles.text, styles.note]}>{t('invoiceWizard.cantSendYet')}</Text>
+    </Sheet>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    line: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
+    strong: { ...boldText(18), color: colors.textPrimary },
+    text: { flexShrink: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
+    note: { paddingVertical: Spacing.lg, color: colors.textSecondary },
+  });

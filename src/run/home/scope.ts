@@ -1,0 +1,23 @@
+import type { ScreenProps } from '@/app/navigation/routes';
+import type { HomeData } from './day/useHomeData';
+import type { HomeModals } from './homeModals';
+import type { HomeToasts } from './homeToasts';
+import type { InvoiceFlow } from './invoiceFlow';
+import type { PersonFilter } from './types';
+
+/** What the home screen hands to each of its topics, so that none of them grows into the screen's own file. */
+export interface HomeScope {
+  data: HomeData;
+  /** The day that is shown. */
+  day: string;
+  isToday: boolean;
+  /** The business's zone. */
+  tzid: string;
+  filter: PersonFilter;
+  modals: HomeModals;
+  toasts: HomeToasts;
+  invoiceFlow: InvoiceFlow;
+  /** The warning under the run's header. */
+  setNotice: (text: string | null) => void;
+  navigation: ScreenProps<'Home'>['navigation'];
+}

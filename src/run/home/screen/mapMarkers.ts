@@ -1,0 +1,15 @@
+import { type MapMarker, validMapPoint } from '@/run/map/itinerary';
+import { type HomeJob, isToDo } from '../types';
+
+/** The open stops in the run's order, then the finished ones. A line would mislead when a stop has no place. */
+export function runOnMap(run: readonly HomeJob[], completed: readonly HomeJob[]) {
+  const open = run.filter(isToDo);
+  const markers = [...open, ...completed].flatMap((job): MapMarker[] => {
+    const { id, clientName: label, fixed_start_time: fixedStartTime } = job;
+    if (!validMapPoint(job)) return [];
+    return [
+      { id, label, lat: job.lat, lng: job.lng, ...(isToDo(job) ? { fixedStartTime } : { done: true }) },
+    ];
+  });
+  return { markers, routeIncomplete: !open.every(validMapPoint) };
+}

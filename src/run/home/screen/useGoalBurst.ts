@@ -1,0 +1,25 @@
+import { useEffect, useRef } from 'react';
+import { t } from '@/i18n/messages';
+import type { HomeScope } from '../scope';
+
+/** Celebrates the job that reaches today's goal. Opening the screen, a day or a member's run never does. */
+export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, earned: number): void {
+  const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
+  const { triggerConfetti, showToast } = toasts;
+  const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
+  // The phone's copy may be behind: what was finished elsewhere meanwhile is no news either.
+  const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
+  const isReached = goal > 0 && earned >= goal;
+  const seen = useRef({ view, isReached });
+  const celebrated = useRef<string>(undefined);
+
+  useEffect(() => {
+    const before = seen.current;
+    seen.current = { view, isReached };
+    const isNews = view && view === before.view && isReached && !before.isReached;
+    if (!isNews || !isToday || celebrated.current === key) return;
+    celebrated.current = key;
+    triggerConfetti(key);
+    showToast(t('home.dailyGoalEarned'));
+  }, [view, key, isReached, isToday, triggerConfetti, showToast]);
+}

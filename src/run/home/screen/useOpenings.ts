@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { BookingClient } from '@/booking/types';
+import type { HomeScope } from '../scope';
+import type { HomeParams } from './useChoices';
+
+// A modal can't open while another is still on its way out.
+const AFTER_CLOSING_MS = 300;
+
+/** The ways into the client form and the booking wizard, and what another screen asks to have opened. */
+export function useOpenings({ modals, navigation }: HomeScope, params: HomeParams) {
+  const [isAddingClient, setAddingClient] = useState(false);
+  const [initialClient, setInitialClient] = useState<BookingClient>();
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(waiting.current), []);
+
+  const { openDayClosure, openAddClient, bushData } = params;
+  if (openAddClient && !isAddingClient) setAddingClient(true);
+  const openAsked = useEffectEvent(() => {
+    if (openDayClosure) modals.setDayClosureVisible(true);
+    if (bushData) modals.openQuickAdd(bushData);
+    navigation.setParams({ openDayClosure: undefined, openAddClient: undefined, bushData: undefined });
+  });
+  useEffect(() => {
+    if (openDayClosure || openAddClient || bushData) openAsked();
+  }, [openDayClosure, openAddClient, bushData]);
+
+  function openBooking(client?: BookingClient): void {
+    setInitialClient(client);
+    modals.openQuickAdd();
+  }
+  return {
+    isAddingClient,
+    openAddClient: () => setAddingClient(true),
+    closeAddClient: () => setAddingClient(false),
+    initialClient,
+    openBooking,
+    /** From the client form, which it closes. */
+    bookForNewClient: (client: BookingClient) => {
+      setAddingClient(false);
+      waiting.current = setTimeout(() => openBooking(client), AFTER_CLOSING_MS);
+    },
+    closeBooking: () => {
+      modals.setQuickAddVisible(false);
+      modals.setJobToReschedule(null);
+      modals.setBushData(null);
+      setInitialClient(undefined);
+    },
+  };
+}

@@ -1,0 +1,62 @@
+import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { getIsoDateInTz, resolveBusinessTz } from '@/app/businessDay';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { type DayEvent, readDay, type ViewedDay, viewedDayAfter } from '../viewedDay';
+
+export const todayIn = (tzid: string): string => getIsoDateInTz(tzid, new Date());
+
+export type DayControl = ReturnType<typeof useViewedDay>;
+
+export function useViewedDay() {
+  const [viewed, setViewed] = useState<ViewedDay>(() => ({
+    day: todayIn(resolveBusinessTz()),
+    isPinned: false,
+  }));
+  const moves = useMemo(() => {
+    function happen(event: DayEvent): void {
+      const today = todayIn(resolveBusinessTz());
+      setViewed((before) => viewedDayAfter(before, event, today));
+    }
+    return {
+      happen,
+      choose: (day: string) => happen({ type: 'chosen', day }),
+      /** Takes a day or a moment, and answers the day; null for a text that is neither. */
+      show: (text: string): string | null => {
+        const day = readDay(text, resolveBusinessTz());
+        if (day) happen({ type: 'shown', day });
+        return day;
+      },
+    };
+  }, []);
+  return { ...viewed, ...moves };
+}
+
+/** Moves the day when the user comes back, another screen names one, or today becomes another. */
+export function useDayFollowing(viewed: DayControl, today: string, reload: () => Promise<void>): void {
+  const navigation = useNavigation<ScreenProps<'Home'>['navigation']>();
+  const filterDate = useRoute<ScreenProps<'Home'>['route']>().params?.filterDate;
+  const isFocused = useIsFocused();
+  const hasLeft = useRef(false);
+  const formerToday = useRef(today);
+  const { happen } = viewed;
+
+  const arrive = useEffectEvent((isBack: boolean) => {
+    // Cleared, so that the same day can be asked for again.
+    if (filterDate) navigation.setParams({ filterDate: undefined });
+    const asked = filterDate ? viewed.show(filterDate) : null;
+    if (!isBack) return;
+    if (!asked) happen({ type: 'returned' });
+    // Another day loads by itself.
+    if ((asked ?? (viewed.isPinned ? viewed.day : today)) === viewed.day) void reload();
+  });
+  useEffect(() => {
+    if (isFocused) arrive(hasLeft.current);
+    hasLeft.current = !isFocused;
+  }, [isFocused, filterDate]);
+
+  useEffect(() => {
+    if (today !== formerToday.current) happen({ type: 'todayChanged', formerToday: formerToday.current });
+    formerToday.current = today;
+  }, [today, happen]);
+}

@@ -1,0 +1,95 @@
+import { useRef } from 'react';
+import { toastSuccess } from '@/app/ui/dialogs/service';
+import { QuickAddModal } from '@/booking/QuickAddModal';
+import type { BookingClient } from '@/booking/types';
+import { AddClientModal } from '@/clients/form/AddClientModal';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import type { useRebook } from '@/payments/rebook';
+import type { Home } from '../screen/useHome';
+
+interface Props {
+  home: Home;
+  rebook: ReturnType<typeof useRebook>;
+}
+
+/** The client form, and a booking wizard each for new work, the same work again, and more work for an invoice. */
+export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Props) {
+  const { scope, openings, guide, invoices } = home;
+  const { data, modals } = scope;
+  const bookedDay = useRef<string>(null);
+  const onSkipGuide = guide.guiding ? guide.skip : undefined;
+  const business = {
+    country: data.userProfile?.country || undefined,
+    timezone: data.userProfile?.tzid || undefined,
+  };
+
+  function onClientAdded(client: BookingClient): void {
+    if (guide.guiding) guide.clientAdded(client.id);
+    home.clients.clientWasAdded();
+    openings.bookForNewClient(client);
+  }
+
+  function onJobBooked(day: string, jobId?: string): void {
+    const shown = home.viewed.show(day);
+    // The guide's own card tells of its booking.
+    if (guide.guiding) guide.booked(day, jobId);
+    else bookedDay.current = shown;
+  }
+
+  function onBooked(): void {
+    const day = bookedDay.current;
+    bookedDay.current = null;
+    openings.closeBooking();
+    void data.fetchRemoteData();
+    if (!day) return;
+    const date = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
+    toastSuccess(t('quickAdd.bookedFor', { date }));
+  }
+
+  return (
+    <>
+      <AddClientModal
+        isVisible={openings.isAddingClient}
+        onClose={openings.closeAddClient}
+        onClientAdded={onClientAdded}
+        onSkipGuide={onSkipGuide}
+      />
+      <QuickAddModal
+        {...business}
+        visible={modals.quickAddVisible}
+        jobToReschedule={modals.jobToReschedule ?? undefined}
+        bushData={modals.bushData ?? undefined}
+        initialClient={openings.initialClient}
+        dayStartTime={data.startTime}
+        onSkipGuide={onSkipGuide}
+        onBulkImport={guide.offersImport ? () => guide.openClientsImport('quick_add') : undefined}
+        onJobBooked={onJobBooked}
+        onBushJobSaved={home.sync.noteWasBooked}
+        onSuccess={onBooked}
+        onClose={openings.closeBooking}
+      />
+      <QuickAddModal
+        {...business}
+        visible={!!rebookFor}
+        initialClient={rebookFor?.client}
+        initialLines={rebookFor?.lines}
+        dayStartTime={data.startTime}
+        onSuccess={() => {
+          closeRebook();
+          void data.fetchRemoteData();
+        }}
+        onClose={closeRebook}
+      />
+      <QuickAddModal
+        {...business}
+        visible={!!invoices.extraWorkTarget}
+        initialClient={invoices.extraWorkTarget?.client}
+        extraForInvoice={invoices.extraWorkTarget?.invoice}
+        onSuccess={invoices.onExtraWorkBooked}
+        onClose={invoices.closeExtraWork}
+      />
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import { EndOfDaySheet } from '@/closure/EndOfDaySheet';
+import { isAdmin } from '@/core/identity';
+import { EditJobModal } from '@/jobs/editor/EditJobModal';
+import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
+import { useRebook } from '@/payments/rebook';
+import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import { InvoiceSheets } from '../money/InvoiceSheets';
+import { NavigateSheet } from '../order/NavigateSheet';
+import { ReorderSlotsModal } from '../order/ReorderSlotsModal';
+import type { Home } from '../screen/useHome';
+import { BookingSheets } from './BookingSheets';
+import { InvoiceWizard } from './InvoiceWizard';
+
+/** All that the home screen's actions open. */
+export function HomeSheets({ home }: { home: Home }) {
+  const { scope, order, invoices, completion } = home;
+  const { data, modals } = scope;
+  const rebook = useRebook();
+  return (
+    <>
+      <NavigateSheet
+        visible={!!modals.mapJob}
+        onChoose={order.handleOpenMap}
+        onClose={() => modals.setMapJob(null)}
+      />
+      <ReorderSlotsModal
+        visible={order.reorderVisible}
+        jobs={order.reorderJobs}
+        isOffline={data.isOffline}
+        canLock={isAdmin()}
+        retime={order.retimeOrder}
+        onConfirm={order.handleManualReorderConfirm}
+        onClose={order.closeReorder}
+      />
+      <InvoiceWizard home={home} onRebook={rebook.handleRebook} />
+      <InvoiceSheets
+        scope={scope}
+        actions={invoices}
+        invoiceJob={completion.invoiceJob}
+        finishQuote={completion.finishQuote}
+        undoVisit={home.undo.undoVisit}
+        deleteJobFromRun={home.deleting.deleteJobFromRun}
+      />
+      {completion.sheets}
+      <BookingSheets home={home} rebook={rebook} />
+      <JobSheets home={home} />
+      <EndOfDaySheet
+        visible={modals.dayClosureVisible}
+        todayData={home.counts.endOfDayStats}
+        viewingDate={scope.day}
+        pastPendingJobs={data.pastPendingJobs}
+        tzid={scope.tzid}
+        onOpenPendingJob={home.list.openOptions}
+        onClose={() => {
+          modals.setDayClosureVisible(false);
+          void data.fetchRemoteData();
+        }}
+      />
+    </>
+  );
+}
+
+/** A job's editor, its photos and its times. */
+function JobSheets({ home: { scope, viewed, invoices } }: { home: Home }) {
+  const { data, modals } = scope;
+  const { selectedJobForEdit: edited } = modals;
+  const { photosJob, timeReviewJob: timed } = invoices;
+  return (
+    <>
+      <EditJobModal
+        visible={modals.editModalVisible}
+        job={edited}
+        onClose={() => modals.setEditModalVisible(false)}
+        onUpdate={data.fetchRemoteData}
+        onReschedule={() => edited && modals.openReschedule(edited)}
+        onNavigateToDate={viewed.show}
+      />
+      <PhotosSheet
+        visible={!!photosJob}
+        job={photosJob}
+        onClose={() => {
+          invoices.setPhotosJob(null);
+          void data.fetchRemoteData();
+        }}
+      />
+      {timed ? (
+        <TimeOverrideModal
+          visible
+          jobId={timed.id}
+          jobLabel={`${timed.clientName} — ${timed.service_type}`}
+          jobDone={timed.status === 'completed'}
+          scheduledDate={timed.scheduled_date}
+          initialStartedAt={timed.started_at}
+          initialCompletedAt={timed.completed_at}
+          onSave={(start, end) => data.overrideJobTime(timed.id, start, end)}
+          onClose={() => invoices.setTimeReviewJob(null)}
+        />
+      ) : null}
+    </>
+  );
+}

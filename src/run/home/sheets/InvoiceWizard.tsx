@@ -1,0 +1,61 @@
+import { useEffect, useRef } from 'react';
+import { getBusinessToday } from '@/app/businessDay';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
+import type { RebookRequest } from '@/payments/rebook';
+import type { Home } from '../screen/useHome';
+import type { HomeJob } from '../types';
+import { announceUpNext } from '../upNext/notice';
+
+interface Props {
+  home: Home;
+  onRebook: (request: RebookRequest) => void;
+}
+
+/** The invoice wizard for a job of the run. */
+export function InvoiceWizard({ home: { scope, invoices, completion, guide }, onRebook }: Props) {
+  const { invoiceFlow, data, navigation } = scope;
+  const { jobForModal: job } = invoiceFlow;
+  const watch = useUpNextWatch(data.rawJobs);
+  if (!job) return null;
+  return (
+    <InvoiceWizardModal
+      visible={invoiceFlow.visible}
+      job={job}
+      profile={invoices.invoiceProfile}
+      mode={invoiceFlow.modeForModal ?? 'send'}
+      onClose={invoiceFlow.close}
+      onChargeSuccess={completion.onChargeSuccess}
+      onInvoiceSent={() => {
+        watch(job.id);
+        invoices.takeReferralCredit();
+        invoiceFlow.onInvoiceSent();
+      }}
+      onInvoiceDelivered={() => guide.invoiceDelivered(job.id)}
+      onRebook={onRebook}
+      onNavigateToClient={(clientId) => navigation.navigate('ClientDetails', { clientId })}
+    />
+  );
+}
+
+const WATCH_MS = 30_000;
+
+/** Sending the invoice of an open job may finish it: when a load tells so, the next job is announced. */
+function useUpNextWatch(jobs: HomeJob[]) {
+  const watched = useRef<{ id: string; since: number }>(null);
+  const getJobs = useStableCallback(() => jobs);
+
+  useEffect(() => {
+    if (!watched.current) return;
+    const { id, since } = watched.current;
+    const status = jobs.find((job) => job.id === id)?.status ?? 'pending';
+    if (status !== 'pending' || Date.now() - since > WATCH_MS) watched.current = null;
+    if (status !== 'completed') return;
+    void announceUpNext({ getJobs, completedJobIds: [id], today: getBusinessToday(), screen: 'Home' });
+  }, [jobs, getJobs]);
+
+  return (id: string) => {
+    if (jobs.some((job) => job.id === id && job.status === 'pending'))
+      watched.current = { id, since: Date.now() };
+  };
+}

@@ -1,0 +1,43 @@
+import { getIsoDateInTz, isIsoDay } from '@/app/businessDay';
+
+/** Which day the home screen shows. */
+export interface ViewedDay {
+  day: string;
+  /** The user chose it: it stays when they come back from another screen. */
+  isPinned: boolean;
+}
+
+export type DayEvent =
+  | { type: 'chosen'; day: string }
+  /** A booking, the guide or another screen led there. */
+  | { type: 'shown'; day: string }
+  | { type: 'toToday' }
+  /** The screen is in front again. */
+  | { type: 'returned' }
+  /** By another zone, or overnight. */
+  | { type: 'todayChanged'; formerToday: string };
+
+/** `today` is the business's, at the moment of the event. */
+export function viewedDayAfter(viewed: ViewedDay, event: DayEvent, today: string): ViewedDay {
+  const at = (day: string, isPinned = viewed.isPinned) => ({ day, isPinned: isPinned && day !== today });
+  switch (event.type) {
+    case 'chosen':
+      return at(event.day, true);
+    case 'shown':
+      return at(event.day);
+    case 'toToday':
+      return at(today);
+    case 'returned':
+      return at(viewed.isPinned ? viewed.day : today);
+    case 'todayChanged':
+      return at(viewed.day === event.formerToday ? today : viewed.day);
+  }
+}
+
+/** The business's day of a day or a moment that another screen names; null for what is neither. */
+export function readDay(text: string, tzid: string): string | null {
+  const day = text.slice(0, 10);
+  if (!isIsoDay(day) || Number.isNaN(Date.parse(text))) return null;
+  // A time without a zone is the business's own.
+  return /T.*(Z|[+-]\d\d:?\d\d)$/i.test(text) ? getIsoDateInTz(tzid, text) : day;
+}
