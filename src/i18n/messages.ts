@@ -27,6 +27,10 @@ export function t(key: string, params?: MessageParams): string {
   return params ? fill(text, params) : text;
 }
 
+/** For a reader whose language isn't known here. */
+export const tInEnglish = (key: string, params: MessageParams = {}): string =>
+  fill(find(en, key.split('.')) ?? key, params);
+
 /** The `one` text for a count of exactly 1, else the `other` text, with `{count}` filled in. */
 export function tPlural(key: string, count: number, params?: MessageParams): string {
   const form = `${key}.${count === 1 ? 'one' : 'other'}`;

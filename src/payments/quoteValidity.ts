@@ -9,6 +9,9 @@ interface Quote {
   valid_until?: string | null;
 }
 
+/** So many days from the sending on, no expiry, or the last day that the quote already has. */
+export type QuoteValidityChoice = number | 'none' | 'keep';
+
 /** The day that a stored text begins with. */
 export function normalizeValidUntil(stored: unknown): string | null {
   const day = typeof stored === 'string' ? stored.slice(0, 10) : null;

@@ -1,0 +1,111 @@
+import { resolveBusinessTz } from '@/app/businessDay';
+import type { ClientProperty } from '@/clients/properties/properties';
+import { t } from '@/i18n/messages';
+import { linesToJobColumns } from '@/invoicing/lines/jobLines';
+import {
+  buildTemplateFromLines,
+  type RecurringTemplate,
+  resolveTemplateAt,
+} from '@/invoicing/lines/recurringTemplate';
+import { type ManualTimeError, validateManualJobTime } from '@/scheduling/locks/manualTime';
+import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import type { SeasonalQuoteTerms } from '@/seasonal/types';
+import type { CrewOption, Wizard, WizardState } from './types';
+
+// What follows from the wizard's present state. Objects are made anew at each call: compare them by value.
+
+export const hasCrew = (w: Wizard): boolean => w.store.get().crewHomes.length > 1;
+
+export const crewOptions = (w: Wizard): CrewOption[] =>
+  w.store.get().crewHomes.map(({ user_id, display_name, homePos }) => ({
+    userId: user_id,
+    displayName: display_name,
+    homePos,
+  }));
+
+export const businessZone = (w: Wizard): string => resolveBusinessTz(w.props.timezone);
+
+/** Of the accepted offer whose first visit is being booked. */
+export const seasonalTerms = (w: Wizard): SeasonalQuoteTerms | null =>
+  w.props.initialQuote?.seasonalTerms ?? null;
+
+export const lockedDate = (w: Wizard): string | null => seasonalTerms(w)?.start_date ?? null;
+
+/** Set while the booking is a quote's site visit. */
+export const siteVisitOf = (w: Wizard): WizardState['siteVisit'] =>
+  w.props.jobToReschedule ? null : w.store.get().siteVisit;
+
+/** Null is the client's own address. */
+export function selectedProperty(w: Wizard): ClientProperty | null {
+  const { properties, selectedLocationId } = w.store.get();
+  return properties.find(({ id }) => id === selectedLocationId) ?? null;
+}
+
+export function bookingLocation(w: Wizard): { lat: number | null; lng: number | null } {
+  const { client } = w.store.get();
+  const place = w.props.jobToReschedule ?? selectedProperty(w);
+  return { lat: place?.lat ?? client?.lat ?? null, lng: place?.lng ?? client?.lng ?? null };
+}
+
+const typedMinutes = (w: Wizard): number => parseInt(w.store.get().duration, 10) || 0;
+
+/** For a plain series with an extra that doesn't come on every visit. */
+export function visitTemplate(w: Wizard): RecurringTemplate | null {
+  const { frequency, siteVisit, seasonal, lines } = w.store.get();
+  if (!frequency || siteVisit || seasonal || w.props.jobToReschedule || w.props.extraForInvoice) return null;
+  if (linesToJobColumns(lines).unit_line_items) return null;
+  return buildTemplateFromLines(lines, typedMinutes(w), 1, false);
+}
+
+/** How long the first visit takes; 0 while that isn't known. */
+export function jobMinutes(w: Wizard): number {
+  if (siteVisitOf(w)) return w.store.get().siteVisitMinutes;
+  const template = visitTemplate(w);
+  return template ? resolveTemplateAt(template, 1).duration_minutes : typedMinutes(w);
+}
+
+const MANUAL_TIME_TEXTS: Record<ManualTimeError, string> = {
+  invalid: 'quickAdd.manualTimeInvalid',
+  date: 'quickAdd.manualTimeMissingDate',
+  zone: 'quickAdd.manualTimeUnknownZone',
+  gap: 'quickAdd.manualTimeDstGap',
+  ambiguous: 'quickAdd.manualTimeDstAmbiguous',
+};
+
+function checkManualTime(w: Wizard) {
+  const { manualTimeEnabled, manualTimeText, date } = w.store.get();
+  return manualTimeEnabled ? validateManualJobTime(manualTimeText, date, businessZone(w)) : null;
+}
+
+/** "14:30", while the manual time is on and valid. */
+export const fixedStartTime = (w: Wizard): string | null => checkManualTime(w)?.time ?? null;
+
+/** In words, while the manual time is on and not valid. */
+export function manualTimeError(w: Wizard): string | null {
+  const error = checkManualTime(w)?.error;
+  return error ? t(MANUAL_TIME_TEXTS[error]) : null;
+}
+
+/** Whether the service step shows this visit's note beside the client's lasting one. */
+export function showsNotesFields(w: Wizard): boolean {
+  const { client, isQuote, isSeasonalQuote } = w.store.get();
+  const { jobToReschedule, extraForInvoice, seasonalMode } = w.props;
+  const isPlain = !isQuote && !isSeasonalQuote && !jobToReschedule && !extraForInvoice && !seasonalMode;
+  return !!client?.id && isPlain && !seasonalTerms(w);
+}
+
+/** By slot key, the address of the stop that the slot lies next to. */
+export function slotAddresses(
+  jobs: readonly Pick<WorkloadJob, 'id' | 'address' | 'sort_order' | 'created_at'>[],
+): Record<string, string> {
+  const run = [...jobs].sort(compareRunOrder).map(({ id, address }) => ({ id, address: address?.trim() }));
+  const addresses: Record<string, string> = {};
+  for (const [index, { id, address }] of run.entries()) {
+    if (!address) continue;
+    addresses.start ??= address;
+    addresses[`after_${id}`] = address;
+    if (index === run.length - 1) addresses.end = address;
+  }
+  return addresses;
+}

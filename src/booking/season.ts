@@ -1,0 +1,39 @@
+import {
+  agreedTimeMismatch,
+  deriveSeasonVisits,
+  isOfferTime,
+  type SeasonVisits,
+  slotStartTime,
+  timeToMinutes,
+} from '@/seasonal/schedule';
+import { fixedStartTime, seasonalTerms } from './derived';
+import type { Wizard } from './types';
+
+/** Of a new agreement, once its rhythm and its finish are chosen. */
+export function seasonVisits(w: Wizard): SeasonVisits | null {
+  const { date, frequency, finish } = w.store.get();
+  return w.props.seasonalMode && frequency && finish ? deriveSeasonVisits(date, frequency, finish) : null;
+}
+
+export function seasonVisitCount(w: Wizard): number {
+  const { endCondition } = w.store.get();
+  const agreed = endCondition?.type === 'after_visits' ? parseInt(String(endCondition.value), 10) : 0;
+  return seasonVisits(w)?.visits ?? (agreed || 0);
+}
+
+/** When the first visit begins, "09:30". */
+export const seasonalBookingStartTime = (w: Wizard): string | null =>
+  fixedStartTime(w) ?? slotStartTime(w.store.get().selectedSlot?.start_min);
+
+/** When the accepted offer says that its first visit begins, in minutes of the day. */
+export function agreedMinutes(w: Wizard): number | null {
+  const time = seasonalTerms(w)?.start_time;
+  return time && isOfferTime(time) ? timeToMinutes(time) : null;
+}
+
+/** Whether the chosen slot breaks the agreed time. */
+export function agreedTimeClashes(w: Wizard): boolean {
+  const agreed = agreedMinutes(w);
+  const slot = w.store.get().selectedSlot;
+  return agreed !== null && !!slot && agreedTimeMismatch(agreed, slot.start_min);
+}

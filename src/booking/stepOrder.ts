@@ -1,0 +1,71 @@
+import { hasCrew, seasonalTerms } from './derived';
+import type { Wizard, WizardStep } from './types';
+
+const STEPS: WizardStep[] = ['client', 'service', 'frequency', 'crew', 'date', 'time', 'seasonEnd', 'review'];
+
+/** From 1, for the log, the draft and the progress bar. Without a crew its step counts as the date's. */
+export function stepNumber(step: WizardStep, withCrew: boolean): number {
+  const index = STEPS.indexOf(step);
+  return !withCrew && index > STEPS.indexOf('crew') ? index : index + 1;
+}
+
+/** Where the search for a day begins. A visit that is moved stays with the member who has it. */
+export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
+  hasCrew(w) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';
+
+const isOnce = (w: Wizard): boolean => w.store.get().isOneOff || !!w.props.extraForInvoice;
+
+function afterService(w: Wizard): WizardStep {
+  if (seasonalTerms(w)) return hasCrew(w) ? 'crew' : 'time';
+  if (w.props.jobToReschedule) return firstDayStep(w);
+  return isOnce(w) && !w.store.get().isSeasonalQuote ? firstDayStep(w) : 'frequency';
+}
+
+/** "close" after the last step. A plain quote leaves the steps behind its service: see `moves.ts`. */
+export function stepAfter(step: WizardStep, w: Wizard): WizardStep | 'close' {
+  switch (step) {
+    case 'client':
+      return 'service';
+    case 'service':
+      return afterService(w);
+    case 'frequency':
+      return firstDayStep(w);
+    case 'crew':
+      return 'date';
+    case 'date':
+      return 'time';
+    case 'time':
+      return w.props.seasonalMode ? 'seasonEnd' : 'close';
+    case 'seasonEnd':
+      return 'review';
+    case 'review':
+      return 'close';
+  }
+}
+
+function beforeDays(w: Wizard): WizardStep | 'close' {
+  if (w.props.jobToReschedule) return 'close';
+  return isOnce(w) && !w.store.get().isSeasonalQuote ? 'service' : 'frequency';
+}
+
+/** "close" before the first step of the mode. */
+export function stepBefore(step: WizardStep, w: Wizard): WizardStep | 'close' {
+  switch (step) {
+    case 'client':
+      return 'close';
+    case 'service':
+      return w.props.initialClient ? 'close' : 'client';
+    case 'frequency':
+      return w.props.jobToReschedule ? 'close' : 'service';
+    case 'crew':
+      return beforeDays(w);
+    case 'date':
+      return firstDayStep(w) === 'crew' ? 'crew' : beforeDays(w);
+    case 'time':
+      return w.store.get().orderReceipt ? 'time' : 'date';
+    case 'seasonEnd':
+      return 'time';
+    case 'review':
+      return 'seasonEnd';
+  }
+}

@@ -1,0 +1,135 @@
+import { useSyncExternalStore } from 'react';
+import { getBusinessToday } from '@/app/businessDay';
+import { generateLocalUuid } from '@/core/net';
+import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
+
+export const SITE_VISIT_DEFAULT_MINUTES = 30;
+
+/** The first-job guide is running, and this is its booking. */
+export const isGuideMode = (props: QuickAddProps): boolean =>
+  !!props.onSkipGuide && !props.jobToReschedule && !props.extraForInvoice;
+
+/** Where every opening begins, before it is filled for its mode. */
+export const startingState = (props: QuickAddProps): WizardState => ({
+  step: 'client',
+  saving: false,
+  stepMessage: null,
+  bannerNotice: null,
+
+  bookingId: generateLocalUuid(),
+  client: null,
+  serviceName: '',
+  duration: '',
+  notes: '',
+  lines: [],
+  presets: [],
+  clientNote: '',
+  loadedClientNote: null,
+  properties: [],
+  selectedLocationId: null,
+  selectedQuoteId: null,
+  bushNoteId: null,
+  frequency: null,
+  defaultFrequency: null,
+  isOneOff: isGuideMode(props),
+  endCondition: null,
+  seasonal: false,
+  billingDay: 1,
+  finish: null,
+
+  operators: [],
+  crewHomes: [],
+  assignedTo: null,
+  homePos: undefined,
+  routeDirection: undefined,
+  date: props.viewingDate ?? getBusinessToday(),
+  dayStart: props.dayStartTime ?? '07:30',
+  dayReady: false,
+  scheduleUnavailable: false,
+  dayCapacityMinutes: 480,
+  dayJobs: [],
+  existingJobs: [],
+  slotOptions: [],
+  selectedSlot: null,
+  suggestedSlotKey: null,
+  manualTimeEnabled: false,
+  manualTimeText: '',
+  acknowledged: false,
+
+  seriesCandidate: null,
+  seriesCheck: 'loading',
+  seriesChoice: null,
+  seriesRetries: 0,
+  seriesMoveNeedsReview: false,
+  seasonalSeriesNotice: null,
+  seasonalSeriesCheck: 'loading',
+  seasonalSeriesChoice: null,
+  seasonalCheckedVisitId: null,
+  seasonalSeriesRetries: 0,
+
+  isQuote: false,
+  isSeasonalQuote: false,
+  quoteStage: null,
+  quoteStatusText: '',
+  quoteResult: null,
+  quoteValidity: 'none',
+  newQuoteId: generateLocalUuid(),
+  createdQuote: null,
+  siteVisit: null,
+  siteVisitMinutes: SITE_VISIT_DEFAULT_MINUTES,
+  siteVisitBusy: false,
+  siteVisitDone: null,
+
+  recoveryLoad: 'loading',
+  orderReceipt: null,
+  pendingSeasonal: null,
+  recoveryDismissable: false,
+  finalizationFailure: null,
+  draftEligible: false,
+  draftOfferPending: false,
+});
+
+/** The guide books a plain one-off job. What it covers comes back when the guide is skipped. */
+const HELD_BY_GUIDE = {
+  frequency: null,
+  isOneOff: true,
+  endCondition: null,
+  seasonal: false,
+  isQuote: false,
+  isSeasonalQuote: false,
+} satisfies Partial<WizardState>;
+
+/** The rules that hold whoever changes the state. */
+function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
+  const next = { ...state, ...patch };
+  if (next.orderReceipt) next.step = 'time';
+  const [before, after] = [state.selectedSlot, next.selectedSlot];
+  if (before?.key !== after?.key || before?.start_min !== after?.start_min)
+    next.acknowledged = patch.acknowledged ?? false;
+  return next;
+}
+
+/** Bookings read and change the state between their waits, so it lives outside React. */
+export function createWizardStore(props: () => QuickAddProps): WizardStore {
+  const listeners = new Set<() => void>();
+  const shown = () => (isGuideMode(props()) ? { ...entered, ...HELD_BY_GUIDE } : entered);
+  let entered = startingState(props());
+  let state = shown();
+
+  return {
+    get: () => state,
+    set(patch) {
+      entered = changed(entered, patch);
+      state = shown();
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/** Draws again at every change. */
+export const useWizardState = ({ store }: Wizard): WizardState =>
+  useSyncExternalStore(store.subscribe, store.get);

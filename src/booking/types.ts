@@ -1,0 +1,263 @@
+import type { ClientProperty } from '@/clients/properties/properties';
+import type { Database } from '@/core/database';
+import type { LineItem } from '@/invoicing/lines/lineItems';
+import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
+import type { Frequency } from '@/jobs/frequencies';
+import type { Job } from '@/jobs/job';
+import type { QuoteValidityChoice } from '@/payments/quoteValidity';
+import type { MapPoint } from '@/run/map/itinerary';
+import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
+import type { RouteDirection } from '@/scheduling/route';
+import type { SlotOption } from '@/scheduling/slotOption';
+import type { SeasonalQuoteTerms } from '@/seasonal/types';
+import type { QuickAddOrderReceipt } from './records/orderReceipt';
+import type { PendingSeasonalBooking } from './records/pendingSeasonal';
+import type { EndCondition } from './rules/endCondition';
+import type { SeriesCandidate } from './rules/series';
+
+type Client = Database['public']['Tables']['clients']['Row'];
+
+/** Whom the work is for. Callers may know little more than the name. */
+export type BookingClient = Pick<Client, 'id' | 'name'> & Partial<Client>;
+
+export interface PricedLine {
+  description: string;
+  price: number;
+}
+
+/** What an offline note knows of the job to book. */
+export interface BushData {
+  id?: string;
+  name?: string | null;
+  address?: string | null;
+  details?: string | null;
+  service_type?: string | null;
+}
+
+/** A quote whose work is to be booked. */
+export interface QuoteToBook {
+  id: string;
+  items: { description: string; price: number | string | null }[];
+  notes?: string | null;
+  status: string;
+  accepted_at: string | null;
+  /** The offer of a season: its first visit is booked, on these terms. */
+  seasonalTerms?: SeasonalQuoteTerms | null;
+}
+
+/** What the wizard is for is read from these once, when it opens. */
+export interface QuickAddProps {
+  visible: boolean;
+  /** Asks to be hidden. It comes once more when the wizard has gone. */
+  onClose: () => void;
+  /** It has gone: another modal may open now. */
+  onClosed?: () => void;
+  /** The work is booked, moved or quoted: the caller hides the wizard and reloads. */
+  onSuccess: () => void;
+  /** Not for a visit that was only moved. */
+  onJobBooked?: (day: string, jobId?: string) => void;
+
+  jobToReschedule?: Omit<Job, 'status'> & { status: string };
+  bushData?: BushData;
+  onBushJobSaved?: (noteId: string) => unknown;
+  /** Leaves out the choice of the client. */
+  initialClient?: BookingClient;
+  initialQuote?: QuoteToBook;
+  /** The same work once more. */
+  initialLines?: PricedLine[];
+  /** One-off work that is billed on this invoice. */
+  extraForInvoice?: { id: string; invoice_number: number | null };
+  /** A new seasonal agreement. */
+  seasonalMode?: boolean;
+  startAsQuote?: boolean;
+  /** Takes over the saved draft, which the wizard then doesn't send. */
+  onQuoteDraftReady?: (quoteId: string) => unknown;
+  /** Given while the first-job guide is running. */
+  onSkipGuide?: () => void;
+  onBulkImport?: () => void;
+
+  viewingDate?: string;
+  dayStartTime?: string;
+  country?: string;
+  timezone?: string;
+}
+
+/** Held by name: the team is read late, and its step shifts the numbers of the others. */
+export type WizardStep =
+  | 'client'
+  | 'service'
+  | 'frequency'
+  | 'crew'
+  | 'date'
+  | 'time'
+  | 'seasonEnd'
+  | 'review';
+
+export type QuoteStage = 'visit_choice' | 'visit_done' | 'delivery' | 'processing' | 'done';
+
+export type SeriesCheckState = 'loading' | 'ready' | 'unknown';
+
+/** An active member of a team of several. */
+export interface CrewMember {
+  user_id: string;
+  display_name: string | null;
+}
+
+export interface CrewHome extends CrewMember {
+  homePos?: MapPoint;
+}
+
+/** A member, as the crew and date steps score their run. */
+export interface CrewOption {
+  userId: string;
+  displayName: string | null;
+  homePos?: MapPoint;
+}
+
+/** Whose work it is, what is done and how often. */
+interface WorkState {
+  /** The id of the job to be made. It is the same in every try, so that a repeat can't book twice. */
+  bookingId: string;
+  client: BookingClient | null;
+  serviceName: string;
+  /** In minutes, as typed. */
+  duration: string;
+  /** For this visit. */
+  notes: string;
+  lines: LineItem[];
+  presets: ServicePreset[];
+  /** For every visit, as it is being edited. */
+  clientNote: string;
+  /** Null until it is read. */
+  loadedClientNote: string | null;
+  /** The client's further addresses. */
+  properties: ClientProperty[];
+  /** Null is the client's own address. A draft may set it before the addresses are read. */
+  selectedLocationId: string | null;
+  /** The accepted quote that this booking uses up. */
+  selectedQuoteId: string | null;
+  /** The offline note that this booking comes from. */
+  bushNoteId: string | null;
+
+  frequency: Frequency | null;
+  defaultFrequency: Frequency | null;
+  isOneOff: boolean;
+  endCondition: EndCondition | null;
+  seasonal: boolean;
+  billingDay: 1 | 15;
+  /** The season's last day. */
+  finish: string | null;
+}
+
+/** Who does it, on which day and where in that day. */
+interface DayState {
+  /** Both lists are empty for a team of one. */
+  operators: CrewMember[];
+  crewHomes: CrewHome[];
+  assignedTo: string | null;
+  homePos: MapPoint | undefined;
+  routeDirection: RouteDirection | undefined;
+
+  date: string;
+  /** When the run begins, "07:30". */
+  dayStart: string;
+  /** The day has been read, or that has failed. */
+  dayReady: boolean;
+  /** The day couldn't be read: the job goes to its end, and its order is left alone. */
+  scheduleUnavailable: boolean;
+  dayCapacityMinutes: number;
+  /** Everybody's, without a visit that is being moved. */
+  dayJobs: WorkloadJob[];
+  /** Those of them that the job is placed among: the chosen member's and nobody's. */
+  existingJobs: WorkloadJob[];
+  slotOptions: SlotOption[];
+  selectedSlot: SlotOption | null;
+  suggestedSlotKey: string | null;
+  manualTimeEnabled: boolean;
+  manualTimeText: string;
+  /** The owner accepts a first visit at another time than was agreed. The store takes it back with another slot. */
+  acknowledged: boolean;
+}
+
+/** Whether the client already has such a series: once for the time step, once for a season's review. */
+interface SeriesState {
+  seriesCandidate: SeriesCandidate | null;
+  seriesCheck: SeriesCheckState;
+  seriesChoice: 'move' | 'add' | null;
+  seriesRetries: number;
+  /** A moved series could neither be rebuilt nor put back: nothing more is confirmed in this opening. */
+  seriesMoveNeedsReview: boolean;
+
+  seasonalSeriesNotice: string | null;
+  seasonalSeriesCheck: SeriesCheckState;
+  seasonalSeriesChoice: 'add' | null;
+  seasonalCheckedVisitId: string | null;
+  seasonalSeriesRetries: number;
+}
+
+interface QuoteState {
+  isQuote: boolean;
+  isSeasonalQuote: boolean;
+  /** Shown in place of the step. */
+  quoteStage: QuoteStage | null;
+  quoteStatusText: string;
+  quoteResult: { pdfUrl: string | null; savedOnly: boolean; downloaded: boolean } | null;
+  quoteValidity: QuoteValidityChoice;
+  /** The id of the quote to be made, the same in every try. */
+  newQuoteId: string;
+  /** The draft that was saved for a site visit. Later deliveries send this one. */
+  createdQuote: { id: string; invoiceNumber: number | null; shareToken: string } | null;
+  /** Set while the booking is that quote's site visit. */
+  siteVisit: { quoteId: string; invoiceNumber: number | null } | null;
+  siteVisitMinutes: number;
+  siteVisitBusy: boolean;
+  siteVisitDone: { when: string } | null;
+}
+
+/** What an earlier booking, or this one, has left to finish. */
+interface RecoveryState {
+  /** No step is shown and nothing is booked until the phone's records are read. */
+  recoveryLoad: 'loading' | 'ready' | 'error';
+  /** Set with `rememberOrderReceipt`. While one is held the store stays on the time step. */
+  orderReceipt: QuickAddOrderReceipt | null;
+  pendingSeasonal: PendingSeasonalBooking | null;
+  /** The held receipt can't be finished, so the owner may clear it. */
+  recoveryDismissable: boolean;
+  finalizationFailure: 'refused' | 'missing' | null;
+  /** This opening keeps a draft on the phone. */
+  draftEligible: boolean;
+  draftOfferPending: boolean;
+}
+
+export interface WizardState extends WorkState, DayState, SeriesState, QuoteState, RecoveryState {
+  step: WizardStep;
+  /** A confirm, a recovery or its clearing is running: see `whileSaving`. */
+  saving: boolean;
+  /** Shown inside the step. */
+  stepMessage: string | null;
+  /** Shown above the step. */
+  bannerNotice: string | null;
+}
+
+export interface WizardStore {
+  get: () => WizardState;
+  set: (patch: Partial<WizardState>) => void;
+  subscribe: (listener: () => void) => () => void;
+}
+
+/**
+ * One opening of the wizard. The next one is another object with a fresh store, so work that ends late can't
+ * touch it.
+ */
+export interface Wizard {
+  store: WizardStore;
+  /**
+   * The mode as it was at the opening, the rest as the caller last gave it. `onJobBooked`, `onSuccess`, `onClose`
+   * and `onQuoteDraftReady` do nothing while a later opening is shown.
+   */
+  readonly props: QuickAddProps;
+  /** Changes at each opening and closing. */
+  opening: () => number;
+  /** False for good once this opening is closed. */
+  isOpen: () => boolean;
+}

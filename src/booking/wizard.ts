@@ -1,0 +1,76 @@
+import { createWizardStore, isGuideMode } from './store';
+import type { QuickAddProps, Wizard } from './types';
+
+export interface Opening extends Wizard {
+  /** Takes over what the caller gives now, apart from the mode. */
+  update: (props: QuickAddProps) => void;
+  show: () => void;
+  hide: () => void;
+}
+
+const modeOf = (props: QuickAddProps) => ({
+  jobToReschedule: props.jobToReschedule,
+  bushData: props.bushData,
+  initialClient: props.initialClient,
+  initialQuote: props.initialQuote,
+  initialLines: props.initialLines,
+  extraForInvoice: props.extraForInvoice,
+  seasonalMode: props.seasonalMode,
+  startAsQuote: props.startAsQuote,
+  viewingDate: props.viewingDate,
+});
+
+/** What the screens draw of the props that may change while they are shown. */
+const drawnOf = (props: QuickAddProps): string =>
+  [isGuideMode(props), !!props.onBulkImport, props.dayStartTime, props.country, props.timezone].join();
+
+/** The openings of one modal, one after the other. The answer makes the next. */
+export function createOpenings(): (props: QuickAddProps) => Opening {
+  let count = 0;
+  let shown: Opening | null = null;
+
+  return (first) => {
+    const mode = modeOf(first);
+
+    // A save may end after its opening was closed. The caller still hears of it, unless that would close the next.
+    const unlessReplaced =
+      <Args extends unknown[]>(tell: (...args: Args) => unknown) =>
+      (...args: Args) =>
+        shown && shown !== opening ? undefined : tell(...args);
+
+    const own = (given: QuickAddProps): QuickAddProps => ({
+      ...given,
+      ...mode,
+      onClose: unlessReplaced(given.onClose),
+      onSuccess: unlessReplaced(given.onSuccess),
+      onJobBooked: given.onJobBooked && unlessReplaced(given.onJobBooked),
+      onQuoteDraftReady: given.onQuoteDraftReady && unlessReplaced(given.onQuoteDraftReady),
+    });
+
+    let props = own(first);
+    const opening: Opening = {
+      store: createWizardStore(() => props),
+      get props() {
+        return props;
+      },
+      opening: () => count,
+      isOpen: () => shown === opening,
+      update(given) {
+        const before = drawnOf(props);
+        props = own(given);
+        if (drawnOf(props) !== before) opening.store.set({});
+      },
+      show() {
+        count += 1;
+        shown = opening;
+        props = { ...props, visible: true };
+      },
+      hide() {
+        count += 1;
+        if (shown === opening) shown = null;
+        props = { ...props, visible: false };
+      },
+    };
+    return opening;
+  };
+}

@@ -1,0 +1,28 @@
+import { vi } from 'vitest';
+import { createOpenings, type Opening } from '@/booking/wizard';
+import type { QuickAddProps, WizardState } from '@/booking/types';
+
+/**
+ * An open wizard without a screen, its records read. `told` holds the caller's callbacks as spies, `hide()` closes
+ * it, and `reopen()` closes it and gives the same modal's next opening.
+ */
+export function aWizard(state: Partial<WizardState> = {}, props: Partial<QuickAddProps> = {}) {
+  const told = { onClose: vi.fn(), onSuccess: vi.fn(), onJobBooked: vi.fn(), onBushJobSaved: vi.fn() };
+  const nextOpening = createOpenings();
+
+  function open(mode: Partial<QuickAddProps>): Opening {
+    const opening = nextOpening({ visible: true, ...told, ...mode });
+    opening.show();
+    return opening;
+  }
+
+  const w = open(props);
+  w.store.set({ recoveryLoad: 'ready', ...state });
+  return Object.assign(w, {
+    told,
+    reopen(mode: Partial<QuickAddProps> = {}): Opening {
+      w.hide();
+      return open(mode);
+    },
+  });
+}
