@@ -570,6 +570,26 @@ export type Database = {
         'kind' | 'subject',
         []
       >;
+      request_answers: Table<
+        {
+          user_id: string;
+          request_id: string;
+          kind: string;
+          request: Json;
+          answer: Json | null;
+          created_at: string;
+        },
+        'user_id' | 'request_id' | 'kind' | 'request',
+        [
+          {
+            foreignKeyName: 'request_answers_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       road_legs: Table<
         {
           from_point: string;
@@ -761,6 +781,10 @@ export type Database = {
           p_job_price_cents: number | null;
           p_service_type: string | null;
         };
+        Returns: Json | null;
+      };
+      create_seasonal_booking: {
+        Args: { p_request_id: string | null; p_booking: Json | null };
         Returns: Json | null;
       };
       crew_clock_out: {
