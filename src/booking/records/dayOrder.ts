@@ -1,0 +1,78 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import {
+  invalidReceipt,
+  isQuickAddOrderReceipt,
+  MissingSavedBookingError,
+  type QuickAddOrderReceipt,
+} from './orderReceipt';
+
+const PAGE = 50;
+
+/** The order that the day is to have: the planned one, unless the other jobs are no longer as planned. */
+export function reconcileBookingOrder(
+  { jobId, orderedIds, preserveCurrentOrder }: QuickAddOrderReceipt,
+  dayIds: string[],
+): { ids: string[]; changed: boolean } {
+  if (!dayIds.includes(jobId)) throw new MissingSavedBookingError();
+  if (preserveCurrentOrder) return { ids: dayIds, changed: false };
+  const planned = without(jobId, orderedIds);
+  const present = without(jobId, dayIds);
+  const changed = planned.length !== present.length || planned.some((id, place) => id !== present[place]);
+  return { ids: changed ? dayIds : orderedIds, changed };
+}
+
+/** Gives the job its place, and closes the gap on the day that it left. It can be repeated. */
+export async function applyQuickAddBookingOrder(
+  receipt: QuickAddOrderReceipt,
+  businessId: string,
+): Promise<{ positionChanged: boolean }> {
+  if (!isQuickAddOrderReceipt(receipt) || receipt.businessId !== businessId) throw invalidReceipt();
+  const { jobId, date, sourceDate, preserveCurrentOrder } = receipt;
+
+  const { ids, changed } = reconcileBookingOrder(receipt, await readDayIds(businessId, date));
+  if (!preserveCurrentOrder && !changed) await saveOrder(date, ids);
+  if (sourceDate && sourceDate !== date) {
+    await saveOrder(sourceDate, without(jobId, await readDayIds(businessId, sourceDate)));
+  }
+  return { positionChanged: changed };
+}
+
+const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => id !== jobId);
+
+/** Fails when another business is signed in, before or after. */
+async function readDayIds(businessId: string, date: string): Promise<string[]> {
+  const ids: string[] = [];
+  let page;
+  requireSignedIn(businessId);
+  do {
+    page = await fetchPage(businessId, date, ids.length);
+    ids.push(...page.map(({ id }) => id));
+  } while (page.length === PAGE);
+  requireSignedIn(businessId);
+  return ids;
+}
+
+function requireSignedIn(businessId: string): void {
+  if (getCachedBusinessId() !== businessId) throw invalidReceipt();
+}
+
+const fetchPage = (businessId: string, date: string, offset: number) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('id')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', date)
+      .not('status', 'in', '(washed_out,skipped)')
+      .not('archived', 'is', true)
+      // On the phone a job without a place comes first; the database would put it last.
+      .order('sort_order', { nullsFirst: true })
+      .order('created_at')
+      .order('id')
+      .range(offset, offset + PAGE - 1),
+  );
+
+const saveOrder = (date: string, ids: string[]) =>
+  dataOf(getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }));

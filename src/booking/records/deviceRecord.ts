@@ -1,0 +1,50 @@
+import { getRegion } from '@/core/backend/state';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+
+interface Kind<Value> {
+  isOf: (businessId: string, stored: unknown) => stored is Value;
+  /** What a read fails with when something else is stored. */
+  invalid: () => Error;
+}
+
+/**
+ * One record for each region and business, which outlives a sign-out. Tasks run one after another, in the
+ * order of the calls; one that fails doesn't stop the next.
+ */
+export const deviceRecord =
+  <Value>(prefix: string, kind: Kind<Value>) =>
+  <T>(businessId: string, task: (slot: ReturnType<typeof slotAt<Value>>) => Promise<T>): Promise<T> => {
+    const slot = slotAt(`${prefix}.${getRegion()}.${businessId}`, businessId, kind);
+    return exclusively(prefix, () => task(slot));
+  };
+
+function slotAt<Value>(key: string, businessId: string, { isOf, invalid }: Kind<Value>) {
+  const remove = () => storage.remove(key);
+
+  /** Fails only when the phone's store does; what is wrong with the record is a part of the answer. */
+  async function look(): Promise<{ value?: Value; flaw?: unknown }> {
+    const text = await storage.get(key);
+    if (text === null) return {};
+    try {
+      const stored: unknown = JSON.parse(text);
+      return isOf(businessId, stored) ? { value: stored } : { flaw: invalid() };
+    } catch (flaw) {
+      return { flaw };
+    }
+  }
+
+  return {
+    look,
+    remove,
+    write: (value: Value) => storage.set(key, JSON.stringify(value)),
+    read: async (): Promise<Value | null> => {
+      const { value = null, flaw } = await look();
+      if (flaw) throw flaw;
+      return value;
+    },
+    removeIfUnreadable: async (): Promise<void> => {
+      if ((await look()).flaw) await remove();
+    },
+  };
+}

@@ -1,0 +1,100 @@
+import { z } from 'zod';
+import type { ExtraItem, UnitLineItem } from '@/invoicing/lines/jobLines';
+import { deviceRecord } from './deviceRecord';
+
+// A season's request is kept on the phone before it is sent. If its answer is lost it goes again under the
+// same id, and the backend answers as before without booking a second season.
+
+/** Stands in a planned order for the job that has no id yet. */
+export const NEW_JOB_PLACEHOLDER = 'NEW_JOB_PLACEHOLDER';
+
+export interface PendingSeasonalBooking {
+  requestId: string;
+  clientName: string;
+  booking: SeasonalBooking;
+  /** The day's run with `NEW_JOB_PLACEHOLDER` at the first visit's place. */
+  orderedJobIds?: string[];
+  preserveCurrentOrder?: boolean;
+}
+
+/** What `create_seasonal_booking` takes as `p_booking`. */
+export interface SeasonalBooking {
+  p_user_id: string;
+  p_client_id: string;
+  p_service_type: string;
+  p_frequency: string;
+  p_start_date: string;
+  p_visit_price_cents: number;
+  p_total_visits: number;
+  p_billing_day: number;
+  p_tzid: string;
+  p_monthly_amount_cents: number;
+  p_total_payments: number;
+  p_next_billing_date: string | null;
+  p_first_job: SeasonalFirstJob;
+}
+
+export interface SeasonalFirstJob {
+  /** The accepted offer of the season. */
+  origin_quote_id?: string | null;
+  scheduled_date: string;
+  price: number;
+  duration_minutes: number;
+  sort_order: number;
+  location_address?: string | null;
+  property_id?: string | null;
+  lat?: number | null;
+  lng?: number | null;
+  start_time?: string | null;
+  fixed_start_time?: string | null;
+  assigned_to?: string | null;
+  pass_fees_to_client?: boolean | null;
+  bill_to_invoice_id?: string | null;
+  extra_items?: ExtraItem[] | null;
+  unit_line_items?: UnitLineItem[] | null;
+  notes?: string | null;
+  end_on_date?: string | null;
+}
+
+const Pending = z.object({
+  requestId: z.string(),
+  booking: z.object({ p_user_id: z.string() }),
+  orderedJobIds: z
+    .array(z.string())
+    .refine((ids) => ids.includes(NEW_JOB_PLACEHOLDER) && new Set(ids).size === ids.length)
+    .optional(),
+  preserveCurrentOrder: z.boolean().optional(),
+});
+
+const isOf = (businessId: string, value: unknown): value is PendingSeasonalBooking =>
+  Pending.safeParse(value).data?.booking.p_user_id === businessId;
+
+const invalid = () => new Error('Pending booking unavailable');
+
+const withPending = deviceRecord('tavrel.pendingSeasonal.v1', { isOf, invalid });
+
+export const loadPendingSeasonalBooking = (businessId: string): Promise<PendingSeasonalBooking | null> =>
+  withPending(businessId, ({ read }) => read());
+
+/** Refused while another request is stored. */
+export async function savePendingSeasonalBooking(
+  businessId: string,
+  record: PendingSeasonalBooking,
+): Promise<void> {
+  // One that can't be read back would stop all booking on this phone.
+  if (!isOf(businessId, record)) throw invalid();
+  await withPending(businessId, async ({ read, write }) => {
+    const stored = await read();
+    if (stored && stored.requestId !== record.requestId) throw new Error('seasonal_booking_pending');
+    await write(record);
+  });
+}
+
+/** Another request stays. */
+export const clearPendingSeasonalBooking = (businessId: string, requestId: string): Promise<void> =>
+  withPending(businessId, async ({ read, remove }) => {
+    if ((await read())?.requestId === requestId) await remove();
+  });
+
+export const clearUnreadablePendingSeasonalBooking = (businessId: string): Promise<void> =>
+  withPending(businessId, ({ removeIfUnreadable }) => removeIfUnreadable());

@@ -1,0 +1,39 @@
+import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
+import type { SlotOption } from '@/scheduling/slotOption';
+
+const JOB_FIELDS = [
+  'id',
+  'sort_order',
+  'fixed_start_time',
+  'duration_minutes',
+  'assigned_to',
+  'lat',
+  'lng',
+  'status',
+  'started_at',
+  'completed_at',
+] as const;
+
+type DayJob = Partial<Pick<WorkloadJob, (typeof JOB_FIELDS)[number]>>;
+
+/** Whether the day, as read again just before a booking, is no longer the one that the user chose a place in. */
+export function bookingPreviewChanged(
+  shownJobs: readonly DayJob[],
+  freshJobs: readonly DayJob[],
+  shownSlot: SlotOption | null | undefined,
+  freshSlot: SlotOption | null | undefined,
+  shownCapacity: number,
+  freshCapacity: number,
+): boolean {
+  if (!shownSlot || !freshSlot || shownCapacity !== freshCapacity) return true;
+  return essence(shownJobs, shownSlot) !== essence(freshJobs, freshSlot);
+}
+
+// In a list, JSON writes a missing value as null.
+const essence = (jobs: readonly DayJob[], slot: SlotOption): string =>
+  JSON.stringify([
+    jobs.map((job) => JOB_FIELDS.map((field) => job[field])),
+    [slot.key, slot.insertIndex, slot.start_min, slot.end_min, slot.fixed_start_time],
+    slot.flags.includes('manual'),
+    (slot.diagnostics ?? []).map(({ code, jobId, anchorId }) => [code, jobId, anchorId]),
+  ]);
