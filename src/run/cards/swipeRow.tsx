@@ -48,6 +48,8 @@ interface RowProps {
   children: ReactNode;
 }
 
+/** Rounder than the card, or a panel's edge shows around its corners. */
+export const PANEL_RADIUS = Radius.lg + 4;
 const PANEL_WIDTH = 80;
 const ACTIVATION = 60;
 
@@ -179,7 +181,7 @@ const styles = StyleSheet.create({
     width: PANEL_WIDTH,
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: Radius.lg + 2, // rounder than the card, or its edge shows around the corners
+    borderRadius: PANEL_RADIUS,
   },
   panelContent: { alignItems: 'center', gap: Spacing.xs, paddingHorizontal: Spacing.xs },
   panelLabel: { ...boldText(13), textAlign: 'center', color: Colors.white },

@@ -24,13 +24,14 @@ export interface CardPhotos {
 
 const NONE = { count: 0, waiting: 0, hasFailed: false };
 
-/** The smaller sizes show no photo rows, and so ask for nothing. */
-export function useCardPhotos({ item: { id, status }, isOffline, cardSize = 'full' }: Card): CardPhotos {
+/** The smaller sizes and a compact card show no photo rows, and so ask for nothing. */
+export function useCardPhotos({ item: { id, status }, isOffline, cardSize = 'full', compact }: Card): CardPhotos {
+  const hasRows = cardSize === 'full' && !compact;
   const [loaded, setLoaded] = useState({ id, ...NONE });
   const [round, reload] = useReducer((before: number) => before + 1, 0);
 
   useEffect(() => {
-    if (!id || cardSize !== 'full') return;
+    if (!id || !hasRows) return;
     let isCurrent = true;
     void Promise.all([fetchJobPhotosDetailed(id), getQueuedPhotos(id)]).then(
       ([{ photos, failed }, queued]) => {
@@ -39,7 +40,7 @@ export function useCardPhotos({ item: { id, status }, isOffline, cardSize = 'ful
       },
     );
     return () => void (isCurrent = false);
-  }, [id, status, isOffline, cardSize, round]);
+  }, [id, status, isOffline, hasRows, round]);
 
   return { ...(loaded.id === id ? loaded : NONE), reload };
 }

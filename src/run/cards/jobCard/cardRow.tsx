@@ -2,10 +2,10 @@ import { type ReactNode, useRef } from 'react';
 import { Pressable, StyleSheet, Text } from 'react-native';
 import Swipeable, { type SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable';
 import { Icon } from '@/app/ui/Icon';
-import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { cancelPress } from '@/platform/drag';
-import type { SwipeAction } from '../swipeRow';
+import { PANEL_RADIUS, type SwipeAction } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 import { Lifted } from './dragging';
 import { TimerPanel } from './timerControls';
@@ -81,7 +81,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: Spacing.xs,
-    borderRadius: Radius.lg,
+    borderRadius: PANEL_RADIUS,
   },
   label: { ...boldText(15), textAlign: 'center', color: Colors.white },
 });

@@ -60,6 +60,7 @@ function Travel({ card }: { card: Card }) {
 function Address({ card: { item, onMap } }: { card: Card }) {
   const address = realAddress(item.address);
   if (!address) return null;
+  if (!onMap) return <Text style={styles.plainAddress}>{address}</Text>;
   return (
     <Pressable role="button" onPress={() => onMap()} style={[workCardStyles.address, styles.address]}>
       <Icon name="map-outline" size={20} color={Colors.primary} />
@@ -97,6 +98,7 @@ const styles = StyleSheet.create({
   travelText: { flexShrink: 1, ...boldText(14), color: Colors.textSecondary },
   address: { minHeight: 48, borderWidth: 1, borderColor: Colors.border },
   addressText: boldText(16),
+  plainAddress: { fontSize: 14, lineHeight: 19, color: Colors.textSecondary },
   box: { paddingHorizontal: 10, paddingVertical: Spacing.sm, borderLeftWidth: 3, borderRadius: Radius.sm },
   note: { borderLeftColor: Colors.warning, backgroundColor: Colors.warningBg },
   instructions: { borderLeftColor: Colors.primary, backgroundColor: Colors.infoBg },

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { View } from 'react-native';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { WorkCard } from '../workCard';
@@ -31,13 +32,15 @@ function ClientCard({ card, clientId }: { card: Card; clientId: string }) {
   const photos = useCardPhotos(card);
   return (
     <>
-      <CardRow card={card}>
-        {cardSize === 'full' ? (
-          <FullCard card={card} main={main} sheets={sheets} photos={photos} />
-        ) : (
-          <SmallCard card={card} size={cardSize} main={main} onMenu={sheets.openMenu} />
-        )}
-      </CardRow>
+      <View role="group" aria-label={card.item.clientName}>
+        <CardRow card={card}>
+          {cardSize === 'full' ? (
+            <FullCard card={card} main={main} sheets={sheets} photos={photos} />
+          ) : (
+            <SmallCard card={card} size={cardSize} main={main} onMenu={sheets.openMenu} />
+          )}
+        </CardRow>
+      </View>
       <CardMenu card={card} sheets={sheets} clientId={clientId} />
       <PhotoSheets job={card.item} sheets={sheets} onChanged={photos.reload} />
     </>
@@ -65,7 +68,7 @@ function SmallCard({ card, size, main, onMenu }: SmallProps) {
       onPrimary={main.press}
       onSecondary={size === 'compact' ? main.pressInvoice : undefined}
       onClientPress={() => openClient(card)}
-      onAddressPress={() => onMap()}
+      onAddressPress={() => onMap?.()}
       onEmailFailedPress={() => void explainFailedEmail(item)}
     />
   );

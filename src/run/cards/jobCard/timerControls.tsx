@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
-import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { PANEL_RADIUS } from '../swipeRow';
 import { t } from '@/i18n/messages';
 import type { TimerFace } from '../jobTimer';
 import { type Card, CARD_GAP } from './card';
@@ -103,7 +104,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     paddingHorizontal: Spacing.xs,
     borderWidth: 2,
-    borderRadius: Radius.lg,
+    borderRadius: PANEL_RADIUS,
   },
   panelText: { ...boldText(15), lineHeight: 16, textAlign: 'center' },
 });

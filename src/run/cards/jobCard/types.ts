@@ -39,11 +39,11 @@ export interface JobCardCallbacks {
   /** With one of `SKIP_REASONS`. */
   onSkip?: (reason: string) => void;
   onNotesChange?: (notes: string) => void;
-  onEdit: () => void;
+  onEdit?: () => void;
   onReschedule?: () => void;
   /** The card has saved a lock: the run's times are out of date. */
   onLockChanged?: () => void;
-  onMap: () => void;
+  onMap?: () => void;
   /** Makes, reviews or opens the job's invoice. */
   onInvoice?: () => void;
   onFinishQuote?: () => void;
