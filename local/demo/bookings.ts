@@ -12,8 +12,8 @@ export interface Booking {
   /** Null for a single visit. */
   frequency: keyof typeof STEPS | null;
   day: number;
-  /** Who does it, by first name. Without one it is the owner's. */
-  worker?: string;
+  /** Who does it, by first name. Without one it is the owner's, with null nobody's yet. */
+  worker?: string | null;
   helper?: string;
   startsAt?: string;
   /** So many visits are a season, which is paid in monthly bills. It began one visit ago. */
@@ -60,7 +60,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(2, 'Frank & Noelene Dwyer', 'Lawn mowing', 60, 40, 'Weekly'),
     book(2, 'Chloe Rennick', 'Pressure washing', 260, 150, null),
     book(2, 'Arthur Simcoe', 'Yard maintenance', 98, 60, 'Fortnightly', tess),
-    book(3, 'Samuel Adeyemi', 'Mow & edge', 85, 50, 'Weekly'),
+    book(3, 'Samuel Adeyemi', 'Mow & edge', 85, 50, 'Weekly', { worker: null }),
 
     book(-1, 'Ruth Abernethy', 'Lawn mowing', 60, 40, 'Weekly'),
     book(-1, 'Little Gums Childcare', 'Play yard', 150, 80, 'Weekly', { helper: 'Tess' }),

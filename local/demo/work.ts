@@ -22,7 +22,7 @@ const DAYS_BACK = 21;
 export function demoWork(business: Business, days: Days) {
   const user_id = business.id;
   const clientOf = (name: string) => business.clients.find((client) => client.name === name)!;
-  const memberOf = (firstName?: string) =>
+  const memberOf = (firstName?: string | null) =>
     business.members.find((member) => member.full_name.split(' ')[0] === firstName)?.id ?? null;
 
   const invoices: (NewRow<'invoices'> & { id: string })[] = [];
@@ -82,7 +82,7 @@ export function demoWork(business: Business, days: Days) {
       scheduled_date: days.date(day),
       sort_order: addToRun(`all ${day}`, 1) + 1,
       fixed_start_time: booking.startsAt ?? null,
-      assigned_to: memberOf(worker) ?? user_id,
+      assigned_to: worker === undefined ? user_id : memberOf(worker),
       helper_id: memberOf(booking.helper),
       status: isDone ? 'completed' : (turn?.status ?? 'pending'),
       skip_reason: turn?.skip_reason ?? null,
