@@ -27,6 +27,13 @@ const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
 const REPLAY_LOCK = 'tavrel offline replay';
 
 let isRunning = false;
+const listeners = new Set<() => void>();
+
+/** For screens that show waiting changes: some have arrived, or were dropped. Answers how to stop. */
+export function onReplayed(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
 
 /** Done when the run that is under way, in any tab, has ended. */
 export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});
@@ -146,6 +153,7 @@ async function run(): Promise<number> {
   if (applied) console.log(`✅ Synced ${applied} actions.`);
   StatusTracker.setStatus('sync', 'idle', { extra: { processed: applied, conflicts: conflicts.size } });
   startFollowUps(businessId);
+  if (applied || conflicts.size) for (const listener of listeners) listener();
   return applied;
 }
 

@@ -5,6 +5,7 @@ import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
+import { ensureLegibleColor } from '@/run/cards/crewColors';
 import { formatHours, getDayCapacity } from '@/scheduling/capacity';
 import type { RunWorkload } from '@/scheduling/runWorkload';
 import type { HomeScope } from '../scope';
@@ -64,7 +65,7 @@ function Capacity({ workload, maxMinutes }: { workload: RunWorkload; maxMinutes:
   const [work, travel] = [formatHours(workload.workMinutes), formatHours(workload.travelMinutes)];
   return (
     <>
-      <Text style={[styles.capacity, { color }]}>
+      <Text style={[styles.capacity, { color: ensureLegibleColor(color) }]}>
         {`${formatHours(bookedMinutes)} / ${formatHours(maxMinutes)}  •  ${phrase}`}
       </Text>
       <Text style={[styles.note, styles.atRight]}>{t('home.capacityBreakdown', { work, travel })}</Text>

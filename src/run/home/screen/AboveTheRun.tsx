@@ -59,13 +59,14 @@ export function AboveTheRun({ home }: { home: Home }) {
         refreshKey={data.rawJobs}
       />
       <CrewProgressBar scope={scope} view={choices.view} onPick={choices.pickPerson} />
-      {/* The flows that move, assign and announce a day's jobs aren't part of the app yet. */}
       <RunHeader
         date={day}
         isToday={scope.isToday}
         weather={weather}
         onChangeDate={(step) => viewed.choose(getBusinessDateOffset(day, step === 'next' ? 1 : -1))}
         onDatePress={panel.toggleCalendar}
+        // Jobs can't be moved, assigned or announced all at once yet: the calendar moves them one by one.
+        onMoveDay={counts.pendingJobs.length ? () => scope.navigation.navigate('Calendar') : undefined}
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
         onOptimize={order.optimiseFromHeader}

@@ -5,10 +5,12 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { countedOf } from '@/core/net';
 import { getQueueStats } from '@/core/offline/queue';
+import { syncOfflineActions } from '@/core/offline/replay';
 import { fetchPhotoCountsForJobs } from '@/jobs/photos/service';
 import type { HomeData } from '../day/useHomeData';
 
 const POLL_MS = 15_000;
+const RETRY_MS = 60_000;
 
 /** What waits on the phone: changes that aren't sent, and notes that aren't booked. */
 export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
@@ -36,6 +38,13 @@ export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
       clearInterval(polling);
     };
   }, [isOffline, rawJobs]);
+
+  // A signal that was only weak comes back without a word from the phone.
+  useEffect(() => {
+    if (!queuedCount) return undefined;
+    const retrying = setInterval(() => void syncOfflineActions(), RETRY_MS);
+    return () => clearInterval(retrying);
+  }, [queuedCount]);
 
   const noteWasBooked = () => setOpenNotesCount((count) => Math.max(count - 1, 0));
   return { queuedCount, syncErrorCount, openNotesCount, noteWasBooked };

@@ -3,6 +3,7 @@ import { useNeedsYou } from '@/app/attention/needsYou';
 import { resolveBusinessTz } from '@/app/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { getCachedHasOperators } from '@/core/identity';
+import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { warmMessageTemplates } from '@/messaging/templates';
 import { useRefetchOnAppWake } from '../appWake';
@@ -85,6 +86,8 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
 
   useDayFollowing(viewed, today, data.fetchRemoteData);
   useRefetchOnAppWake(data.fetchRemoteData);
+  const { fetchRemoteData } = data;
+  useEffect(() => onReplayed(() => void fetchRemoteData()), [fetchRemoteData]);
   useGoalBurst(scope, counts.earnedToday);
   useEffect(() => warmMessageTemplates(), []);
   const { refresh: refreshNeedsYou } = useNeedsYou();
