@@ -3,13 +3,13 @@ import { expect, test } from 'vitest';
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../local/demo/businesses.ts';
 import type { Region } from '../local/region.ts';
 import { freshDemo } from './support/demo.ts';
+import { button } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 
 const home = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel', exact: true });
-const button = (phone: Phone, name: string) => phone.getByRole('button', { name, exact: true });
 
 /** The link in the newest mail of a region. */
 async function openMailedLink(phone: Phone, region: Region) {

@@ -3,12 +3,11 @@ import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
 import { businesses } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
+import { button, touch } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
 
-const button = (within: Phone | Locator, name: string | RegExp) =>
-  within.getByRole('button', { name, exact: true });
 const card = (within: Phone | Locator, client: string) => button(within, new RegExp(`^${client}`));
 const loaded = (phone: Phone) => phone.getByText('Capacity includes estimated travel').waitFor();
 
@@ -43,20 +42,6 @@ async function openCalendar(phone: Phone) {
   await button(phone, /^Menu/).tap();
   await button(phone.getByRole('dialog'), 'Calendar').tap();
   await loaded(phone);
-}
-
-/** Puts a finger down on something, and answers how to go on with it. */
-async function touch(phone: Phone, target: Locator) {
-  await target.tap({ trial: true });
-  const box = (await target.boundingBox())!;
-  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
-  const devtools = await phone.context().newCDPSession(phone);
-  await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
-  return {
-    slideTo: (by: number) =>
-      devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: x + by, y }] }),
-    lift: () => devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
-  };
 }
 
 async function pickUp(phone: Phone, job: Locator) {

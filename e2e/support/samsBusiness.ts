@@ -72,7 +72,11 @@ export async function samsBusiness(demo: Demo): Promise<SamsBusiness> {
         home_lat: HOME.lat,
         home_lng: HOME.lng,
       },
-      people.map((person) => ({ ...person, id: ids[person.full_name as Member] })),
+      people.map((person, i) => ({
+        ...person,
+        id: ids[person.full_name as Member],
+        created_at: days.moment(-90, i),
+      })),
     );
     const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
       day_of_week,

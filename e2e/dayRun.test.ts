@@ -1,0 +1,212 @@
+import { beforeEach, expect, test } from 'vitest';
+import { freshDemo } from './support/demo.ts';
+import { button, drag, sees, sheet } from './support/fingers.ts';
+import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
+import type { Phone } from './support/phone.ts';
+import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+
+const demo = freshDemo();
+let sam: SamsBusiness;
+let phone: Phone;
+
+const MORNING = 'Nora Lee Ivy Gus Omar Pia Bo Zoe';
+
+beforeEach(async () => {
+  sam = await samsBusiness(demo);
+  phone = await sam.phoneOf('Sam');
+  await listed(phone).toBe(MORNING);
+  // Fresh rows have come once the team is known.
+  await button(phone, 'Tom (2)').waitFor();
+});
+
+const earned = (amount: number) =>
+  expect.poll(() => phone.innerText('body'), { timeout: 10_000 }).toContain(`Earned today\n$${amount}\n`);
+
+const done = (client: string) => button(card(phone, client), /^done$/i).tap();
+
+async function todaysJob(client: string) {
+  const [job] = await sam.query<{
+    id: string;
+    status: string;
+    notes: string;
+    started_at: Date;
+    completed_at: Date;
+  }>(
+    'select * from jobs where user_id = $1 and client_id = $2 and scheduled_date = $3',
+    sam.clientId(client),
+    sam.days.date(0),
+  );
+  return job!;
+}
+const statusOf = (client: string) =>
+  expect.poll(async () => (await todaysJob(client)).status, { timeout: 10_000 });
+
+test('the morning shows who does what, and where', async () => {
+  await tab(phone, 'Pending (8)').waitFor();
+  await sees(phone, 'Booked (9): $720');
+  await earned(70);
+  expect(await phone.getByRole('heading', { level: 1 }).allInnerTexts()).toEqual([
+    "SAM'S RUN",
+    "TOM'S RUN",
+    'UNASSIGNED',
+  ]);
+  const { y, height } = (await button(card(phone, 'Nora'), 'Done').boundingBox())!;
+  expect(y + height).toBeLessThan(844);
+
+  await button(phone, 'Tom (2)').tap();
+  await listed(phone).toBe('Bo');
+  await button(phone, 'All (9)').tap();
+
+  await button(phone, 'Show map').tap();
+  await sees(phone, "Everyone's runs");
+  await phone.reload();
+  await sees(phone, "Everyone's runs");
+  await button(phone, 'Kim. Completed stop').waitFor();
+  // Each has a pin beside the name on the card.
+  for (const client of MORNING.split(' ')) expect(await button(phone, client).count()).toBe(2);
+  await phone.getByTestId('home-panel-bar').tap();
+
+  await tab(phone, 'By crew').tap();
+  await sees(phone, '2 invoices still owed · $180');
+  const toms = phone.getByTestId(`crew-card-${sam.ids.Tom}`);
+  await sees(toms, 'Margin: $50');
+  await toms.tap();
+  await listed(phone).toBe('Bo');
+});
+
+test('a job that is started, noted and then finished without a network arrives whole', async () => {
+  await drag(phone, card(phone, 'Nora').getByText('Mowing'), 120);
+  await button(card(phone, 'Nora'), 'Start').first().tap();
+  await phone.getByRole('alert').waitFor();
+  await expect.poll(async () => (await todaysJob('Nora')).started_at).not.toBeNull();
+  await phone.reload();
+  await button(card(phone, 'Nora'), /^Stop/).first().waitFor();
+
+  await card(phone, 'Nora').getByText('Gate code 4417').tap();
+  await sheet(phone).getByRole('textbox').fill('Gate code 5528');
+  await button(phone, 'SAVE').tap();
+  await expect.poll(async () => (await todaysJob('Nora')).notes).toBe('Gate code 5528');
+
+  await phone.setOnline(false);
+  await done('Nora');
+  await sees(phone, 'Job Complete');
+  await phone.clock.fastForward(15_000);
+  await sees(phone, 'OFFLINE NOTES • 1 PENDING');
+  await stepDays(phone, 7);
+  await listed(phone).toMatch(/^(Nora Gus|Gus Nora)$/);
+  await planTheDay(phone, 'Go to Today');
+
+  await phone.setOnline(true);
+  await statusOf('Nora').toBe('completed');
+  const { notes, started_at, completed_at } = await todaysJob('Nora');
+  expect([notes, completed_at > started_at]).toEqual(['Gate code 5528', true]);
+  await phone.getByText(/OFFLINE NOTES|SYNC/).waitFor({ state: 'hidden' });
+  await earned(130);
+});
+
+test('work that was paid ahead is counted, and earns nothing today', async () => {
+  await sees(card(phone, 'Ivy'), 'PREPAID');
+  await done('Ivy');
+  await sees(phone, '+$55 prepaid');
+  expect(await sam.query('select used_visits from prepaid_balances where user_id = $1')).toEqual([
+    { used_visits: 1 },
+  ]);
+  await done('Gus');
+  await sees(phone, 'Visit 4 of 10 completed');
+  await earned(70);
+});
+
+test('a skipped visit comes back, and one that was skipped elsewhere is not billed', async () => {
+  await jobAction(phone, 'Pia', /^Skip/);
+  await button(sheet(phone), 'No Access').tap();
+  await tab(phone, 'Skipped (2)').tap();
+  await jobAction(phone, 'Pia', /^Restore/);
+  await tab(phone, 'Pending (8)').tap();
+  await statusOf('Pia').toBe('pending');
+
+  await sam.query(
+    `update jobs set status = 'skipped' where user_id = $1 and client_id = $2`,
+    sam.clientId('Lee'),
+  );
+  await button(card(phone, 'Lee'), 'Invoice').tap();
+  await sees(phone, 'This visit changed on another device');
+  await listed(phone).not.toContain('Lee');
+  expect(await phone.getByRole('dialog').count()).toBe(0);
+});
+
+test('the run is rearranged and optimised around a locked time', async () => {
+  const [omar, pia, lee] = await Promise.all(['Omar', 'Pia', 'Lee'].map(todaysJob));
+  const handle = (id: string) => phone.getByTestId(`reorder-drag-${id}`);
+  await jobAction(phone, 'Omar', 'Lock at a time');
+  await phone.getByTestId('lock-time-input').fill('14:30');
+  await phone.getByTestId('lock-save').tap();
+  await sees(card(phone, 'Omar'), /14:30|2:30/);
+
+  await planTheDay(phone, 'Reorder');
+  await phone.getByTestId(`reorder-locked-${omar!.id}`).waitFor();
+  await handle(pia!.id).tap({ trial: true });
+  const [from, to] = [await handle(pia!.id).boundingBox(), await handle(lee!.id).boundingBox()];
+  await drag(phone, handle(pia!.id), 0, to!.y - from!.y - 10);
+  await phone.getByTestId('reorder-save').tap();
+  await sees(phone, 'Run reordered');
+  await phone.reload();
+  await listed(phone).toBe('Nora Pia Lee Ivy Gus Omar Bo Zoe');
+
+  const before = await clientsListed(phone);
+  await planTheDay(phone, /^Optimi/);
+  await listed(phone).not.toBe(before);
+  expect((await clientsListed(phone)).split(' ').sort()).toEqual(before.split(' ').sort());
+  await sees(card(phone, 'Omar'), /14:30|2:30/);
+});
+
+test('finished work waits for its invoice, can be undone, and the goal is celebrated once', async () => {
+  await done('Nora');
+  await button(card(phone, 'Zoe'), 'Invoice').tap();
+  await button(phone.getByRole('dialog', { name: 'Invoice' }), 'Close').tap();
+  await tab(phone, 'Completed (3)').tap();
+  await sees(phone, '3 jobs to invoice · $220');
+  await jobAction(phone, 'Zoe', /^Undo/);
+  await earned(130);
+
+  await tab(phone, /^Pending/).tap();
+  await done('Omar');
+  await sees(phone, 'Daily goal earned! 🎉');
+  await statusOf('Omar').toBe('completed');
+  await phone.reload();
+  await button(phone, 'Tom (2)').waitFor();
+  await earned(310);
+  expect(await phone.getByTestId('confetti').count()).toBe(0);
+});
+
+test('route stops are finished and undone all at once', async () => {
+  await stepDays(phone, 1);
+  await button(phone, /MARK ALL DONE/).tap();
+  await button(sheet(phone), /done/i).tap();
+  await sees(phone, '3 stops completed');
+  await button(phone, /UNDO ALL/).tap();
+  await button(sheet(phone), /undo/i).tap();
+  await sees(phone, '3 stops reverted');
+  await planTheDay(phone, 'Go to Today');
+  await listed(phone).toBe(MORNING);
+});
+
+test('closing the day leads to what was left over yesterday', async () => {
+  for (const client of MORNING.split(' ')) await done(client);
+  await sees(phone, 'All runs complete!');
+  await button(phone, 'CLOSE DAY').tap();
+  await sheet(phone).getByText('Yan').tap();
+  await phone.getByRole('dialog', { name: 'Yan' }).waitFor();
+  await button(sheet(phone), /^(Close|Cancel)$/)
+    .last()
+    .tap();
+  await listed(phone).toBe('Yan');
+});
+
+test('the office works the cards without seeing the day’s money', async () => {
+  phone = await sam.phoneOf('Ana');
+  await done('Lee');
+  await statusOf('Lee').toBe('completed');
+  await tab(phone, 'Completed (2)').tap();
+  await sees(phone, '2 of 8 done');
+  expect(await phone.innerText('body')).not.toMatch(/Earned|Booked|to invoice ·/);
+});

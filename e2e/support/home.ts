@@ -1,0 +1,35 @@
+import type { Locator } from 'playwright-core';
+import { expect } from 'vitest';
+import { button, sheet } from './fingers.ts';
+import type { Phone } from './phone.ts';
+
+/** The card of a client's job on the home screen. */
+export const card = (phone: Phone, client: string): Locator =>
+  phone.getByRole('group', { name: client, exact: true });
+
+/** Such as "Pending (8)". */
+export const tab = (phone: Phone, name: string | RegExp): Locator =>
+  phone.getByRole('tab', { name, exact: true });
+
+const cards = (phone: Phone) => phone.getByRole('group').filter({ has: button(phone, 'Job actions') });
+
+/** The clients of the listed cards, such as "Nora Lee Ivy". */
+export const clientsListed = async (phone: Phone): Promise<string> =>
+  (await cards(phone).evaluateAll((all) => all.map((one) => one.ariaLabel))).join(' ');
+
+export const listed = (phone: Phone) => expect.poll(() => clientsListed(phone), { timeout: 10_000 });
+
+export async function jobAction(phone: Phone, client: string, action: string | RegExp): Promise<void> {
+  await button(card(phone, client), 'Job actions').tap();
+  await button(sheet(phone), action).tap();
+}
+
+export async function planTheDay(phone: Phone, action: string | RegExp): Promise<void> {
+  await phone.getByTestId('run-plan-day').tap();
+  await button(sheet(phone), action).tap();
+}
+
+export async function stepDays(phone: Phone, days: number): Promise<void> {
+  for (let i = 0; i < Math.abs(days); i += 1)
+    await button(phone, days > 0 ? 'Next day' : 'Previous day').tap();
+}
