@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cadenceFieldsForVisitUpdate, type EndCondition, endConditionFromJob } from './endCondition';
-import { requiredJobLength } from './lengths';
+import { bookingUsualService, requiredJobLength, rescheduledVisitLength } from './lengths';
 
 test('a typed length is a whole number of minutes', () => {
   expect(requiredJobLength(' 45 ')).toBe(45);
@@ -35,4 +35,25 @@ test('a season keeps its end while its frequency stays', () => {
 test('a limit of visits hides an older last day', () => {
   expect(endConditionFromJob({ end_after_visits: 3, end_on_date: '2025-06-30' })).toEqual(after(3));
   expect(endConditionFromJob({ end_after_visits: 0, end_on_date: '2025-06-30' })?.type).toBe('until_date');
+});
+
+test('a moved visit keeps its length, or gets the typed one', () => {
+  expect(rescheduledVisitLength(60, 90)).toBe(60);
+  expect(rescheduledVisitLength(null, 90)).toBe(90);
+  expect(rescheduledVisitLength(0, 0)).toBeNull();
+});
+
+const mowing = { service_type: 'Mowing', price: 55, duration_minutes: 40 };
+
+test.each([
+  ['without its extras', { extra_items: [{ price: 14.9 }, { price: '0.2' }] }, 39.9],
+  ['in other capitals', { service_type: ' mowing', unit_line_items: [] }, 55],
+  ['none after another service', { service_type: 'Hedging' }, undefined],
+  ['none without a length', { duration_minutes: 0 }, undefined],
+  ['none by units', { unit_line_items: [{ quantity: 2 }] }, undefined],
+  ['none with an extra of unknown price', { extra_items: [{ price: ' ' }] }, undefined],
+  ['none when extras cost more than all', { extra_items: [{ price: 56 }] }, undefined],
+])('the usual service: %s', (_case, newest, price) => {
+  expect(bookingUsualService(false, [{ ...mowing, ...newest }, mowing])?.price).toBe(price);
+  expect(bookingUsualService(true, [{ ...mowing, ...newest }, mowing])).toBeNull();
 });

@@ -1,0 +1,73 @@
+import { getClient } from '@/core/backend/state';
+import type { Json } from '@/core/database';
+import { DataError, dataOf, generateLocalUuid } from '@/core/net';
+
+// Invoices and quotes of a business count up together.
+
+const FIRST_NUMBER = 1000;
+/** Numbers from here on don't come from counting, and the column has little room above them. */
+const NUMBER_LIMIT = 2_000_000_000;
+const TRIES = 5;
+
+/** Read, not reserved: `withInvoiceNumber` copes with another phone that takes it first. */
+export async function getNextInvoiceNumber(businessId: string): Promise<number> {
+  const highest = await dataOf(
+    getClient()
+      .from('invoices')
+      .select('invoice_number')
+      .eq('user_id', businessId)
+      .lt('invoice_number', NUMBER_LIMIT)
+      .order('invoice_number', { ascending: false })
+      .limit(1)
+      .maybeSingle(),
+  );
+  return highest?.invoice_number ? highest.invoice_number + 1 : FIRST_NUMBER;
+}
+
+/** Saves a document under the next number, and under the one after it when that was taken meanwhile. */
+export async function withInvoiceNumber<T>(
+  businessId: string,
+  save: (invoiceNumber: number) => Promise<T>,
+): Promise<T> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await save(await getNextInvoiceNumber(businessId));
+    } catch (failure) {
+      if (attempt === TRIES || !isNumberTaken(failure)) throw failure;
+    }
+  }
+}
+
+const isNumberTaken = (failure: unknown): boolean =>
+  failure instanceof DataError && failure.code === '23505' && failure.message.includes('invoice_number');
+
+/** Whoever has it can open the client's document. */
+export const makeShareToken = (): string => generateLocalUuid().replaceAll('-', '');
+
+/** Whether quotes carry terms. The client's page doesn't show them yet. */
+export const QUOTE_TERMS_CLIENT_READY: boolean = false;
+
+export type QuoteTermsMeta = {
+  terms_text: string | null;
+  terms_pdf_path: string | null;
+  require_signature: boolean;
+};
+
+type Meta = Record<string, Json | undefined>;
+
+const fieldsOf = (meta: Json | undefined): Meta =>
+  typeof meta === 'object' && meta !== null && !Array.isArray(meta) ? meta : {};
+
+export function readQuoteTermsMeta(meta: Json | undefined): QuoteTermsMeta {
+  const { terms_text, terms_pdf_path, require_signature } = fieldsOf(meta);
+  return {
+    terms_text: typeof terms_text === 'string' ? terms_text : null,
+    terms_pdf_path: typeof terms_pdf_path === 'string' ? terms_pdf_path : null,
+    require_signature: require_signature === true,
+  };
+}
+
+export const quoteMetaWithTerms = (meta: Json | undefined, terms: Partial<QuoteTermsMeta>): Meta => ({
+  ...fieldsOf(meta),
+  ...terms,
+});

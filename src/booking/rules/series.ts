@@ -1,0 +1,118 @@
+import type { CachedJob } from '@/core/offline/caches';
+import { t } from '@/i18n/messages';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import type { JobUpdate } from '@/jobs/job';
+import type { ReanchorIntent } from '@/jobs/types';
+import { compareTexts, isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
+
+// Before a repeating job is booked: does the client have that series already?
+
+export interface SeriesCandidate {
+  /** The next visit of the series. */
+  visit: VisitRow;
+  /** "prepaid": any money hangs on it. "local": the phone has a change of it that isn't sent yet. */
+  reason: 'seasonal' | 'prepaid' | 'local' | 'ordinary';
+  movable: boolean;
+}
+
+export interface SeriesCheck {
+  candidate: SeriesCandidate | null;
+  state: 'ready' | 'unknown';
+  /** Answered from the phone's copy. */
+  offline?: boolean;
+}
+
+/** The backend's visits of a client, with what the phone has booked or changed since. */
+export function combineSeriesCheckRows(
+  rows: readonly VisitRow[],
+  cachedJobs: readonly (CachedJob & { clientId?: string | null })[],
+  businessId: string,
+  clientId: string,
+): { rows: VisitRow[]; localIds: Set<string> } {
+  const local = cachedJobs.filter(
+    (job) =>
+      (job.status === 'pending_sync' || job._dirty) &&
+      // Jobs that a screen has cached name their client as screens do, and no business.
+      (job.user_id ?? businessId) === businessId &&
+      (job.client_id ?? job.clientId) === clientId,
+  );
+  const localIds = new Set(local.map(({ id }) => id));
+  return { rows: [...rows.filter(({ id }) => !localIds.has(id)), ...local], localIds };
+}
+
+/** Without a name any service counts. */
+export function findExistingSeries(
+  rows: readonly VisitRow[],
+  service: string,
+  today: string,
+  prepaid: readonly PrepaidRow[] = [],
+  localIds?: ReadonlySet<string>,
+): SeriesCandidate | null {
+  const key = serviceKey(service);
+  const [visit] = rows
+    .filter(isOpenVisit)
+    .filter((row) => row.scheduled_date >= today && normalizeFrequency(row.frequency))
+    .filter((row) => !key || serviceKey(row.service_type) === key)
+    .sort((a, b) => compareTexts(a.scheduled_date, b.scheduled_date) || compareTexts(a.id, b.id));
+  if (!visit) return null;
+
+  const held = (reason: SeriesCandidate['reason']) => ({ visit, reason, movable: false });
+  const covers = (balance: PrepaidRow) =>
+    serviceKey(balance.service_type) === key &&
+    (visit.price ?? 0) <= (balance.price_per_visit_cents ?? 0) / 100;
+  if (visit.seasonal_plan_id) return held('seasonal');
+  if (!isUnbilled(visit) || prepaid.some(covers)) return held('prepaid');
+  if (visit.status === 'pending_sync' || localIds?.has(visit.id)) return held('local');
+  return { visit, reason: 'ordinary', movable: true };
+}
+
+/** Neither moving nor adding is harmless, so the owner always chooses. */
+export const defaultSeriesChoice = (_visit?: VisitRow | null): null => null;
+
+/** The client was told another day, if anything. */
+export const CLIENT_NOT_TOLD = { confirmation_sent_at: null, email_status: null, resend_message_id: null };
+
+/** Now, but later than the version that it replaces: the phone's clock may be slow. */
+export const nextVersion = (current?: string | null): string =>
+  new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
+
+export interface SeriesDateMove {
+  updates: JobUpdate & { updated_at: string };
+  reanchor: ReanchorIntent;
+}
+
+/** What moves a series, by its next visit, to another day. Fails with a text for the user. */
+export function buildSeriesDateMove(
+  visit: VisitRow,
+  businessId: string,
+  newDate: string,
+  sortOrder: number,
+): SeriesDateMove {
+  const { scheduled_date: originalDate, client_id: clientId, service_type: serviceType } = visit;
+  const { price, duration_minutes: durationMinutes } = visit;
+  const frequency = normalizeFrequency(visit.frequency);
+  const hasFigures = typeof price === 'number' && typeof durationMinutes === 'number';
+  if (!originalDate || !clientId || !serviceType || !frequency || !hasFigures) {
+    throw new Error(t('quickAdd.seriesCheckUnavailable'));
+  }
+  return {
+    updates: {
+      scheduled_date: newDate,
+      sort_order: sortOrder,
+      ...CLIENT_NOT_TOLD,
+      updated_at: nextVersion(visit.updated_at),
+    },
+    reanchor: {
+      businessId,
+      jobId: visit.id,
+      clientId,
+      serviceType,
+      price,
+      durationMinutes,
+      frequency,
+      newDate,
+      originalDate,
+      inheritTemplate: true,
+    },
+  };
+}

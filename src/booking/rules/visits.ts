@@ -1,0 +1,25 @@
+import type { Database } from '@/core/database';
+
+type Tables = Database['public']['Tables'];
+
+/** As much of a job as its reader selected, or the phone's copy of it. */
+export type VisitRow = { id: string } & {
+  [Column in Exclude<keyof Tables['jobs']['Row'], 'id'>]?: Tables['jobs']['Row'][Column] | null;
+};
+
+export type PrepaidRow = Partial<Tables['prepaid_balances']['Row']>;
+
+export type Dated<Row> = Row & { scheduled_date: string };
+
+/** The same service is typed with other capitals and blanks. */
+export const serviceKey = (name?: string | null): string => (name ?? '').trim().toLowerCase();
+
+/** Booked for a day and still to be done, also when the backend doesn't have it yet. */
+export const isOpenVisit = <Row extends VisitRow>(row: Row): row is Dated<Row> =>
+  !row.archived && !!row.scheduled_date && (row.status === 'pending' || row.status === 'pending_sync');
+
+export const isUnbilled = (row: VisitRow): boolean =>
+  !row.invoice_id && !row.bill_to_invoice_id && (row.payment_status || 'unpaid') === 'unpaid';
+
+/** For ids, days and clock times, whose order doesn't depend on the language. */
+export const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
