@@ -42,7 +42,7 @@ export async function applyQuickAddBookingOrder(
 const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => id !== jobId);
 
 /** Fails when another business is signed in, before or after. */
-async function readDayIds(businessId: string, date: string): Promise<string[]> {
+export async function readDayIds(businessId: string, date: string): Promise<string[]> {
   const ids: string[] = [];
   let page;
   requireSignedIn(businessId);

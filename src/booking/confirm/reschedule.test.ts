@@ -1,0 +1,147 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { t } from '@/i18n/messages';
+import { formatJobFromDB } from '@/jobs/job';
+import { drainPendingReanchors, promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
+import { day, type Job, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
+import { aWizard } from '../../../tests/support/wizard';
+import { endConditionFromJob } from '../rules/endCondition';
+import type { WizardState } from '../types';
+import { type Rescheduled, rescheduleVisit } from './reschedule';
+
+vi.mock(import('@/jobs/series/reanchor'), async (original) => ({
+  ...(await original()),
+  promptRecurringDateScope: vi.fn(),
+}));
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const asked = vi.mocked(promptRecurringDateScope);
+
+beforeEach(() => void asked.mockReset().mockResolvedValue('all_following'));
+
+const WEEKLY = { frequency: 'Weekly', scheduled_date: day(1), end_after_visits: 3, visit_number: 1 };
+const AT_TWO = { manualTimeEnabled: true, manualTimeText: '14:00' };
+
+/** The wizard as it opens for this visit, with the owner's changes. */
+function reschedule(row: Job, changes: Partial<WizardState>) {
+  const job = formatJobFromDB(row);
+  const opened = {
+    date: job.scheduled_date!,
+    duration: String(job.duration_minutes),
+    notes: job.notes ?? '',
+    frequency: job.frequency,
+    endCondition: endConditionFromJob(job),
+  };
+  const w = aWizard({ ...opened, ...changes }, { jobToReschedule: job, timezone: 'Australia/Brisbane' });
+  return { w, saved: rescheduleVisit(w, { dayIds: ['a'], position: 1, sortOrder: 2, isUnchecked: false }) };
+}
+
+/** Such as "1 14:00, 8": the days from today, with the locked times. */
+async function calendar({ client_id }: Job): Promise<string> {
+  const visits = await visitsOf(backend.regions.AU.db, client_id);
+  return visits.map((v) => `${offsetOf(v.scheduled_date!)} ${v.fixed_start_time ?? ''}`.trim()).join(', ');
+}
+
+test.each([
+  ['this_one', '3 14:00, 8, 15'],
+  ['all_following', '3 14:00, 10 14:00, 17 14:00'],
+] as const)('a visit moves to another day and time: %s', async (scope, expected) => {
+  asked.mockResolvedValue(scope);
+  const job = await phone.job(WEEKLY);
+  const { saved } = reschedule(job, { date: day(3), ...AT_TWO });
+  expect(await saved).toEqual({ jobId: job.id, sourceDate: day(1) });
+  expect([await calendar(job), phone.toasts]).toEqual([expected, []]);
+});
+
+test('nothing is written for an owner who turns back, or gives the series no length', async () => {
+  const job = await phone.job(WEEKLY);
+  const { w, saved } = reschedule(job, { date: day(3), duration: '' });
+  expect([await saved, w.store.get().stepMessage]).toEqual(['stop', t('phase4.lengthRequired')]);
+  asked.mockResolvedValue('cancel');
+  expect(await reschedule(job, { date: day(3) }).saved).toBe('stop');
+  expect(await phone.read(job.id)).toEqual(job);
+});
+
+test.each([1, 2])('a skipped visit comes back on day %i, led by who was its helper', async (offset) => {
+  const { owner, crew } = people;
+  const skipped = { status: 'skipped', skip_reason: 'Rain', started_at: '2025-01-06T08:00:00Z' };
+  const crewed = { assigned_to: owner.id, helper_id: crew.id, email_status: 'sent' };
+  const job = await phone.job({ scheduled_date: day(1), ...skipped, ...crewed });
+  await reschedule(job, { date: day(offset), assignedTo: crew.id, notes: ' Gate ', duration: '90' }).saved;
+  expect(asked).not.toHaveBeenCalled();
+  expect(await phone.read(job.id)).toMatchObject({
+    scheduled_date: day(offset),
+    status: 'pending',
+    skip_reason: null,
+    started_at: null,
+    assigned_to: crew.id,
+    helper_id: null,
+    email_status: null,
+    notes: 'Gate',
+    duration_minutes: 45,
+    sort_order: 2,
+  });
+});
+
+test.each([1, 2])('finished work is not undone by a new time on day %i', async (offset) => {
+  const job = await phone.job({ scheduled_date: day(1) });
+  const finished = { status: 'completed', notes: 'Mower broke' };
+  await phone.elsewhere(job.id, finished);
+  const changes = { date: day(offset), ...AT_TWO };
+  await expect(reschedule(job, changes).saved).rejects.toThrow(t('phase3.bookingChanged'));
+
+  await reschedule(await phone.read(job.id), changes).saved;
+  expect(await phone.read(job.id)).toMatchObject({ ...finished, fixed_start_time: '14:00' });
+});
+
+test('a new time for all following leaves them on their weekday, though this visit had moved alone', async () => {
+  const { id } = await phone.job(WEEKLY);
+  await phone.elsewhere(id, { scheduled_date: day(2) });
+  const job = await phone.read(id);
+  const { reanchor } = (await reschedule(job, AT_TWO).saved) as Rescheduled;
+  expect(await reanchorSeries(reanchor!)).toBe('done');
+  expect(await calendar(job)).toBe('2 14:00, 8 14:00, 15 14:00');
+});
+
+test.each([
+  ['cut', 1],
+  ['lost-answer', 1],
+  [{ status: 502 }, 1],
+  ['cut', 3],
+] as const)('a change that meets %j waits on the phone, for day %i', async (fault, offset) => {
+  const job = await phone.job(WEEKLY);
+  backend.faults.next({ method: 'PATCH' }, fault);
+  const { w, saved } = reschedule(job, { date: day(offset), ...AT_TWO });
+  expect(await saved).toBe('stop');
+  expect(phone.toasts).toEqual([t('quickAdd.seriesSavedOffline')]);
+  expect(w.told.onSuccess).toHaveBeenCalledOnce();
+
+  await syncOfflineActions();
+  await drainPendingReanchors(people.owner.id);
+  await expect.poll(() => calendar(job)).toBe([0, 7, 14].map((days) => `${offset + days} 14:00`).join(', '));
+});
+
+test('a season takes a new time on the server, and never later', async () => {
+  const client = aClient();
+  const plan = aSeasonalPlan({ client_id: client.id });
+  const ofSeason = { ...WEEKLY, client_id: client.id, seasonal_plan_id: plan.id };
+  const first = aJob(ofSeason);
+  await backend.insert('clients', [client]);
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', [
+    first,
+    aJob({ ...ofSeason, scheduled_date: day(8), recurrence_source_id: first.id }),
+  ]);
+
+  backend.faults.next({ path: /move_billing_season_visit/ }, 'cut');
+  await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(/fetch/i);
+  expect(await reschedule(first, AT_TWO).saved).toEqual({ jobId: first.id, sourceDate: day(1) });
+  expect(asked).toHaveBeenLastCalledWith({ seasonal: true });
+  expect(await calendar(first)).toBe('1 14:00, 8 14:00');
+  await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(t('quickAdd.futureVisitsUnchanged'));
+});

@@ -1,0 +1,189 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { updateJobOffline } from '@/core/offline/writers';
+import { isAuthError, withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import type { Job, JobUpdate } from '@/jobs/job';
+import { moveJob } from '@/jobs/series/moveJob';
+import { promptRecurringDateScope } from '@/jobs/series/reanchor';
+import { billingSeasonMoveCopy, moveBillingSeasonVisit } from '@/jobs/series/seasonMove';
+import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
+import { lockUpdate } from '@/scheduling/locks/jobLocks';
+import { storedManualJobTime } from '@/scheduling/locks/manualTime';
+import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { fixedStartTime } from '../derived';
+import { cadenceFieldsForVisitUpdate } from '../rules/endCondition';
+import { requiredJobLength, rescheduledVisitLength } from '../rules/lengths';
+import { CLIENT_NOT_TOLD, nextVersion } from '../rules/series';
+import type { Wizard, WizardState } from '../types';
+import { BookingError, signedInBusiness } from './failures';
+import type { Placement } from './placement';
+
+export interface Rescheduled {
+  jobId: string;
+  /** The day that it stood on. */
+  sourceDate: string | null;
+  /** The later visits have yet to take over its new time. */
+  reanchor?: ReanchorIntent;
+}
+
+interface Change {
+  /** As the owner saw it. */
+  job: Job;
+  businessId: string;
+  date: string;
+  time: string | null;
+  isForAll: boolean;
+  updates: JobUpdate;
+}
+
+/**
+ * Gives the visit that the wizard was opened for its new day or time; the caller then saves the day's order.
+ * "stop": the owner turned back or has to enter something, or the change waits on the phone and the wizard has ended.
+ */
+export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Rescheduled | 'stop'> {
+  const state = w.store.get();
+  const job = visitToMove(w);
+  const time = fixedStartTime(w);
+  const businessId = signedInBusiness();
+
+  const scope = await askScope(job, state.date, time);
+  if (scope === 'cancel') return 'stop';
+  const isForAll = scope === 'all_following';
+  if (isForAll && !requiredJobLength(state.duration)) {
+    w.store.set({ stepMessage: t('phase4.lengthRequired') });
+    return 'stop';
+  }
+
+  const placing = {
+    scheduled_date: state.date,
+    sort_order: place.sortOrder,
+    ...lockUpdate(time),
+    start_time: time,
+  };
+  // What is done stays done, and as it was recorded.
+  const updates = job.status === 'completed' ? placing : { ...placing, ...openVisit(job, state, isForAll) };
+  const change = { job, businessId, date: state.date, time, isForAll, updates };
+  const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
+  const saved = await (isNewDay ? moveToDay(change) : changeOnDay(change));
+  if (saved !== 'queued') return { jobId: job.id, sourceDate: job.scheduled_date, ...saved };
+
+  toast(t(isForAll ? 'quickAdd.seriesSavedOffline' : 'quickAdd.rescheduleSavedOffline'));
+  w.props.onSuccess();
+  return 'stop';
+}
+
+function visitToMove({ props, store }: Wizard): Job {
+  const job = props.jobToReschedule;
+  if (!job) throw new BookingError(t('quickAdd.saveJobFailed'));
+  return {
+    ...job,
+    // A visit that was booked without a network may have arrived since.
+    status: job.status === 'pending_sync' ? 'pending' : (job.status as Job['status']),
+    clientId: job.clientId ?? store.get().client?.id ?? null,
+    scheduled_date: job.scheduled_date?.split('T')[0] || null,
+  };
+}
+
+async function askScope(job: Job, date: string, time: string | null): Promise<RecurringDateScope> {
+  const moves = job.scheduled_date !== date || storedManualJobTime(job.fixed_start_time) !== time;
+  if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
+  return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
+}
+
+/** The visit as one that is still to be done, with what the owner has entered. */
+function openVisit(job: Job, state: WizardState, isForAll: boolean): JobUpdate {
+  const minutes = requiredJobLength(state.duration);
+  const lead = state.assignedTo ?? job.assigned_to;
+  return {
+    status: 'pending',
+    duration_minutes: isForAll ? minutes : rescheduledVisitLength(job.duration_minutes, minutes),
+    notes: state.notes.trim() || null,
+    ...CLIENT_NOT_TOLD,
+    ...cadenceFieldsForVisitUpdate(job, state.frequency, state.endCondition),
+    ...(job.status === 'skipped' && { skip_reason: null, started_at: null, completed_at: null }),
+    ...(lead && { assigned_to: lead }),
+    ...(lead && lead === job.helper_id && { helper_id: null }),
+  };
+}
+
+type Saved = Pick<Rescheduled, 'reanchor'> | 'queued';
+
+async function moveToDay({ job, businessId, date, isForAll, updates }: Change): Promise<Saved> {
+  const scope = isForAll ? 'all_following' : 'this_one';
+  const moved = await withAuthRetry(() => moveJob({ job, toDate: date, updates, scope, businessId }));
+  if (!moved.dateSaved) throw new BookingError(moved.refusedReason ?? t('phase3.bookingChanged'));
+  if (moved.queuedOffline) return 'queued';
+  // A series that refused has said so already.
+  const isSeriesSeenTo = moved.seriesReanchored || moved.seriesQueued || moved.seriesRefused;
+  if (isForAll && !isSeriesSeenTo) toast(t('quickAdd.futureVisitsUnchanged'));
+  return {};
+}
+
+async function changeOnDay(change: Change): Promise<Saved> {
+  const { job, date, isForAll, updates } = change;
+  if (isForAll && job.status === 'completed') throw new BookingError(t('phase3.followingUnavailable'));
+  if (isForAll && (await billingSeasonForJob(job))) return changeSeason(change);
+
+  const reanchor = isForAll ? seriesIntent(change) : undefined;
+  const writtenAt = nextVersion(job.updated_at);
+  try {
+    await withAuthRetry(() => updateUnlessChanged(change, writtenAt));
+    return { reanchor };
+  } catch (failure) {
+    const isUnanswered = isOfflineFailure(failure) || (failure instanceof DataError && !!failure.status);
+    if (!isUnanswered && !isAuthError(failure)) throw failure;
+    await updateJobOffline(job.id, updates, job.updated_at, reanchor, {
+      originalDate: job.scheduled_date ?? date,
+      paymentStatus: job.payment_status,
+      invoiceId: job.invoice_id,
+      writtenAt,
+    });
+    return 'queued';
+  }
+}
+
+async function changeSeason({ job, date, updates }: Change): Promise<Saved> {
+  const move = {
+    jobId: job.id,
+    originalDate: date,
+    newDate: date,
+    updates,
+    expectedUpdatedAt: job.updated_at,
+  };
+  const answer = await withAuthRetry(() => moveBillingSeasonVisit(move));
+  if (answer.status === 'refused') throw new BookingError(billingSeasonMoveCopy(answer.reason));
+  return {};
+}
+
+/** The owner's list may be older than what the crew has done on the visit. */
+async function updateUnlessChanged({ job, businessId, updates }: Change, writtenAt: string): Promise<void> {
+  const update = getClient()
+    .from('jobs')
+    .update({ ...updates, updated_at: writtenAt })
+    .eq('id', job.id)
+    .eq('user_id', businessId);
+  const changed = job.updated_at ? await dataOf(update.eq('updated_at', job.updated_at).select('id')) : [];
+  if (!changed.length) throw new BookingError(t('phase3.bookingChanged'));
+}
+
+function seriesIntent({ job, businessId, date, time, updates }: Change): ReanchorIntent | undefined {
+  if (!job.clientId) return undefined;
+  const { frequency = job.frequency } = updates;
+  return {
+    businessId,
+    jobId: job.id,
+    clientId: job.clientId,
+    serviceType: job.service_type,
+    price: job.price,
+    durationMinutes: job.duration_minutes,
+    frequency,
+    newDate: date,
+    originalDate: date,
+    // This visit may stand on another weekday than its series: a new time must not take the others there.
+    keepsRhythm: frequency === job.frequency,
+    inheritTemplate: true,
+    expectedFixedStartTime: time,
+  };
+}

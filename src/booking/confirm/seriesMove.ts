@@ -1,0 +1,131 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { DataError, dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { dropReanchor, queueReanchor, reanchorSeries } from '@/jobs/series/reanchor';
+import type { ReanchorIntent } from '@/jobs/types';
+import { saveDayOrder } from '@/scheduling/dayOrderData';
+import { storedManualJobTime } from '@/scheduling/locks/manualTime';
+import { fixedStartTime } from '../derived';
+import { readDayIds } from '../records/dayOrder';
+import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '../rules/series';
+import type { VisitRow } from '../rules/visits';
+import type { Wizard, WizardState } from '../types';
+import { BookingError, signedInBusiness } from './failures';
+import type { Placement } from './placement';
+import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
+
+type Found = Pick<SeriesCheck, 'candidate' | 'offline'>;
+
+/**
+ * Moves the series that the client already has to the chosen day, in place of booking a second one, and ends the
+ * wizard. `found` is the confirm's own check; without it the visit must still be as it was shown.
+ */
+export async function moveExistingSeries(
+  w: Wizard,
+  place: Placement,
+  found: Found = { candidate: w.store.get().seriesCandidate },
+): Promise<void> {
+  const { date, bushNoteId } = w.store.get();
+  const businessId = signedInBusiness();
+  const visit = found.candidate?.movable && !found.offline ? found.candidate.visit : null;
+  if (!visit) return w.store.set({ seriesCandidate: found.candidate, seriesChoice: null });
+  const objection = objectionTo(visit, date, fixedStartTime(w));
+  if (objection) return w.store.set(objection);
+
+  const move = buildSeriesDateMove(visit, businessId, date, place.sortOrder);
+  await moveNextVisit(visit, move);
+  const series = await reanchorSeries(move.reanchor);
+  if (series === 'refused') {
+    const isBack = await putBack(visit, move).catch(() => false);
+    const stepMessage = t(isBack ? 'quickAdd.seriesMoveRestored' : 'quickAdd.seriesMoveNeedsReview');
+    return w.store.set({ stepMessage, seriesMoveNeedsReview: !isBack });
+  }
+
+  const isInOrder = place.isUnchecked || (await renumberDays(move.reanchor, place));
+  if (!isInOrder) toast(t('quickAdd.seriesMovedOrderPending'));
+  else if (series === 'done') toast(t('quickAdd.seriesMoved'));
+
+  if (bushNoteId) {
+    const jobId = visit.id;
+    const receipt = { businessId, jobId, date, orderedIds: [jobId], preserveCurrentOrder: true, bushNoteId };
+    await rememberSavedBooking(w, receipt);
+    await finishSavedBooking(w, receipt, businessId);
+  }
+  w.props.onJobBooked?.(date);
+  w.props.onSuccess();
+}
+
+function objectionTo(visit: VisitRow, date: string, time: string | null): Partial<WizardState> | null {
+  if (storedManualJobTime(visit.fixed_start_time) !== time) {
+    return { stepMessage: t('quickAdd.manualTimeExistingSeriesMismatch') };
+  }
+  if (!visit.scheduled_date)
+    return { seriesCheck: 'unknown', stepMessage: t('quickAdd.seriesCheckUnavailable') };
+  return visit.scheduled_date === date ? { stepMessage: t('quickAdd.seriesAlreadyOnDay') } : null;
+}
+
+/**
+ * The request that the later visits follow is kept first, as the move may arrive while its answer doesn't. Who
+ * carries it out later drops it if the visit has not moved.
+ */
+async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<void> {
+  const intentId = await queueReanchor(move.reanchor);
+  const hasMoved = await updateIfMovable(visit, move).catch(async (failure: unknown) => {
+    const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
+    // Kept anew: it may have been dropped while the move was still on its way.
+    await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
+    throw failure;
+  });
+  if (hasMoved) return;
+  await dropReanchor(intentId);
+  throw new BookingError(t('quickAdd.futureVisitsUnchanged'));
+}
+
+async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
+  if (!visit.updated_at) return false;
+  const update = getClient()
+    .from('jobs')
+    .update(updates)
+    .eq('id', visit.id)
+    .eq('user_id', reanchor.businessId)
+    .eq('status', 'pending')
+    .eq('archived', false)
+    .is('seasonal_plan_id', null)
+    .is('invoice_id', null)
+    .is('bill_to_invoice_id', null)
+    .eq('payment_status', 'unpaid')
+    .eq('scheduled_date', reanchor.originalDate)
+    .eq('updated_at', visit.updated_at);
+  return (await dataOf(update.select('id'))).length > 0;
+}
+
+/** Unless somebody has changed the visit since its move. */
+async function putBack(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
+  const { scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id } = visit;
+  const update = getClient()
+    .from('jobs')
+    .update({ scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id })
+    .eq('id', visit.id)
+    .eq('user_id', reanchor.businessId)
+    .in('status', ['pending', 'completed'])
+    .eq('payment_status', 'unpaid')
+    .is('invoice_id', null)
+    .eq('scheduled_date', reanchor.newDate)
+    .eq('updated_at', updates.updated_at);
+  return (await dataOf(update.select('id'))).length > 0;
+}
+
+/** Answers whether both days are in order. */
+async function renumberDays(
+  { businessId, jobId, newDate, originalDate }: ReanchorIntent,
+  { dayIds, position }: Placement,
+): Promise<boolean> {
+  const run = dayIds.filter((id) => id !== jobId);
+  run.splice(position, 0, jobId);
+  const days = await Promise.allSettled([
+    saveDayOrder(newDate, run),
+    readDayIds(businessId, originalDate).then((left) => saveDayOrder(originalDate, left)),
+  ]);
+  return days.every(({ status }) => status === 'fulfilled');
+}
