@@ -14,6 +14,8 @@ export interface QuickAddDraft extends OlderPrices {
   savedAt: number;
   /** The id that the job gets, however often it is confirmed. */
   bookingId?: string;
+  /** Likewise for a quote. */
+  newQuoteId?: string;
   step?: number;
   client?: BookingClient | null;
   selectedLocationId?: string | null;

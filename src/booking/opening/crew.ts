@@ -1,0 +1,42 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import type { CrewHome, CrewMember, Wizard } from '../types';
+import { fetchHomes, READ_MS } from './openingData';
+
+/** A team that can't be read counts as a team of one. Never fails. */
+export async function loadCrew(w: Wizard, isCurrent: () => boolean): Promise<void> {
+  const operators = await readCrew();
+  if (!isCurrent()) return;
+  w.store.set({ operators, ...(!w.props.jobToReschedule && { assignedTo: assigneeAmong(operators, w) }) });
+  if (!operators.length) return;
+
+  const crewHomes = await withHomes(operators);
+  if (isCurrent()) w.store.set({ crewHomes });
+}
+
+async function readCrew(): Promise<CrewMember[]> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return [];
+  const team = await loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READ_MS }).catch(() => []);
+  if (team.length < 2) return [];
+  return team
+    .sort(
+      (a, b) => a.role.localeCompare(b.role) || (a.display_name ?? '').localeCompare(b.display_name ?? ''),
+    )
+    .map(({ user_id, display_name }) => ({ user_id, display_name }));
+}
+
+/** A resumed draft may have named a member before the team was read. */
+function assigneeAmong(crew: CrewMember[], w: Wizard): string | null {
+  if (!crew.length) return null;
+  const { assignedTo } = w.store.get();
+  return crew.some(({ user_id }) => user_id === assignedTo) ? assignedTo : getCachedUserId();
+}
+
+async function withHomes(crew: CrewMember[]): Promise<CrewHome[]> {
+  const homes = await fetchHomes(crew.map(({ user_id }) => user_id)).catch(() => []);
+  return crew.map((member) => {
+    const { home_lat: lat, home_lng: lng } = homes.find(({ id }) => id === member.user_id) ?? {};
+    return { ...member, homePos: lat && lng ? { lat, lng } : undefined };
+  });
+}

@@ -1,0 +1,122 @@
+import { isIsoDay } from '@/app/businessDay';
+import { chooseDialog } from '@/app/ui/dialogs/service';
+import { getCachedBusinessId } from '@/core/identity';
+import { getQueue } from '@/core/offline/queue';
+import { t } from '@/i18n/messages';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import {
+  clearQuickAddDraft,
+  type DraftRestorePlan,
+  linesFromQuickAddDraft,
+  loadQuickAddDraft,
+  planQuickAddDraftRestore,
+  type QuickAddDraft,
+} from '../records/draft';
+import { isGuideMode } from '../store';
+import type { Wizard } from '../types';
+import { fetchDayOfJob } from './openingData';
+
+/**
+ * The stored draft with a receipt, if its job was written though nobody heard of it. When that can't be told the
+ * draft is offered as usual: it keeps the job's id, so confirming it again books nothing twice.
+ */
+export async function findBookedDraft(): Promise<{ draft: QuickAddDraft; plan: DraftRestorePlan } | null> {
+  const businessId = getCachedBusinessId();
+  const draft = await loadQuickAddDraft();
+  const plan = draft && planQuickAddDraftRestore(draft);
+  const jobId = draft?.bookingId;
+  if (!businessId || !plan || !jobId) return null;
+
+  const date = await fetchDayOfJob(businessId, jobId).catch(() => null);
+  if (!date) return null;
+  const { bushNoteId } = draft;
+  const orderReceipt = {
+    businessId,
+    jobId,
+    date,
+    orderedIds: [jobId],
+    preserveCurrentOrder: true,
+    bushNoteId,
+  };
+  return { draft: { ...draft, date, orderReceipt }, plan };
+}
+
+/** Asks whether to go on with an interrupted booking. Never fails. */
+export async function offerDraftRestore(w: Wizard): Promise<void> {
+  await offer(w).catch(() => {});
+  w.store.set({ draftOfferPending: false });
+}
+
+const RESUME = 0;
+const START_FRESH = 1;
+
+async function offer(w: Wizard): Promise<void> {
+  if (!canOffer(w)) return;
+  const draft = await loadQuickAddDraft();
+  if (!draft) return;
+  const plan = (await isQueued(draft)) ? null : planQuickAddDraftRestore(draft);
+  if (!canOffer(w)) return;
+  if (!plan) return clearQuickAddDraft();
+
+  const answer = await chooseDialog({
+    title: t('quickAdd.resumeUnfinishedTitle'),
+    message: t('quickAdd.resumeUnfinishedBody'),
+    items: [{ label: t('quickAdd.resume') }, { label: t('quickAdd.startFresh'), destructive: true }],
+  });
+  if (!canOffer(w)) return;
+  const isForeign = draft.orderReceipt && draft.orderReceipt.businessId !== getCachedBusinessId();
+  if (isForeign || answer === START_FRESH) await clearQuickAddDraft();
+  else if (answer === RESUME) applyDraft(w, draft, plan);
+}
+
+function canOffer(w: Wizard): boolean {
+  const { recoveryLoad, orderReceipt, pendingSeasonal } = w.store.get();
+  return w.isOpen() && recoveryLoad === 'ready' && !orderReceipt && !pendingSeasonal;
+}
+
+/** The app ended between queuing the job and closing the wizard. */
+const isQueued = async ({ bookingId }: QuickAddDraft): Promise<boolean> =>
+  (await getQueue()).some(({ entityId, op }) => op === 'CREATE' && entityId === bookingId);
+
+export function applyDraft(w: Wizard, draft: QuickAddDraft, plan: DraftRestorePlan): void {
+  const { bookingId, newQuoteId, date } = w.store.get();
+  const { orderReceipt = null } = draft;
+  const isGuided = isGuideMode(w.props);
+  const leavesGuide =
+    isGuided && (draft.isQuote || draft.seasonal || draft.isSeasonalQuote || draft.frequency);
+
+  w.store.set({
+    ...entriesOf(draft),
+    client: plan.client,
+    bookingId: orderReceipt?.jobId ?? draft.bookingId ?? bookingId,
+    newQuoteId: draft.newQuoteId ?? newQuoteId,
+    orderReceipt,
+    bushNoteId: orderReceipt?.bushNoteId ?? draft.bushNoteId ?? null,
+    date: isIsoDay(draft.date) ? draft.date : date,
+    step: plan.step === 3 && !isGuided ? 'frequency' : 'service',
+    ...(leavesGuide && { bannerNotice: t('firstRun.restoredBooking') }),
+  });
+  if (leavesGuide) w.props.onSkipGuide?.();
+}
+
+const textIn = (stored: unknown): string => (typeof stored === 'string' ? stored : '');
+
+const entriesOf = (draft: QuickAddDraft) => ({
+  selectedLocationId: draft.selectedLocationId ?? null,
+  serviceName: textIn(draft.serviceName),
+  duration: textIn(draft.duration),
+  notes: textIn(draft.notes),
+  lines: linesFromQuickAddDraft(draft),
+  frequency: normalizeFrequency(draft.frequency),
+  defaultFrequency: normalizeFrequency(draft.defaultFrequency),
+  isOneOff: !!draft.isOneOff,
+  endCondition: draft.endCondition ?? null,
+  seasonal: !!draft.seasonal,
+  billingDay: draft.billingDay === 15 ? (15 as const) : (1 as const),
+  isQuote: !!draft.isQuote,
+  isSeasonalQuote: !!draft.isSeasonalQuote,
+  selectedQuoteId: draft.selectedQuoteId ?? null,
+  assignedTo: draft.assignedTo ?? null,
+  manualTimeEnabled: draft.manualTimeEnabled === true,
+  manualTimeText: textIn(draft.manualTimeText),
+});

@@ -1,0 +1,87 @@
+import { hasCrew } from '../derived';
+import {
+  clearDraftOfBooking,
+  clearQuickAddDraft,
+  type QuickAddDraft,
+  saveQuickAddDraft,
+} from '../records/draft';
+import { savesEnded } from '../saving';
+import { stepNumber } from '../stepOrder';
+import type { Wizard, WizardState } from '../types';
+
+const FIELDS = [
+  'bookingId',
+  'newQuoteId',
+  'client',
+  'selectedLocationId',
+  'serviceName',
+  'duration',
+  'notes',
+  'frequency',
+  'defaultFrequency',
+  'isOneOff',
+  'endCondition',
+  'lines',
+  'seasonal',
+  'billingDay',
+  'isQuote',
+  'isSeasonalQuote',
+  'selectedQuoteId',
+  'assignedTo',
+  'date',
+  'manualTimeEnabled',
+  'manualTimeText',
+  'orderReceipt',
+  'bushNoteId',
+] as const satisfies (keyof WizardState & keyof QuickAddDraft)[];
+
+function draftOf(w: Wizard): Omit<QuickAddDraft, 'savedAt'> {
+  const state = w.store.get();
+  return {
+    ...Object.fromEntries(FIELDS.map((name) => [name, state[name]])),
+    step: stepNumber(state.step, hasCrew(w)),
+  };
+}
+
+/** Saves the draft now, if this booking keeps one; also after its wizard was closed. Never fails. */
+export async function saveDraft(w: Wizard): Promise<void> {
+  if (wantsDraft(w.store.get())) await saveQuickAddDraft({ ...draftOf(w), savedAt: Date.now() });
+}
+
+function wantsDraft(state: WizardState): boolean {
+  const { orderReceipt, bookingId, client, serviceName, lines } = state;
+  if (!state.draftEligible || state.draftOfferPending || state.recoveryLoad !== 'ready') return false;
+  // An earlier booking's receipt must not come back with this one's entries.
+  if (isQuoteSaved(state) || (orderReceipt && orderReceipt.jobId !== bookingId)) return false;
+  return !!client || !!serviceName.trim() || lines.length > 0;
+}
+
+const isQuoteSaved = ({ createdQuote, siteVisit, quoteStage }: WizardState): boolean =>
+  !!createdQuote || !!siteVisit || quoteStage === 'done';
+
+/** Saves the draft at each change of what it holds, and removes that of a finished job. Answers how to stop. */
+export function keepDraft(w: Wizard): () => void {
+  let saved = '';
+  let held = w.store.get().orderReceipt;
+
+  return w.store.subscribe(() => {
+    const state = w.store.get();
+    const entries = wantsDraft(state) ? JSON.stringify(draftOf(w)) : '';
+    if (held && !state.orderReceipt) void clearDraftOfBooking(held.jobId);
+    else if (entries !== saved && w.isOpen()) void saveDraft(w);
+    saved = entries;
+    held = state.orderReceipt;
+  });
+}
+
+/**
+ * A draft outlives the closing when its job is saved but not finished, or when it hasn't been offered yet. While a
+ * save is running it is all that tells of the job's id, so that is waited for.
+ */
+export async function dropDraftOnClose(w: Wizard): Promise<void> {
+  const { draftEligible, draftOfferPending, recoveryLoad, orderReceipt: held } = w.store.get();
+  await savesEnded();
+  if (w.store.get().orderReceipt) return;
+  if (draftEligible && !draftOfferPending && recoveryLoad === 'ready') await clearQuickAddDraft();
+  else if (held) await clearDraftOfBooking(held.jobId);
+}

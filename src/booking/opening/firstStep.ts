@@ -1,0 +1,39 @@
+import { getCachedBusinessId } from '@/core/identity';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import { hasCrew } from '../derived';
+import type { QuoteToBook, Wizard, WizardState } from '../types';
+import { fetchPreferredDay, fetchService } from './openingData';
+
+/**
+ * Where the wizard opens, for the modes in which that depends on the team or the price list. Nothing is shown until
+ * it is known, so no step jumps away under the user's thumb. Never fails.
+ */
+export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promise<Partial<WizardState>> {
+  const { jobToReschedule, initialClient, initialQuote } = w.props;
+  const crewOr = (step: 'date' | 'time') => crewLoaded.then(() => (hasCrew(w) ? ('crew' as const) : step));
+
+  if (jobToReschedule) return jobToReschedule.assigned_to ? {} : { step: await crewOr('date') };
+  if (!initialClient || !initialQuote?.items.length) return {};
+
+  const service = await quotedService(initialQuote);
+  if (!service?.duration_minutes || service.duration_minutes < 0) return {};
+  const duration = String(service.duration_minutes);
+  if (initialQuote.seasonalTerms) return { duration, step: await crewOr('time') };
+  if (service.is_one_off) return { duration, isOneOff: true, frequency: null, step: 'date' };
+  return { duration, defaultFrequency: normalizeFrequency(service.default_frequency), step: 'frequency' };
+}
+
+async function quotedService({ seasonalTerms, items }: QuoteToBook) {
+  const businessId = getCachedBusinessId();
+  const name = seasonalTerms ? seasonalTerms.service_type : items[0]?.description;
+  return businessId && name ? fetchService(businessId, name).catch(() => null) : null;
+}
+
+/** A visit doesn't know the day that its client prefers, and the best days are scored by it. */
+export async function loadPreferredDay(w: Wizard): Promise<void> {
+  const clientId = w.props.jobToReschedule && w.store.get().client?.id;
+  const day = clientId ? await fetchPreferredDay(clientId).catch(() => null) : null;
+  const { client } = w.store.get();
+  if (day !== null && client && w.isOpen())
+    w.store.set({ client: { ...client, preferred_day_of_week: day } });
+}

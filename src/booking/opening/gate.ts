@@ -1,0 +1,95 @@
+import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { clearUnreadableOrderReceipt, loadQuickAddOrderReceipt } from '../records/orderReceipt';
+import {
+  clearUnreadablePendingSeasonalBooking,
+  loadPendingSeasonalBooking,
+} from '../records/pendingSeasonal';
+import { savesEnded } from '../saving';
+import type { QuickAddProps, Wizard, WizardState } from '../types';
+import { applyDraft, findBookedDraft } from './draftOffer';
+import { READ_MS } from './openingData';
+
+const CLEAR_MS = 5000;
+
+/** What an earlier booking has left unfinished on this phone. */
+export type Leftovers = Pick<WizardState, 'orderReceipt' | 'pendingSeasonal'>;
+
+/** Lets the steps be shown once it is known what is left over. Null when it isn't, or no longer matters. */
+export async function passGate(
+  w: Wizard,
+  firstStep: Promise<Partial<WizardState>>,
+  isCurrent: () => boolean,
+): Promise<Leftovers | null> {
+  w.store.set({ recoveryLoad: 'loading', recoveryDismissable: false, stepMessage: null });
+  try {
+    await savesEnded();
+    const found = await readLeftovers(w.props);
+    const isClear = !found.orderReceipt && !found.pendingSeasonal;
+    const booked = isClear && w.store.get().draftOfferPending ? await findBookedDraft() : null;
+    const start = found.orderReceipt ? { date: found.orderReceipt.date } : await firstStep;
+    if (!isCurrent()) return null;
+
+    w.store.set({ ...start, ...found });
+    if (booked) applyDraft(w, booked.draft, booked.plan);
+    const stepMessage = w.store.get().orderReceipt && t('quickAdd.jobOrderSavedNeedsRetry');
+    w.store.set({ recoveryLoad: 'ready', stepMessage });
+    return found;
+  } catch {
+    if (isCurrent())
+      w.store.set({ recoveryLoad: 'error', stepMessage: t('quickAdd.jobOrderRecoveryUnavailable') });
+    return null;
+  }
+}
+
+async function readLeftovers({
+  startAsQuote,
+  jobToReschedule,
+  extraForInvoice,
+}: QuickAddProps): Promise<Leftovers> {
+  if (startAsQuote) return { orderReceipt: null, pendingSeasonal: null };
+  const businessId = signedInBusiness();
+  const [orderReceipt, pendingSeasonal] = await withTimeout(
+    Promise.all([
+      loadQuickAddOrderReceipt(businessId),
+      jobToReschedule || extraForInvoice ? null : loadPendingSeasonalBooking(businessId),
+    ]),
+    READ_MS,
+  );
+  if (signedInBusiness() !== businessId) throw new Error(t('quickAdd.noUser'));
+  return { orderReceipt, pendingSeasonal };
+}
+
+function signedInBusiness(): string {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error(t('quickAdd.noUser'));
+  return businessId;
+}
+
+/** Asks first, and leaves a record that can be read. Answers whether it was done. */
+export async function clearUnreadableRecords(): Promise<boolean> {
+  const isAgreed = await confirmDialog({
+    title: t('quickAdd.recoveryDismissTitle'),
+    message: t('quickAdd.recoveryUnreadableBody'),
+    confirmText: t('quickAdd.recoveryDismiss'),
+    cancelText: t('common.cancel'),
+  });
+  if (!isAgreed) return false;
+  try {
+    const businessId = signedInBusiness();
+    await withTimeout(
+      Promise.all([
+        clearUnreadableOrderReceipt(businessId),
+        clearUnreadablePendingSeasonalBooking(businessId),
+      ]),
+      CLEAR_MS,
+    );
+    return true;
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('quickAdd.jobOrderRecoveryUnavailable')));
+    return false;
+  }
+}

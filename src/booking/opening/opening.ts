@@ -1,0 +1,106 @@
+import { startingState } from '../store';
+import type { QuickAddProps, Wizard, WizardState } from '../types';
+import { loadCrew } from './crew';
+import { offerDraftRestore } from './draftOffer';
+import { keepDraft } from './draftSaving';
+import { findFirstStep, loadPreferredDay } from './firstStep';
+import { clearUnreadableRecords, type Leftovers, passGate } from './gate';
+import { prefilled } from './prefill';
+import { loadRoutePrefs } from './routePrefs';
+import { proposeUsualServices } from './usualService';
+
+/** One start of an opening. It starts anew once an earlier booking, which it found unfinished, is out of the way. */
+interface Run {
+  isCurrent: () => boolean;
+  stop: () => void;
+  firstStep: Promise<Partial<WizardState>>;
+  found?: Leftovers | null;
+}
+
+const runs = new WeakMap<Wizard, Run>();
+
+/** Takes a fresh wizard to its first step, and keeps its draft from then on. Done when nothing more is asked. */
+export async function startOpening(w: Wizard): Promise<void> {
+  stopOpening(w);
+  w.store.set({ recoveryLoad: 'loading', ...prefilled(w.props) });
+  const isCurrent = () => w.isOpen() && runs.get(w) === run;
+  const stops = [keepDraft(w), proposeUsualServices(w)];
+  const run: Run = {
+    isCurrent,
+    stop: () => stops.forEach((stop) => stop()),
+    firstStep: findFirstStep(w, loadCrew(w, isCurrent)),
+  };
+  runs.set(w, run);
+  void loadRoutePrefs(w);
+  void loadPreferredDay(w);
+  await enter(w, run);
+}
+
+export function stopOpening(w: Wizard): void {
+  runs.get(w)?.stop();
+  runs.delete(w);
+}
+
+async function enter(w: Wizard, run: Run): Promise<void> {
+  run.found = await passGate(w, run.firstStep, run.isCurrent);
+  if (run.found && w.store.get().draftOfferPending) await offerDraftRestore(w);
+}
+
+/** "Retry" when the phone's records couldn't be read. If it fails too, `recoveryDismissable` offers the way out. */
+export async function retryRecoveryLoad(w: Wizard): Promise<void> {
+  const run = runs.get(w);
+  if (!run || w.store.get().recoveryLoad !== 'error') return;
+  await enter(w, run);
+  if (w.store.get().recoveryLoad === 'error') w.store.set({ recoveryDismissable: true });
+}
+
+/** "Clear this recovery" for records that can't be read, which would stop all booking on this phone for good. */
+export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
+  if (await clearUnreadableRecords()) await retryRecoveryLoad(w);
+}
+
+/**
+ * Whether the booking that was found at the opening is another than the one that the wizard was opened for. Then
+ * finishing it must not pass for this one's success: `restartOpening` follows.
+ */
+export function isOpenedForOtherWork(w: Wizard): boolean {
+  const { orderReceipt, pendingSeasonal } = runs.get(w)?.found ?? {};
+  if (!(orderReceipt || pendingSeasonal) || !hasPreset(w.props)) return false;
+  const { bushData, initialQuote } = w.props;
+  const sources = [
+    orderReceipt?.bushNoteId,
+    orderReceipt?.quoteId,
+    pendingSeasonal?.booking.p_first_job?.origin_quote_id,
+  ];
+  return !sources.some((id) => id && (id === bushData?.id || id === initialQuote?.id));
+}
+
+const hasPreset = (props: QuickAddProps): boolean =>
+  !!(
+    props.jobToReschedule ||
+    props.initialClient ||
+    props.bushData ||
+    props.seasonalMode ||
+    props.startAsQuote
+  );
+
+// What was read for the business and the preset client still holds, and nobody would read it again.
+const KEPT = [
+  'saving',
+  'presets',
+  'dayStart',
+  'homePos',
+  'routeDirection',
+  'properties',
+  'clientNote',
+  'loadedClientNote',
+  'quoteValidity',
+] as const;
+
+/** It may be called from within a save: the steps are back once that has ended. */
+export function restartOpening(w: Wizard): void {
+  if (!w.isOpen()) return;
+  const state = w.store.get();
+  w.store.set({ ...startingState(w.props), ...Object.fromEntries(KEPT.map((name) => [name, state[name]])) });
+  void startOpening(w);
+}

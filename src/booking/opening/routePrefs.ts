@@ -1,0 +1,39 @@
+import { getCachedBusinessId } from '@/core/identity';
+import type { MapPoint } from '@/run/map/itinerary';
+import type { RouteDirection } from '@/scheduling/route';
+import type { Wizard } from '../types';
+import { fetchRouteSettings } from './openingData';
+
+export interface RoutePrefs {
+  home?: MapPoint;
+  direction: RouteDirection;
+  /** Whether they were really read. */
+  ok: boolean;
+}
+
+const reads = new WeakMap<Wizard, Promise<RoutePrefs>>();
+
+/** All callers of an opening share one read; only after a failed one it is tried again. Never fails. */
+export function loadRoutePrefs(w: Wizard): Promise<RoutePrefs> {
+  const read =
+    reads.get(w) ??
+    readRoutePrefs().then((prefs) => {
+      if (!prefs.ok) reads.delete(w);
+      w.store.set({ homePos: prefs.home, routeDirection: prefs.direction });
+      return prefs;
+    });
+  reads.set(w, read);
+  return read;
+}
+
+async function readRoutePrefs(): Promise<RoutePrefs> {
+  const businessId = getCachedBusinessId();
+  const row = businessId && (await fetchRouteSettings(businessId).catch(() => null));
+  if (!row) return { direction: 'farthest', ok: false };
+  const { home_lat: lat, home_lng: lng } = row;
+  return {
+    home: lat && lng !== null ? { lat, lng } : undefined,
+    direction: row.optimize_direction === 'nearest' ? 'nearest' : 'farthest',
+    ok: true,
+  };
+}

@@ -1,0 +1,60 @@
+import { getCachedBusinessId } from '@/core/identity';
+import { isNetReachable, withTimeout } from '@/core/net';
+import { getCachedJobs } from '@/core/offline/caches';
+import { serviceToLine } from '@/invoicing/lines/lineItems';
+import { network } from '@/platform/network';
+import { bookingUsualService } from '../rules/lengths';
+import type { Wizard } from '../types';
+import { fetchLastVisits, hasPendingVisit, READ_MS } from './openingData';
+
+/** Fills in what each chosen client always has done, unless something was typed first. Answers how to stop. */
+export function proposeUsualServices(w: Wizard): () => void {
+  let askedFor: string | null = null;
+
+  function follow(): void {
+    const clientId = clientToAskFor(w);
+    if (clientId === askedFor) return;
+    askedFor = clientId;
+    if (clientId) propose(w, clientId).catch(() => {});
+  }
+
+  follow();
+  return w.store.subscribe(follow);
+}
+
+/** Null where the mode says what the work is. */
+function clientToAskFor(w: Wizard): string | null {
+  const { jobToReschedule, initialQuote, initialLines, extraForInvoice, seasonalMode, bushData } = w.props;
+  const { client, isQuote } = w.store.get();
+  const isSaid = jobToReschedule || initialQuote || initialLines || extraForInvoice || bushData?.service_type;
+  return isSaid || seasonalMode || isQuote || !w.isOpen() ? null : (client?.id ?? null);
+}
+
+async function propose(w: Wizard, clientId: string): Promise<void> {
+  const usual = await readUsualService(clientId);
+  const { serviceName, duration, lines } = w.store.get();
+  const isTyped = [serviceName, duration, ...lines.map((line) => line.description)].some((text) =>
+    text.trim(),
+  );
+  if (!usual || isTyped || clientToAskFor(w) !== clientId) return;
+  const name = usual.service_type.trim();
+  w.store.set({
+    serviceName: name,
+    lines: [serviceToLine({ service_name: name, default_price: usual.price })],
+    duration: String(usual.duration_minutes),
+  });
+}
+
+async function readUsualService(clientId: string) {
+  const businessId = getCachedBusinessId();
+  if (!businessId || !isNetReachable(await withTimeout(network.read(), READ_MS))) return null;
+  const [hasPending, completed, cached] = await Promise.all([
+    hasPendingVisit(businessId, clientId),
+    fetchLastVisits(businessId, clientId),
+    withTimeout(getCachedJobs(), READ_MS),
+  ]);
+  const hasUnsent = cached
+    .filter((job) => job.user_id === businessId && job.client_id === clientId && !job.archived)
+    .some((job) => job.status === 'pending_sync' || job._dirty);
+  return bookingUsualService(hasPending || hasUnsent, completed);
+}
