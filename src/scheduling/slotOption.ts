@@ -54,6 +54,8 @@ export type SlotFlag =
   | 'late'
   /** The user must settle the time. */
   | 'manual'
+  /** The day's other jobs could not be read. */
+  | 'unchecked'
   | 'unknown_location';
 
 export const CANDIDATE = '__quick_add_candidate__';

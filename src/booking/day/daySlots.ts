@@ -1,0 +1,84 @@
+import { isoDayWeekday } from '@/app/businessDay';
+import { getMaxMinutesForDay } from '@/scheduling/capacity';
+import { parseFixedTime } from '@/scheduling/clock';
+import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
+import type { SlotOption } from '@/scheduling/slotOption';
+import { buildQuickAddSlotOptions } from '@/scheduling/slots';
+import { suggestQuickAddSlot } from '@/scheduling/suggest';
+import { bookingLocation, businessZone, fixedStartTime, hasCrew, jobMinutes } from '../derived';
+import type { Wizard, WizardState } from '../types';
+import { uncheckedQuickAddSlot } from './uncheckedSlot';
+
+/** What the wizard knows of the chosen day. */
+export type Day = Pick<WizardState, 'dayJobs' | 'existingJobs' | 'dayCapacityMinutes'>;
+
+type SlotChoice = Pick<WizardState, 'slotOptions' | 'selectedSlot' | 'suggestedSlotKey'>;
+
+/** Null where the whole day is one run. */
+const runOwner = (w: Wizard): string | null => (hasCrew(w) ? w.store.get().assignedTo : null);
+
+export function dayFrom(w: Wizard, { jobsByDate, capacity }: QuickAddWorkload): Day {
+  const { date } = w.store.get();
+  const member = runOwner(w);
+  const dayJobs = (jobsByDate[date] ?? []).filter(({ id }) => id !== w.props.jobToReschedule?.id);
+  return {
+    dayJobs,
+    existingJobs: dayJobs.filter(({ assigned_to }) => !member || !assigned_to || assigned_to === member),
+    dayCapacityMinutes: getMaxMinutesForDay(capacity, isoDayWeekday(date)),
+  };
+}
+
+/** All that shapes the slots, apart from the day's own jobs and capacity. */
+export function slotInputs(w: Wizard) {
+  const { client, date, dayStart, crewHomes, homePos, routeDirection } = w.store.get();
+  const member = runOwner(w);
+  return {
+    job: {
+      ...bookingLocation(w),
+      duration_minutes: jobMinutes(w),
+      fixed_start_time: fixedStartTime(w),
+      clientName: client?.name,
+    },
+    date,
+    dayStart,
+    home: crewHomes.find(({ user_id }) => user_id === member)?.homePos ?? homePos,
+    direction: routeDirection,
+    zone: businessZone(w),
+  };
+}
+
+/** The day's slots. The suggestion is selected, unless `prefer` picks another. */
+export function slotsFor(
+  w: Wizard,
+  { existingJobs, dayCapacityMinutes }: Day,
+  prefer: (slots: SlotOption[]) => SlotOption | null | undefined,
+): SlotChoice {
+  const { job, date, dayStart, home, direction, zone } = slotInputs(w);
+  const slotOptions = buildQuickAddSlotOptions(
+    existingJobs,
+    job,
+    date,
+    dayStart,
+    home,
+    dayCapacityMinutes,
+    zone,
+  );
+  const suggested = suggestQuickAddSlot(slotOptions, existingJobs, job, home, direction)?.slot ?? null;
+  return {
+    slotOptions,
+    selectedSlot: prefer(slotOptions) ?? suggested,
+    suggestedSlotKey: suggested?.key ?? null,
+  };
+}
+
+/** Only the end of the day, at the manual time if there is one. */
+export function uncheckedSlots(w: Wizard): SlotChoice {
+  const time = fixedStartTime(w);
+  const start = parseFixedTime(time);
+  const slot = uncheckedQuickAddSlot();
+  const selectedSlot =
+    start === null
+      ? slot
+      : { ...slot, fixed_start_time: time, start_min: start, end_min: start + jobMinutes(w) };
+  return { slotOptions: [selectedSlot], selectedSlot, suggestedSlotKey: slot.key };
+}

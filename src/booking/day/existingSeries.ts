@@ -1,0 +1,64 @@
+import { getIsoDateInTz } from '@/app/businessDay';
+import { getCachedBusinessId } from '@/core/identity';
+import { isNetReachable, withTimeout } from '@/core/net';
+import { getCachedJobs } from '@/core/offline/caches';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { frequencyLabel, t } from '@/i18n/messages';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import { network } from '@/platform/network';
+import { businessZone } from '../derived';
+import {
+  combineSeriesCheckRows,
+  findExistingSeries,
+  type SeriesCandidate,
+  type SeriesCheck,
+} from '../rules/series';
+import type { Wizard } from '../types';
+import { fetchSeriesRecords } from './seriesData';
+
+const NETWORK_STATE_MS = 8000;
+
+const UNKNOWN: SeriesCheck = { candidate: null, state: 'unknown', offline: false };
+
+/** Whether the client already has a series of this service. It fails when the backend does. */
+export async function checkExistingSeries(w: Wizard): Promise<SeriesCheck> {
+  const { client, serviceName } = w.store.get();
+  const businessId = getCachedBusinessId();
+  if (!businessId || !client?.id) return UNKNOWN;
+  const today = getIsoDateInTz(businessZone(w), new Date());
+  const [isReachable, cached] = await Promise.all([
+    withTimeout(network.read(), NETWORK_STATE_MS).then(isNetReachable, () => true),
+    getCachedJobs(),
+  ]);
+
+  if (!isReachable) {
+    // The phone's copy is only a part of the schedule: it can show a series, but not that there is none.
+    const rows = cached.filter((job) => job.user_id === businessId && job.client_id === client.id);
+    const candidate = findExistingSeries(rows, serviceName, today, [], new Set(rows.map(({ id }) => id)));
+    return { candidate, state: candidate ? 'ready' : 'unknown', offline: true };
+  }
+
+  const records = await fetchSeriesRecords(businessId, client.id, today);
+  if (!records) return UNKNOWN;
+  const { rows, localIds } = combineSeriesCheckRows(records.visits, cached, businessId, client.id);
+  const candidate = findExistingSeries(rows, serviceName, today, records.balances, localIds);
+  return { candidate, state: 'ready', offline: false };
+}
+
+/** "Nora already has weekly Mowing on Tuesdays (next: 4 Mar)" */
+export function describeSeries(w: Wizard, candidate: SeriesCandidate | null): string | null {
+  const visit = candidate?.visit;
+  if (!visit?.scheduled_date) return null;
+  const { client, serviceName } = w.store.get();
+  const locale = getDateLocale();
+  return t('quickAdd.duplicateSeriesNotice', {
+    client: client?.name || t('term.client'),
+    frequency: frequencyLabel(normalizeFrequency(visit.frequency) ?? visit.frequency).toLocaleLowerCase(
+      locale,
+    ),
+    service: visit.service_type || serviceName,
+    weekday: dayInWords(visit.scheduled_date, { weekday: 'long' }, locale),
+    next: dayInWords(visit.scheduled_date, { day: 'numeric', month: 'short' }, locale),
+  });
+}

@@ -1,0 +1,48 @@
+import type { SeriesCheck } from '../rules/series';
+import type { Wizard } from '../types';
+import { checkExistingSeries, describeSeries } from './existingSeries';
+
+// A new season has its series checked at the review, where an existing one can't be moved.
+
+export function isAtSeasonReview(w: Wizard): boolean {
+  const { step, frequency, client } = w.store.get();
+  return w.isOpen() && !!w.props.seasonalMode && step === 'review' && !!frequency && !!client?.id;
+}
+
+function show(
+  w: Wizard,
+  state: SeriesCheck['state'] | 'loading',
+  candidate: SeriesCheck['candidate'] = null,
+) {
+  w.store.set({
+    seasonalSeriesCheck: state,
+    seasonalCheckedVisitId: candidate?.visit.id ?? null,
+    seasonalSeriesNotice: describeSeries(w, candidate),
+    seasonalSeriesChoice: null,
+  });
+}
+
+export const forgetSeasonalSeries = (w: Wizard): void => show(w, 'loading');
+
+export async function runSeasonalSeriesCheck(w: Wizard, isCurrent: () => boolean): Promise<void> {
+  const check = await checkExistingSeries(w).catch(() => null);
+  if (isCurrent()) show(w, check?.state ?? 'unknown', check?.candidate);
+}
+
+/** Checks once more before the season is sent or booked. A series that the owner hasn't seen is shown first. */
+export async function approveSeasonalSeries(w: Wizard): Promise<boolean> {
+  const { step } = w.store.get();
+  const check = await checkExistingSeries(w).catch(() => null);
+  const state = w.store.get();
+  // Whoever has closed the wizard or gone back meanwhile no longer asks for it.
+  if (!w.isOpen() || state.step !== step) return false;
+  if (check?.state !== 'ready') {
+    w.store.set({ seasonalSeriesCheck: 'unknown' });
+    return false;
+  }
+  if ((check.candidate?.visit.id ?? null) !== state.seasonalCheckedVisitId) {
+    show(w, 'ready', check.candidate);
+    return false;
+  }
+  return !check.candidate || state.seasonalSeriesChoice === 'add';
+}

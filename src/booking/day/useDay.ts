@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import { jobMinutes, selectedProperty } from '../derived';
+import { useWizardState } from '../store';
+import type { Wizard } from '../types';
+import { dropDayRead, fetchDayContext, rebuildSlots } from './dayContext';
+import { slotInputs } from './daySlots';
+
+/**
+ * Keeps the chosen day and its slots up to date. Inputs are compared by value: a needless read or rebuild would
+ * take a slot that doesn't fit the day away from the owner who has just chosen it.
+ */
+export function useDay(w: Wizard): void {
+  const state = useWizardState(w);
+  const { step, date, client, duration, assignedTo, dayStart } = state;
+  const { dayReady, scheduleUnavailable, existingJobs, dayCapacityMinutes } = state;
+
+  // A receipt is no input: when it is let go, the booking's last screen still needs the slot.
+  const read = JSON.stringify([
+    date,
+    client?.id,
+    duration,
+    jobMinutes(w),
+    selectedProperty(w)?.id,
+    assignedTo,
+    dayStart,
+  ]);
+  useEffect(() => {
+    if (step !== 'date' && step !== 'time') return undefined;
+    void fetchDayContext(w);
+    return () => dropDayRead(w);
+  }, [w, step, read]);
+
+  const built = JSON.stringify([
+    dayReady,
+    scheduleUnavailable,
+    existingJobs,
+    dayCapacityMinutes,
+    slotInputs(w),
+  ]);
+  useEffect(() => rebuildSlots(w), [w, built]);
+}
