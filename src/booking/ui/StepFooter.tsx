@@ -10,17 +10,25 @@ interface Props {
   error?: string;
   /** Without it, there is no way back. */
   onBack?: () => void;
+  /** Where it leads back to. */
+  backLabel?: string;
+  isBackDisabled?: boolean;
   /** Else it says that it leads on. */
   nextLabel?: string;
+  /** Keeps the arrow beside a label of its own. */
+  leadsOn?: boolean;
   /** Something is missing. It can be pressed all the same, and then says what. */
   isIncomplete?: boolean;
+  /** Something is missing, and the step itself shows what. */
+  isDisabled?: boolean;
   /** What was asked for is under way. */
   isBusy?: boolean;
   onNext: () => void;
 }
 
 /** Ends a step at the bottom of the screen. */
-export function StepFooter({ error, onBack, nextLabel, isIncomplete, isBusy, onNext }: Props) {
+export function StepFooter(props: Props) {
+  const { error, onBack, isBackDisabled, nextLabel, isIncomplete, isDisabled, isBusy, onNext } = props;
   const colors = useTheme();
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   return (
@@ -28,11 +36,18 @@ export function StepFooter({ error, onBack, nextLabel, isIncomplete, isBusy, onN
       <InlineError variant="banner" message={error} />
       <View style={[styles.buttons, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
         {onBack ? (
-          <Button variant="quiet" label={t('common.back')} onPress={onBack} style={styles.button} />
+          <Button
+            variant="quiet"
+            label={props.backLabel ?? t('common.back')}
+            disabled={isBackDisabled}
+            onPress={onBack}
+            style={styles.button}
+          />
         ) : null}
         <Button
           label={nextLabel ?? t('common.next')}
-          icon={nextLabel ? undefined : 'arrow-forward'}
+          icon={nextLabel && !props.leadsOn ? undefined : 'arrow-forward'}
+          disabled={isDisabled}
           busy={isBusy}
           onPress={onNext}
           style={[styles.button, isIncomplete && styles.incomplete]}

@@ -1,0 +1,55 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { isIsoDay } from '@/app/businessDay';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getCachedCountry } from '@/core/identity';
+import { weekdayAndDate } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t, tPlural } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { formatHours } from '@/scheduling/capacity';
+import type { StepTimeProps } from './types';
+
+/** The chosen day, and how much is booked on it. */
+export function DayLine(props: StepTimeProps) {
+  const { date } = props;
+  const styles = useThemedStyles(makeStyles);
+  if (!date) return null;
+  return (
+    <View style={styles.line}>
+      <View style={styles.day}>
+        <Icon name="calendar-outline" size={18} color={styles.date.color} />
+        <Text style={styles.date}>{isIsoDay(date) ? weekdayAndDate(date, getDateLocale()) : date}</Text>
+      </View>
+      <Text style={styles.load}>{loadOf(props)}</Text>
+    </View>
+  );
+}
+
+function loadOf(props: StepTimeProps): string {
+  const { existingJobCount: count, existingJobRevenue: revenue = 0, existingJobMinutes: minutes = 0 } = props;
+  if (props.scheduleLoading) return props.recoveringSavedBooking ? '' : t('quickAdd.loadingSchedule');
+  if (props.scheduleError) return t('quickAdd.availabilityUnchecked');
+  if (!count) return t('quickAdd.noJobsBooked');
+  return [
+    tPlural('quickAdd.jobsBooked', count),
+    revenue > 0 && `${getCurrencySymbol(getCachedCountry())}${Math.round(revenue)}`,
+    minutes > 0 && `~${formatHours(minutes)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    line: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      justifyContent: 'space-between',
+      columnGap: Spacing.sm,
+    },
+    day: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+    date: { ...boldText(16), color: colors.textPrimary },
+    load: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+  });

@@ -1,0 +1,65 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { TapToRetry } from '../workload/Notices';
+import { SlotCard } from './SlotCard';
+import type { StepTimeProps } from './types';
+
+interface Props extends StepTimeProps {
+  disabled: boolean;
+  onSuggestionPlaced: (offset: number) => void;
+}
+
+/** It has no view of its own, so that a card's offset is the one in the scrolling area. */
+export function SlotList(props: Props) {
+  const { slotOptions, selectedSlot, suggestedSlotKey, disabled } = props;
+  const styles = useThemedStyles(makeStyles);
+
+  // A saved booking that is taken up again has no day read: nothing is on its way, and no slot is lacking.
+  if (props.recoveringSavedBooking && !slotOptions.length) return null;
+  if (props.scheduleLoading) {
+    return (
+      <View style={styles.nothing}>
+        <ActivityIndicator color={styles.hint.color} />
+        <Text style={styles.hint}>{t('quickAdd.loadingSchedule')}</Text>
+      </View>
+    );
+  }
+  return (
+    <>
+      {props.scheduleError ? (
+        <TapToRetry
+          text={t('quickAdd.scheduleLoadError')}
+          onPress={disabled ? undefined : props.onRetrySchedule}
+        />
+      ) : null}
+      {slotOptions.length ? null : (
+        <View style={styles.nothing}>
+          <Icon name="calendar-outline" size={40} color={styles.hint.color} />
+          <Text style={styles.noSlots}>{t('quickAdd.noSlots')}</Text>
+          <Text style={styles.hint}>{t('quickAdd.noSlotsHint')}</Text>
+        </View>
+      )}
+      {slotOptions.map((slot) => (
+        <SlotCard
+          key={slot.key}
+          slot={slot}
+          address={props.slotAddresses?.[slot.key]}
+          selected={slot.key === selectedSlot?.key}
+          isSuggested={slot.key === suggestedSlotKey}
+          disabled={disabled}
+          onPress={() => props.setSelectedSlot(slot)}
+          onPlaced={(offset) => slot.key === suggestedSlotKey && props.onSuggestionPlaced(offset)}
+        />
+      ))}
+    </>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    nothing: { alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xl },
+    noSlots: { ...boldText(17), textAlign: 'center', color: colors.textPrimary },
+    hint: { fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.textSecondary },
+  });

@@ -1,0 +1,39 @@
+import { t } from '@/i18n/messages';
+import { formatAppointmentTime, scheduleWarning } from '@/run/cards/cardStatus';
+import type { SlotOption } from '@/scheduling/slotOption';
+
+/** All that a slot's card says. What doesn't apply is empty. */
+export function slotTexts(slot: SlotOption, isSuggested: boolean) {
+  const { fixed_start_time: pin, flags, travel_minutes: mins } = slot;
+  const kind = !flags.includes('manual') ? 'timed' : flags.includes('unchecked') ? 'unchecked' : 'manual';
+  return {
+    heading: headingOf(slot),
+    badge: isSuggested ? t(BADGES[kind]) : '',
+    // A locked time is no estimate.
+    window: pin ? slot.window.replace(/^~\s*/, '') : slot.window,
+    locked: pin ? t('manualTime.lockedAt', { time: formatAppointmentTime(pin) }) : '',
+    warnings: (slot.diagnostics ?? []).map((found) => ({
+      text: scheduleWarning(found),
+      isConflict: found.code !== 'travel_unknown',
+    })),
+    placement: kind === 'timed' ? '' : t(PLACEMENTS[kind]),
+    travel: mins > 0 ? t('quickAdd.travel', { mins }) : '',
+  };
+}
+
+const BADGES = {
+  timed: 'quickAdd.suggestedSlot',
+  unchecked: 'quickAdd.uncheckedSlotTag',
+  manual: 'quickAdd.outsideDaySlotTag',
+};
+
+const PLACEMENTS = { unchecked: 'quickAdd.uncheckedPlacement', manual: 'quickAdd.manualPlacement' };
+
+function headingOf({ beforeAnchor, afterAnchor, label }: SlotOption): string {
+  const anchor = beforeAnchor ?? afterAnchor;
+  if (!anchor) return label;
+  return t(beforeAnchor ? 'manualTime.before' : 'manualTime.after', {
+    name: anchor.name,
+    time: formatAppointmentTime(anchor.time),
+  });
+}

@@ -1,0 +1,81 @@
+import type { SlotOption } from '@/scheduling/slotOption';
+
+/** The switch and the field with which the visit is locked at a time. */
+export interface ManualTime {
+  enabled: boolean;
+  /** As typed. */
+  text: string;
+  onToggle: () => void;
+  onChange: (text: string) => void;
+  error?: string | null;
+  notice?: string | null;
+  /** In place of the step's own words. */
+  label?: string;
+  hint?: string;
+}
+
+/** The client agreed to a time that the selected slot doesn't keep. */
+export interface AgreedTime {
+  clientName: string;
+  /** "~09:00" */
+  agreedLabel: string;
+  /** Likewise; null for a slot without a start. */
+  slotLabel: string | null;
+  acknowledged: boolean;
+  onAcknowledge: () => void;
+}
+
+/** The client has a series of this service already, or it isn't known yet that they have none. */
+export interface SeriesGuard {
+  state: 'loading' | 'unknown' | 'ready';
+  /** Describes the series that was found. */
+  notice?: string | null;
+  choice: 'move' | 'add' | null;
+  allowMove?: boolean;
+  /** What a move does, told once it is chosen. */
+  moveEffect?: string;
+  onMove: () => void;
+  onAdd: () => void;
+  onKeep: () => void;
+  onRetry: () => void;
+}
+
+export interface StepTimeProps {
+  date?: string;
+  /** Of the jobs that the visit is placed among. */
+  existingJobCount?: number;
+  existingJobRevenue?: number;
+  existingJobMinutes?: number;
+  scheduleLoading?: boolean;
+  /** The day could not be read, so the visit is booked without a check of the times. */
+  scheduleError?: boolean;
+  onRetrySchedule?: () => void;
+
+  /** In the order in which they are shown. */
+  slotOptions: readonly SlotOption[];
+  /** By a slot's key: the address of the job beside it. */
+  slotAddresses?: Readonly<Record<string, string>>;
+  selectedSlot: SlotOption | null;
+  suggestedSlotKey?: string | null;
+  setSelectedSlot: (slot: SlotOption) => void;
+
+  operators?: readonly { user_id: string; display_name: string | null }[];
+  assignedTo?: string | null;
+  /** Without it, the step offers no choice of the crew member. */
+  setAssignedTo?: (userId: string) => void;
+
+  manualTime?: ManualTime;
+  agreedTime?: AgreedTime;
+  seriesGuard?: SeriesGuard;
+  /** For a visit that is moved and has no length. */
+  missingRescheduleLength?: { value: string; onChange: (text: string) => void };
+
+  onConfirm: () => void;
+  confirmLabel?: string;
+  onBack: () => void;
+  /** The booking is being saved. */
+  loading?: boolean;
+  error?: string | null;
+  /** The job is saved, but not its place in the day: all that is left to do is to retry. */
+  recoveringSavedBooking?: boolean;
+}
