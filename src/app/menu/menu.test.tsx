@@ -70,7 +70,14 @@ test.each([
   expect(entries()).toBe(expected);
 });
 
-const note = (status: 'note' | 'converted') => ({ id: status, status, created_at: '2025-04-10T07:30:00Z' });
+const note = (status: 'note' | 'converted') => ({
+  id: status,
+  name: 'Zed',
+  address: '',
+  details: '',
+  status,
+  created_at: '2025-04-10T07:30:00Z',
+});
 test.each([
   ['online, none left', true, [note('converted')], undefined],
   ['online, with some to book', true, [note('note'), note('note'), note('converted')], 'Offline notes2'],

@@ -1,18 +1,119 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import type { BushData } from '../types';
+
+// The notes stay on this phone: a list for each member of each business, newest first.
+
+const KEY_START = 'BUSH_JOURNAL_V4:';
+/** The one list that a phone had before, and who took it over. */
+const OLDER_KEY = 'BUSH_JOURNAL_V3';
+const OLDER_OWNER_KEY = 'BUSH_JOURNAL_V3_MIGRATION_OWNER';
+
 /** A note of a possible job, taken in the field. */
 export interface BushNote {
   id: string;
+  name: string;
+  address: string;
+  details: string;
+  service_type?: string | null;
   status: 'note' | 'converted';
   created_at: string;
+  converted_at?: string;
 }
 
-// Nobody can take a note yet: the journal is empty.
-
 /** Newest first. */
-export const getNotes = async (): Promise<BushNote[]> => [];
+export const getNotes = (): Promise<BushNote[]> => withNotes(async (notes) => notes);
 
-/** How many still wait to be booked. */
-export const countUnbooked = (notes: readonly BushNote[]): number =>
-  notes.filter(({ status }) => status !== 'converted').length;
+export function saveNote(
+  name: string,
+  address: string,
+  details: string,
+  extra: Readonly<Record<string, unknown>> = {},
+): Promise<BushNote> {
+  const note: BushNote = {
+    id: `${Date.now()}-${Math.random().toString(36).slice(2)}`,
+    name,
+    address,
+    details,
+    ...extra,
+    status: 'note',
+    created_at: new Date().toISOString(),
+  };
+  return withNotes(async (notes, owner) => {
+    await store(owner, [note, ...notes]);
+    return note;
+  });
+}
 
 /** Answers the notes that are left. */
-export const deleteNote = async (_id: string): Promise<BushNote[]> => [];
+export const deleteNote = (id: string): Promise<BushNote[]> =>
+  withNotes(async (notes, owner) => {
+    const left = notes.filter((note) => note.id !== id);
+    await store(owner, left);
+    return left;
+  });
+
+export const isUnbooked = ({ status }: Pick<BushNote, 'status'>): boolean => status !== 'converted';
+
+/** How many still wait to be booked. */
+export const countUnbooked = (notes: readonly BushNote[]): number => notes.filter(isUnbooked).length;
+
+/** What the wizard begins with. */
+export function noteToBookingSeed({ id, name, address, details, service_type }: BushNote): BushData {
+  return { id, name, address, details, service_type };
+}
+
+/**
+ * Hands the signed-in member's list to one task at a time. The replay may remove a note while another is
+ * being saved: side by side, the later write would undo the earlier one.
+ */
+async function withNotes<T>(task: (notes: BushNote[], owner: string) => Promise<T>): Promise<T> {
+  const owner = presentOwner();
+  if (!owner) throw new Error('Journal owner unavailable');
+  return exclusively(KEY_START, async () => {
+    await takeOverOlderList(owner);
+    const stored = await storage.get(KEY_START + owner);
+    requireOwner(owner);
+    return task(parse(stored), owner);
+  });
+}
+
+/** It goes to the first who reads notes on this phone, and is removed only once they have it. */
+async function takeOverOlderList(owner: string): Promise<void> {
+  const heir = await storage.get(OLDER_OWNER_KEY);
+  if (heir && heir !== owner) return;
+  const older = await storage.get(OLDER_KEY);
+  if (older === null) return;
+  if (!heir) await storage.set(OLDER_OWNER_KEY, owner);
+
+  const own = parse(await storage.get(KEY_START + owner));
+  const ownIds = new Set(own.map(({ id }) => id));
+  await store(owner, [...own, ...parse(older).filter(({ id }) => !ownIds.has(id))]);
+  await storage.remove(OLDER_KEY);
+}
+
+async function store(owner: string, notes: readonly BushNote[]): Promise<void> {
+  requireOwner(owner);
+  const text = JSON.stringify(notes);
+  await storage.set(KEY_START + owner, text);
+  const stored = await storage.get(KEY_START + owner);
+  if (presentOwner() !== owner || stored !== text) throw new Error('Journal write was not confirmed');
+}
+
+/** What can't be read raises: taken for empty, it would be written over. */
+function parse(stored: string | null): BushNote[] {
+  const notes: unknown = JSON.parse(stored ?? '[]');
+  if (!Array.isArray(notes)) throw new Error('Journal is not a list');
+  return notes;
+}
+
+function presentOwner(): string | null {
+  const userId = getCachedUserId();
+  const businessId = getCachedBusinessId();
+  return userId && businessId ? `${userId}:${businessId}` : null;
+}
+
+function requireOwner(owner: string): void {
+  if (presentOwner() !== owner) throw new Error('Journal account changed');
+}

@@ -2,8 +2,10 @@ export const bush = {
   addressAreaPlaceholder: 'Address / Area',
   areYouSure: 'Are you sure?',
   bookingQueued: 'Booking queued. This note will clear when the job syncs.',
+  convertNamed: 'Turn into a job: {name}',
   deleteAfterSaveFailed:
     'The job WAS booked, but this note could not be removed. Retry the saved booking to clear it; do not book it again.',
+  deleteNamed: 'Delete note: {name}',
   deleteNote: 'Delete Note',
   enterName: 'Please enter a name.',
   jobDetailsPlaceholder: 'Job Details / Price',

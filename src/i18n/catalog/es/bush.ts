@@ -5,8 +5,10 @@ export const bush: Translation<typeof english> = {
   addressAreaPlaceholder: 'Dirección / Zona',
   areYouSure: '¿Seguro?',
   bookingQueued: 'La reserva está en espera. Esta nota se quitará cuando el trabajo se sincronice.',
+  convertNamed: 'Convertir en trabajo: {name}',
   deleteAfterSaveFailed:
     'El trabajo SÍ se agendó, pero esta nota no se pudo quitar. Reintenta la reserva guardada para quitarla; no lo agendes otra vez.',
+  deleteNamed: 'Eliminar nota: {name}',
   deleteNote: 'Eliminar nota',
   enterName: 'Escribe un nombre.',
   jobDetailsPlaceholder: 'Datos del trabajo / Precio',

@@ -1,0 +1,83 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import type { BushNote } from './journal';
+
+interface Props {
+  note: BushNote;
+  /** Its booking waits to be sent, so it must not be booked again. */
+  isQueued: boolean;
+  isOnline: boolean;
+  onConvert: () => void;
+  onDelete: () => void;
+}
+
+export function NoteCard({ note, isQueued, isOnline, onConvert, onDelete }: Props) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const { name, address, details } = note;
+  const time = new Date(note.created_at).toLocaleTimeString(getDateLocale(), { timeStyle: 'short' });
+  return (
+    <View style={styles.card}>
+      <View style={styles.row}>
+        <View style={styles.texts}>
+          <Text style={styles.name}>{name}</Text>
+          {address ? <Text style={styles.address}>{address}</Text> : null}
+          {details ? <Text style={styles.details}>{details}</Text> : null}
+          <Text style={styles.time}>{time}</Text>
+        </View>
+        <Pressable
+          role="button"
+          aria-label={t('bush.deleteNamed', { name })}
+          onPress={onDelete}
+          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+        >
+          <Icon name="trash-outline" size={22} color={colors.textSecondary} />
+        </Pressable>
+        {isOnline && !isQueued ? (
+          <Pressable
+            role="button"
+            aria-label={t('bush.convertNamed', { name })}
+            onPress={onConvert}
+            style={({ pressed }) => [styles.button, styles.convert, pressed && styles.pressed]}
+          >
+            <Icon name="arrow-forward" size={22} color={colors.bgCard} />
+          </Pressable>
+        ) : null}
+      </View>
+      {isQueued ? <Text style={styles.queued}>{t('bush.bookingQueued')}</Text> : null}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      gap: Spacing.sm,
+      padding: 12,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+    texts: { flex: 1, minWidth: 0, gap: 2 },
+    name: { ...boldText(18), color: colors.textPrimary },
+    address: { fontSize: 15, lineHeight: 20, color: colors.textSecondary },
+    details: { fontSize: 15, lineHeight: 20, color: colors.textPrimary },
+    time: { fontSize: 13, lineHeight: 18, color: colors.textSecondary },
+    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center', borderRadius: 24 },
+    convert: { backgroundColor: colors.textPrimary },
+    pressed: { opacity: 0.5 },
+    queued: {
+      padding: Spacing.sm,
+      borderRadius: Radius.sm,
+      overflow: 'hidden',
+      fontSize: 14,
+      lineHeight: 19,
+      color: colors.primaryDark,
+      backgroundColor: colors.infoBg,
+    },
+  });
