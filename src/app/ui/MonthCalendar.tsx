@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { CALENDAR_THEME, renderCalendarArrow } from '@/run/calendar/calendarTheme';
@@ -22,7 +22,11 @@ export type DayMarks = Readonly<Record<string, DayMark>>;
 interface Props {
   /** The chosen day. Its month is shown when it is chosen, here or elsewhere; without one, today's. */
   selected?: string | null;
+  /** The month to show, such as "2025-04", for a host that turns the pages itself. */
+  month?: string;
   marks?: DayMarks;
+  /** The marks are on their way. */
+  isLoading?: boolean;
   /** The first and the last day that can be chosen. */
   minDate?: string;
   maxDate?: string;
@@ -48,7 +52,7 @@ export function MonthCalendar(props: Props) {
   if (shown.selected !== selected) {
     setShown({ selected, month: selected ? firstOfMonth(selected) : shown.month });
   }
-  const { month } = shown;
+  const month = props.month ? `${props.month}-01` : shown.month;
   const sizes = compact ? compactSizes : undefined;
   const monthName = inWords({ month: 'long', year: 'numeric' });
   const dayName = inWords({ weekday: 'long', day: 'numeric', month: 'long', year: 'numeric' });
@@ -122,6 +126,13 @@ export function MonthCalendar(props: Props) {
           {monthName(month)}
         </Text>
         {arrow('right')}
+        {props.isLoading ? (
+          <ActivityIndicator
+            aria-label={t('common.loading')}
+            color={Colors.textSecondary}
+            style={styles.spinner}
+          />
+        ) : null}
       </View>
       <View aria-hidden style={styles.row}>
         {weeks[0]?.map((day) => (
@@ -152,6 +163,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center' },
   arrow: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
   dimmed: { opacity: 0.3 },
+  spinner: { position: 'absolute', right: 48 },
   month: {
     flex: 1,
     fontFamily: CALENDAR_THEME.textMonthFontFamily,

@@ -1,0 +1,25 @@
+import type { JobToPlace } from '@/scheduling/bestDays';
+import type { RouteDirection } from '@/scheduling/route';
+import type { MaybePlaced } from '@/scheduling/travel';
+
+/** Where the work is, and the weekday that its client prefers, 0 being Sunday. */
+export type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
+
+/** What the crew and the date step know of the job for which they look for a day. All of it counts by value. */
+export interface Placement {
+  clientLocation?: ClientLocation | null;
+  /** In minutes. */
+  duration?: number;
+  /** Where the business's runs start. */
+  homePos?: MaybePlaced | null;
+  /** None while it is being read: no day is judged without it. */
+  routeDirection?: RouteDirection | null;
+  /** The job that is being moved. */
+  jobId?: string | null;
+  dayStartTime?: string;
+}
+
+export function jobToPlace({ clientLocation, duration = 30 }: Placement): JobToPlace {
+  const { lat, lng, preferred_day_of_week } = clientLocation ?? {};
+  return { lat, lng, preferred_day_of_week, duration_minutes: duration };
+}
