@@ -44,7 +44,7 @@ export interface BestDay {
   minDistKm?: number;
   /** The crew member who suits best, where there is a choice: user id and name */
   recommendedOperator?: string;
-  operatorName?: string;
+  operatorName?: string | null;
 }
 
 export interface BestDayOptions {
@@ -58,14 +58,14 @@ export interface BestDayOptions {
 
 export interface OperatorCandidate {
   userId: string;
-  displayName: string;
+  displayName: string | null;
   /** Where the member's run starts, if not at the business's home */
   homePos?: MaybePlaced | null;
 }
 
 export interface OperatorBestDay extends Pick<BestDay, 'score' | 'reason' | 'minDistKm'> {
   userId: string;
-  displayName: string;
+  displayName: string | null;
   bestDay: BestDay;
   dayLabel: string;
 }

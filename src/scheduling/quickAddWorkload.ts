@@ -6,7 +6,7 @@ import { compareRunOrder } from './runOrder';
 const PAGE = 50;
 const COLUMNS = `id, client_id, scheduled_date, sort_order, created_at, fixed_start_time, duration_minutes, service_type,
   price, status, started_at, completed_at, frequency, assigned_to, helper_id, property_id, lat, lng, location_address,
-  clients(id, name, address_text, lat, lng)`;
+  payment_status, quote_visit_id, clients(id, name, address_text, lat, lng)`;
 
 /** What is planned on some days, and how long each weekday is worked. */
 export interface QuickAddWorkload {
@@ -25,20 +25,31 @@ export async function fetchQuickAddWorkload(
   fromDate: string,
   toDate: string,
 ): Promise<QuickAddWorkload> {
-  const [rows, week] = await Promise.all([
-    fetchJobs(businessId, fromDate, toDate),
-    dataOf(
-      getClient()
-        .from('user_schedules')
-        .select('day_of_week, max_minutes, is_active')
-        .eq('user_id', businessId),
-    ),
+  const [jobsByDate, week] = await Promise.all([
+    fetchJobsByDate(businessId, fromDate, toDate),
+    fetchWorkWeek(businessId),
   ]);
+  return { jobsByDate, ...week };
+}
+
+export async function fetchJobsByDate(
+  ...days: [businessId: string, fromDate: string, toDate: string]
+): Promise<QuickAddWorkload['jobsByDate']> {
+  const rows = await fetchJobs(...days);
   const jobsByDate: QuickAddWorkload['jobsByDate'] = {};
   for (const job of rows.map(toWorkloadJob).sort(compareRunOrder))
     (jobsByDate[job.scheduled_date!] ??= []).push(job);
+  return jobsByDate;
+}
+
+export async function fetchWorkWeek(businessId: string): Promise<Omit<QuickAddWorkload, 'jobsByDate'>> {
+  const week = await dataOf(
+    getClient()
+      .from('user_schedules')
+      .select('day_of_week, max_minutes, is_active')
+      .eq('user_id', businessId),
+  );
   return {
-    jobsByDate,
     capacity: Object.fromEntries(
       week.filter((day) => day.max_minutes !== null).map((day) => [day.day_of_week, day.max_minutes!]),
     ),

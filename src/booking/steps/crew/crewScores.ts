@@ -1,0 +1,49 @@
+import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
+import { DataError, withTimeout } from '@/core/net';
+import { findBestPerOperator, type JobToPlace, type OperatorBestDay } from '@/scheduling/bestDays';
+import { fetchJobsByDate, fetchWorkWeek } from '@/scheduling/quickAddWorkload';
+import type { CrewOption } from '../../types';
+import type { Placement } from '../workload/placement';
+
+const DAYS = 7;
+
+export interface CrewQuestion extends Omit<Placement, 'clientLocation' | 'duration'> {
+  job: JobToPlace;
+  operators: readonly CrewOption[];
+}
+
+/** Each member's best of the seven days from today, the best member first. */
+export async function scoreCrew(question: CrewQuestion): Promise<OperatorBestDay[]> {
+  const { job, operators, homePos, dayStartTime, jobId, routeDirection } = question;
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('No business');
+  const today = getBusinessToday();
+  const days = Array.from({ length: DAYS }, (_, day) => getBusinessDateOffset(today, day));
+  const [jobsByDate, week] = await Promise.all([
+    withTimeout(fetchJobsByDate(businessId, today, getBusinessDateOffset(today, DAYS - 1))),
+    fetchWorkWeek(businessId).catch(unlessRefused),
+  ]);
+  // Members are compared by their routes. Locked times count once the day is chosen.
+  const runs = Object.fromEntries(
+    days.map((day) => [day, jobsByDate[day]?.map((booked) => ({ ...booked, fixed_start_time: null }))]),
+  );
+  return findBestPerOperator(
+    days,
+    runs,
+    job,
+    operators,
+    homePos,
+    dayStartTime,
+    jobId,
+    week?.capacity,
+    getCachedTzid(),
+    week?.inactiveDows,
+    routeDirection ?? undefined,
+  );
+}
+
+/** Where the working week can't be had, every day counts as a usual one. A read that hangs still fails. */
+function unlessRefused(failure: unknown): undefined {
+  if (!(failure instanceof DataError)) throw failure;
+}
