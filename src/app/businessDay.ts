@@ -4,7 +4,7 @@ import { getCachedTzid } from '@/core/identity';
 // Days are texts such as "2025-04-10", times of day such as "07:30". The business has its own zone, which
 // need not be the phone's. A business that has not set one is in "Etc/UTC", which counts as none.
 
-const zoneOrNone = (zone?: string | null) => (zone && zone !== 'Etc/UTC' ? zone : undefined);
+export const zoneOrNone = (zone?: string | null) => (zone && zone !== 'Etc/UTC' ? zone : undefined);
 
 const deviceZone = (): string | undefined => Intl.DateTimeFormat().resolvedOptions().timeZone;
 

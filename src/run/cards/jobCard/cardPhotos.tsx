@@ -25,7 +25,12 @@ export interface CardPhotos {
 const NONE = { count: 0, waiting: 0, hasFailed: false };
 
 /** The smaller sizes and a compact card show no photo rows, and so ask for nothing. */
-export function useCardPhotos({ item: { id, status }, isOffline, cardSize = 'full', compact }: Card): CardPhotos {
+export function useCardPhotos({
+  item: { id, status },
+  isOffline,
+  cardSize = 'full',
+  compact,
+}: Card): CardPhotos {
   const hasRows = cardSize === 'full' && !compact;
   const [loaded, setLoaded] = useState({ id, ...NONE });
   const [round, reload] = useReducer((before: number) => before + 1, 0);

@@ -1,0 +1,104 @@
+import { useEffect, useMemo, useState } from 'react';
+import { getBusinessToday, zoneOrNone } from '@/app/businessDay';
+import { useSameValue } from '@/app/ui/useSameValue';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { type BestDay, findBestDays, findBestDaysMultiOperator } from '@/scheduling/bestDays';
+import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
+import { jobToPlace } from '../workload/placement';
+import { useMonthWorkload, useQuickAddWorkload } from '../workload/useQuickAddWorkload';
+import type { StepDateProps } from './types';
+import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks';
+
+export type DayChoice = ReturnType<typeof useDayChoice>;
+
+const monthOf = (day: string) => day.slice(0, 7);
+
+/** The week and the month on show, and the chosen day. On today, and in each new week, it takes the best day. */
+export function useDayChoice(props: StepDateProps) {
+  const { date, jobId, setDate, onOperatorRecommended } = props;
+  const today = getBusinessToday();
+  const [weekIndex, setWeekIndex] = useState(() => quickAddWeekIndex(today, date || today));
+  const [month, setMonth] = useState(monthOf(date || today));
+  const [isAutoPickPending, setIsAutoPickPending] = useState(!jobId && (!date || date === today));
+
+  const weekDays = useMemo(() => quickAddWeekDays(today, weekIndex), [today, weekIndex]);
+  const [firstDay, lastDay] = [weekDays[0]!, weekDays[6]!];
+  const week = useQuickAddWorkload(getCachedBusinessId(), firstDay, lastDay);
+  const monthLoad = useMonthWorkload(getCachedBusinessId(), month);
+  const bestDays = useBestDays(props, weekDays, week.ready ? week.data : null, weekIndex > 0);
+  const best = bestDays.at(0);
+
+  function choose(day: string): void {
+    setIsAutoPickPending(false);
+    setDate(day);
+    setMonth(monthOf(day));
+  }
+
+  const autoPick = useStableCallback(({ date: day, recommendedOperator }: BestDay) => {
+    choose(day);
+    if (recommendedOperator) onOperatorRecommended?.(recommendedOperator);
+  });
+  useEffect(() => {
+    if (isAutoPickPending && best) autoPick(best);
+  }, [isAutoPickPending, best, autoPick]);
+
+  return {
+    today,
+    /** None while the step is still to pick one. */
+    chosen: (!isAutoPickPending && date) || null,
+    weekIndex,
+    firstDay,
+    lastDay,
+    week,
+    best,
+    picks: quickAddWeekPicks(bestDays, weekDays, today),
+    month,
+    monthLoad,
+    choose,
+    chooseWithWeek(this: void, day: string): void {
+      choose(day);
+      setWeekIndex(quickAddWeekIndex(today, day));
+    },
+    showWeek(this: void, index: number): void {
+      setWeekIndex(index);
+      setMonth(monthOf(quickAddWeekDays(today, index)[0]!));
+      setIsAutoPickPending(true);
+    },
+    retryFailed(this: void): void {
+      for (const load of [week, monthLoad]) if (load.error) load.retry();
+    },
+    showMonthOf: (day: string) => setMonth(monthOf(day)),
+  };
+}
+
+/** Best first. In a later week it makes no difference how soon a day comes. */
+function useBestDays(
+  props: StepDateProps,
+  days: readonly string[],
+  workload: QuickAddWorkload | null,
+  isLaterWeek: boolean,
+): BestDay[] {
+  const asked = useSameValue({
+    job: { ...jobToPlace(props), fixed_start_time: props.fixedStartTime },
+    operators: props.operators,
+    home: props.homePos,
+    dayStart: props.dayStartTime,
+    jobId: props.jobId,
+    routeDirection: props.routeDirection,
+    tzid: zoneOrNone(getCachedTzid()),
+    // The reasons come in words.
+    language: useLanguage(),
+  });
+  return useMemo(() => {
+    const { job, operators, home, dayStart, jobId, routeDirection, tzid } = asked;
+    if (!workload || !routeDirection) return [];
+    const { jobsByDate, capacity, inactiveDows } = workload;
+    const options = { availableOnly: true, ignoreDayWeight: isLaterWeek, routeDirection };
+    const rest = [home, dayStart, jobId, capacity, tzid, inactiveDows, null, options] as const;
+    return operators?.length
+      ? findBestDaysMultiOperator(days, jobsByDate, job, operators, ...rest)
+      : findBestDays(days, jobsByDate, job, ...rest);
+  }, [asked, days, workload, isLaterWeek]);
+}
