@@ -154,6 +154,7 @@ export const quickAdd = {
   pickSlot: 'Pick a Slot',
   previousWeek: 'Previous week',
   price: 'Price',
+  progress: 'Progress',
   qtyPlaceholder: 'Qty',
   queuedBehindClient:
     'This client is still uploading, so the job is queued right behind it — it will appear on your run sheet in a moment.',
@@ -191,6 +192,8 @@ export const quickAdd = {
   recoveryDismissBody:
     "The saved job has changed, moved or been removed. This clears this phone's retry record so you can book other work. It does not delete or move a job, update future visits, or change a quote.",
   recoveryDismissTitle: 'Clear the saved retry?',
+  recoveryUnreadableBody:
+    "This phone's retry record can't be read. Clearing it lets you book again and changes no job. Your last booking may already be saved, so check your run sheet before you book it again.",
   recurringSeriesPrompt: 'This is a recurring job. Update future visits too?',
   removeEndCondition: 'Remove end condition',
   rescheduleJob: 'Reschedule job',

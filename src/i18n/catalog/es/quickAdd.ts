@@ -157,6 +157,7 @@ export const quickAdd: Translation<typeof english> = {
   pickSlot: 'Elige un horario',
   previousWeek: 'Semana anterior',
   price: 'Precio',
+  progress: 'Progreso',
   qtyPlaceholder: 'Cant.',
   queuedBehindClient:
     'Este cliente aún se está subiendo, así que el trabajo va justo detrás — aparecerá en tu ruta en un momento.',
@@ -194,6 +195,8 @@ export const quickAdd: Translation<typeof english> = {
   recoveryDismissBody:
     'El trabajo guardado cambió, se movió o se quitó. Esto borra el reintento guardado en este teléfono para que puedas agendar otros trabajos. No elimina ni mueve ningún trabajo, no actualiza las próximas visitas y no cambia ninguna cotización.',
   recoveryDismissTitle: '¿Borrar el reintento guardado?',
+  recoveryUnreadableBody:
+    'No se puede leer el registro de reintento de este teléfono. Al borrarlo podrás volver a agendar y no cambia ningún trabajo. Puede que el último que agendaste ya esté guardado: revisa tu ruta antes de agendarlo otra vez.',
   recurringSeriesPrompt: 'Este trabajo es recurrente. ¿Cambiar también las próximas visitas?',
   removeEndCondition: 'Quitar el final',
   rescheduleJob: 'Reprogramar trabajo',
