@@ -13,9 +13,15 @@ export interface LinkedInvoice {
   invoice_number?: number | null;
 }
 
-function buildInvoiceViewUrl(token?: string | null): string | null {
+export function buildInvoiceViewUrl(token?: string | null): string | null {
   const trimmed = token?.trim();
   return trimmed ? `${settings.siteUrl()}/invoice?t=${encodeURIComponent(trimmed)}` : null;
+}
+
+export function buildPdfInvoiceUrl(token?: string | null, backendUrl?: string | null): string | null {
+  const trimmed = token?.trim();
+  if (!trimmed || !backendUrl) return null;
+  return `${backendUrl.replace(/\/+$/, '')}/functions/v1/pdf-invoice?t=${encodeURIComponent(trimmed)}`;
 }
 
 export const getInvoiceViewUrl = (invoice?: LinkedInvoice | null): string | null =>

@@ -1,5 +1,6 @@
-import { getBusinessToday, getIsoDateInTz, isIsoDay } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } from '@/app/businessDay';
 import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import { dayInWords } from '@/i18n/dates';
 import { mileageTz } from '@/utils/mileage/zone';
 
 interface Quote {
@@ -7,7 +8,19 @@ interface Quote {
   accepted_at?: string | null;
   /** The last day on which the client can accept it. */
   valid_until?: string | null;
+  valid_days?: number | null;
 }
+
+/** Both are empty while the owner hasn't chosen. */
+export interface QuoteValidity {
+  valid_until: string | null;
+  valid_days: number | null;
+}
+
+export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
+/** As `valid_days`: the owner chose that it never expires. */
+const NO_EXPIRY_VALID_DAYS = 0;
+const MOST_VALID_DAYS = 365;
 
 /** So many days from the sending on, no expiry, or the last day that the quote already has. */
 export type QuoteValidityChoice = number | 'none' | 'keep';
@@ -27,4 +40,41 @@ export function quoteBusinessToday(): string {
 export function isQuoteExpired(quote: Quote, today = quoteBusinessToday()): boolean {
   const lastDay = normalizeValidUntil(quote.valid_until);
   return !!lastDay && quote.status === 'sent' && !quote.accepted_at && today > lastDay;
+}
+
+export function normalizeValidDays(stored: unknown): number | null {
+  const days = typeof stored === 'number' || typeof stored === 'string' ? Number(stored) : NaN;
+  return Number.isInteger(days) && days >= 1 && days <= MOST_VALID_DAYS ? days : null;
+}
+
+export const validUntilFor = (days: number, today: string): string =>
+  isIsoDay(today) ? getBusinessDateOffset(today, days) : today;
+
+/** A quote that went out without a last day stays without one, whatever the business's default. */
+export function initialValidityChoice(
+  quote: Quote | null | undefined,
+  businessDefault: unknown,
+): QuoteValidityChoice {
+  if (normalizeValidUntil(quote?.valid_until)) return 'keep';
+  if (quote?.valid_days === NO_EXPIRY_VALID_DAYS || quote?.status === 'sent') return 'none';
+  return normalizeValidDays(businessDefault) ?? 'none';
+}
+
+/** Null when there is nothing to write. */
+export function validityColumns(
+  choice: QuoteValidityChoice,
+  today = quoteBusinessToday(),
+): QuoteValidity | null {
+  if (choice === 'keep') return null;
+  const days = normalizeValidDays(choice);
+  return { valid_until: days ? validUntilFor(days, today) : null, valid_days: days ?? NO_EXPIRY_VALID_DAYS };
+}
+
+/** "Thu 10 Apr", with its year when that isn't this one. */
+export function formatQuoteDay(text: string, locale: string, today = quoteBusinessToday()): string {
+  const day = normalizeValidUntil(text);
+  if (!day) return text;
+  const words = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, locale);
+  const year = day.slice(0, 4);
+  return today.startsWith(year) ? words : `${words} ${year}`;
 }
