@@ -137,6 +137,11 @@ function textOf(failure: unknown): string {
   return typeof message === 'string' ? message : '';
 }
 
+/** Whether the backend is older than a column that the call names. */
+export const isMissingColumnError = (failure: unknown): boolean =>
+  ['PGRST204', '42703'].includes(Object(failure).code) ||
+  /column .* does not exist|could not find the .* column/i.test(textOf(failure));
+
 /** Why the server refused a seasonal booking, by its reason code. */
 export function seasonalRejectionCopy(reason?: string | null): string {
   const usual = t('firstRun.seasonalRejected');

@@ -3,12 +3,28 @@ import { fill } from '@/i18n/fill';
 import { nowIn } from '@/scheduling/clock';
 
 // Texts to clients are in English, whatever language the app speaks. A business can't reword them yet, and
-// only those about an arrival or an unpaid invoice are ever made.
+// only those about an arrival, a quote or an unpaid invoice are ever made.
 
-export type MessageTemplateType = 'invoice_follow_up' | 'eta_now' | 'eta_later_today' | 'booking_reminder';
+export type MessageTemplateType =
+  | 'invoice_follow_up'
+  | 'eta_now'
+  | 'eta_later_today'
+  | 'booking_reminder'
+  | 'quote_send'
+  | 'quote_email_also';
 
 export type MessageVars = Partial<
-  Record<'client_first_name' | 'service' | 'address' | 'time' | 'day' | 'invoice_number' | 'link', string>
+  Record<
+    | 'client_first_name'
+    | 'business_name'
+    | 'service'
+    | 'address'
+    | 'time'
+    | 'day'
+    | 'invoice_number'
+    | 'link',
+    string
+  >
 >;
 
 type ClientWord = 'nameFallback' | 'fallbackUs' | 'fallbackProvider' | 'fallbackService' | 'fallbackSoon';

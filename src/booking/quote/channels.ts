@@ -1,0 +1,48 @@
+import { t } from '@/i18n/messages';
+import type { SendChannel } from '@/invoicing/sendChannels';
+
+/** The ways that reach the client: a channel, or a charge of their saved payment method. */
+export type ClientChannel = SendChannel | 'charge';
+
+/** "update_only" saves without sending, "download_pdf" saves and opens the PDF. */
+export type DeliveryMethod = ClientChannel | 'update_only' | 'download_pdf';
+
+export type QuoteDeliveryMethod = Exclude<DeliveryMethod, 'charge' | 'share'>;
+
+export interface Contacts {
+  clientPhone?: string | null;
+  clientEmail?: string | null;
+}
+
+const LABELS: Partial<Record<DeliveryMethod, string>> = {
+  sms: 'quickAdd.sms',
+  email: 'quickAdd.email',
+  both: 'quickAdd.both',
+  share: 'invoiceWizard.channelShare',
+  charge: 'invoiceWizard.deliveryChargeAutopayTitle',
+};
+
+/** Empty for what doesn't reach the client. */
+export function channelLabel(channel: DeliveryMethod): string {
+  const key = LABELS[channel];
+  return key ? t(key) : '';
+}
+
+/** Where it goes, or what it does. */
+export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail }: Contacts): string {
+  switch (channel) {
+    case 'sms':
+      return clientPhone?.trim() || t('invoiceWizard.deliverySavedPhone');
+    case 'email':
+      return clientEmail?.trim() || t('invoiceWizard.deliverySavedEmail');
+    case 'both':
+      return t('quickAdd.emailPlusSms');
+    case 'share':
+      return t('invoiceWizard.channelShareDetail');
+    case 'charge':
+      return t('invoiceWizard.deliveryChargeAutopayDetail');
+  }
+}
+
+export const sendsEmail = (channel?: DeliveryMethod | null): boolean =>
+  channel === 'email' || channel === 'both';

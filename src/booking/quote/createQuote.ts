@@ -1,0 +1,63 @@
+import { getBusinessToday } from '@/app/businessDay';
+import { toastError } from '@/app/ui/dialogs/service';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { generateLocalUuid } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { QuoteValidity } from '@/payments/quoteValidity';
+import { clearDraftOfBooking } from '../records/draft';
+import type { Wizard } from '../types';
+import { plainQuote } from './pricing';
+import { loadQuoteParties, type QuoteParties, saveDraft, type SavedQuote, saveValidity } from './quoteData';
+import { isSeasonOffer, seasonOffer } from './seasonOffer';
+
+export type QuoteWithParties = SavedQuote & QuoteParties;
+
+/** What the owner reads while waiting. */
+export const showStatus = ({ store }: Wizard, key: string): void => store.set({ quoteStatusText: t(key) });
+
+/** In the banner; a wizard that was closed meanwhile has none to be seen. */
+export function showFailure(w: Wizard, failure: unknown, fallbackKey: string): void {
+  const message = humanizeDbError(failure, t(fallbackKey));
+  if (w.isOpen()) w.store.set({ bannerNotice: message });
+  else toastError(message);
+}
+
+/** Saves the wizard's quote as a draft. The one that it has saved for a site visit only gets its validity. */
+export async function saveQuote(
+  w: Wizard,
+  clientId: string,
+  validity: QuoteValidity | null,
+): Promise<QuoteWithParties> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error(t('quickAdd.noUser'));
+  showStatus(w, 'quickAdd.loadingProfile');
+  const parties = await loadQuoteParties(businessId, clientId);
+  const { createdQuote } = w.store.get();
+  if (createdQuote && validity) await saveValidity(businessId, createdQuote.id, validity);
+  return { ...parties, ...(createdQuote ?? (await createQuoteRow(w, parties, validity))) };
+}
+
+async function createQuoteRow(w: Wizard, parties: QuoteParties, validity: QuoteValidity | null) {
+  const { newQuoteId, bookingId, serviceName, lines, notes } = w.store.get();
+  const { profile, client } = parties;
+  const draft = {
+    id: newQuoteId,
+    user_id: profile.id,
+    client_id: client.id,
+    type: 'quote',
+    status: 'draft',
+    issue_date: getBusinessToday(),
+    client_name_snapshot: client.invoice_name || client.name || null,
+    client_email_snapshot: client.invoice_email || client.email || null,
+    invoice_note: notes.trim() || null,
+    ...(isSeasonOffer(w) ? seasonOffer(w, parties) : plainQuote(serviceName, lines, parties)),
+  };
+  showStatus(w, 'quickAdd.savingQuote');
+  const quote = await saveDraft(draft, validity);
+
+  // Nothing that is picked up later may write over this quote.
+  w.store.set({ newQuoteId: generateLocalUuid() });
+  void clearDraftOfBooking(bookingId);
+  return quote;
+}

@@ -1,0 +1,57 @@
+import { toast, toastError } from '@/app/ui/dialogs/service';
+import { getRegionalUrl } from '@/core/backend/state';
+import { t } from '@/i18n/messages';
+import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
+import { validityColumns } from '@/payments/quoteValidity';
+import { links } from '@/platform/links';
+import type { Wizard } from '../types';
+import type { QuoteDeliveryMethod } from './channels';
+import { type QuoteWithParties, saveQuote, showFailure, showStatus } from './createQuote';
+import { generateLinks } from './quoteData';
+import { logFailure, sendQuote, UnconfirmedEmailError } from './sending';
+
+/** Saves the quote, then does with it what the owner chose. Never fails. */
+export async function handleQuoteDelivery(w: Wizard, method: QuoteDeliveryMethod): Promise<void> {
+  const { client, quoteStage, quoteValidity } = w.store.get();
+  if (!client || quoteStage === 'processing' || quoteStage === 'done') return;
+  // Only the delivery step asks for the validity.
+  const validity = quoteStage === 'delivery' ? validityColumns(quoteValidity) : null;
+  w.store.set({ quoteStage: 'processing', quoteStatusText: t('quickAdd.creatingQuote'), bannerNotice: null });
+
+  let quote;
+  try {
+    quote = await saveQuote(w, client.id, validity);
+  } catch (failure) {
+    logFailure('Saving')(failure);
+    showFailure(w, failure, 'quickAdd.somethingWrong');
+    w.store.set({ quoteStage: 'delivery' });
+    return;
+  }
+
+  try {
+    await deliver(w, quote, method);
+  } catch (failure) {
+    logFailure('Delivery')(failure);
+    if (failure instanceof UnconfirmedEmailError) toast(failure.message);
+    else toastError(t('quickAdd.quoteSavedDraftBody'));
+    w.props.onSuccess();
+  }
+}
+
+async function deliver(w: Wizard, quote: QuoteWithParties, method: QuoteDeliveryMethod): Promise<void> {
+  if (method === 'update_only' && w.props.onQuoteDraftReady) {
+    await w.props.onQuoteDraftReady(quote.id);
+    return;
+  }
+
+  showStatus(w, 'quickAdd.generatingLinks');
+  await generateLinks(quote.id).catch(logFailure('Generating links'));
+  const savedOnly = method === 'update_only' || method === 'download_pdf';
+  if (!savedOnly) await sendQuote(w, quote, method);
+
+  const downloaded = method === 'download_pdf';
+  const pdf = downloaded ? buildPdfInvoiceUrl(quote.shareToken, getRegionalUrl()) : null;
+  const pdfUrl = pdf ?? buildInvoiceViewUrl(quote.shareToken);
+  w.store.set({ quoteStage: 'done', quoteResult: { pdfUrl, savedOnly, downloaded } });
+  if (pdf) await links.open(pdf).catch(() => w.store.set({ bannerNotice: t('quickAdd.pdfOpenFailed') }));
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { serviceToLine } from '@/invoicing/lines/lineItems';
+import { plainQuote, quoteAmounts, type TaxParties } from './pricing';
+
+const parties = (profile: Partial<TaxParties['profile']>, client: Partial<TaxParties['client']> = {}) => ({
+  profile: { country: 'AU', is_gst_registered: true, custom_tax_rate: null, ...profile },
+  client: { gst_free: false, custom_tax_rate: null, ...client },
+});
+const US = { country: 'US', custom_tax_rate: 8 };
+
+test.each([
+  ['AU prices hold their tax', 110, parties({}), [100, 10, 110]],
+  ['not registered', 110, parties({ is_gst_registered: false }), [110, 0, 110]],
+  ['an exempt client in NZ', 115, parties({ country: 'NZ' }, { gst_free: true }), [115, 0, 115]],
+  ['US tax comes on top', 100, parties(US), [100, 8, 108]],
+  ['no exemption in the US', 100, parties(US, { gst_free: true }), [100, 8, 108]],
+  ['the client’s own rate comes first', 100, parties(US, { custom_tax_rate: 5.5 }), [100, 5.5, 105.5]],
+  ['the total is whole cents', 19.99, parties(US), [19.99, 1.6, 21.59]],
+])('%s', (_case, price, who, [net_amount, gst_amount, total_amount]) => {
+  expect(quoteAmounts(price, who)).toEqual({ net_amount, gst_amount, total_amount });
+});
+
+test('items have figures as prices, and the service’s name where they have none', () => {
+  const lines = [serviceToLine({ name: 'Hedging', price: 80.5 }), serviceToLine({ price: 20 })];
+  expect(plainQuote('Hedging', lines, parties({}))).toMatchObject({
+    items: [
+      { description: 'Hedging', price: 80.5 },
+      { description: 'Hedging', price: 20 },
+    ],
+    total_amount: 100.5,
+  });
+});

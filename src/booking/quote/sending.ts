@@ -1,0 +1,56 @@
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import { openSMS } from '@/messaging/handOff';
+import { clientTextWord, composeMessage, firstNameOf } from '@/messaging/templates';
+import type { Wizard } from '../types';
+import { sendsEmail } from './channels';
+import { type QuoteWithParties, showStatus } from './createQuote';
+import { markSent, markSentByText } from './quoteData';
+
+/** The e-mail may have gone out all the same. */
+export class UnconfirmedEmailError extends Error {}
+
+export const logFailure = (what: string) => (failure: unknown) =>
+  console.warn(`[quote] ${what} failed:`, (failure as Error).message);
+
+/** Fails when nothing has gone out for certain; the quote is then still a draft. */
+export async function sendQuote(w: Wizard, quote: QuoteWithParties, channel: 'email' | 'sms' | 'both') {
+  const { invoice_email, email, phone } = quote.client;
+  const byEmail = sendsEmail(channel) && !!(invoice_email || email);
+  const byText = channel !== 'email' && !!phone;
+  // The channels were offered from the phone's copy of the client, which may be older.
+  if (!byEmail && !byText) throw new Error(`The client can't be reached by ${channel}`);
+
+  if (byEmail) {
+    showStatus(w, 'quickAdd.sendingEmail');
+    await emailQuote(quote.id);
+  }
+  if (byText) {
+    showStatus(w, 'quickAdd.openingSms');
+    const text = await quoteText(quote, byEmail);
+    // First, as the app may be ended while the owner is in the composer.
+    if (!byEmail) await markSentByText(quote.id).catch(logFailure('Marking the text'));
+    await openSMS(phone, text);
+  }
+  const via = byEmail && byText ? 'email+sms' : byEmail ? 'email' : 'sms';
+  await markSent(quote.id, via).catch(logFailure('Marking as sent'));
+}
+
+async function emailQuote(id: string): Promise<void> {
+  const { kind, code } = await withAuthRetry(() => sendInvoiceEmail(id));
+  if (kind === 'unconfirmed') throw new UnconfirmedEmailError(t('quotes.resendUnconfirmed'));
+  if (kind === 'failed') throw new Error(t('quickAdd.emailSendFailed', { status: code || 'error' }));
+}
+
+const quoteText = (
+  { client, profile, invoiceNumber, shareToken }: QuoteWithParties,
+  isAlsoEmailed: boolean,
+) =>
+  composeMessage(isAlsoEmailed ? 'quote_email_also' : 'quote_send', {
+    client_first_name: firstNameOf(client.invoice_name || client.name),
+    business_name: profile.business_name || clientTextWord('fallbackUs'),
+    invoice_number: String(invoiceNumber ?? ''),
+    link: buildInvoiceViewUrl(shareToken) ?? '',
+  });

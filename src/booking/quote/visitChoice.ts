@@ -1,0 +1,70 @@
+import { getCachedCountry } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { isNetReachable, withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { sumLines } from '@/invoicing/lines/lineItems';
+import { network } from '@/platform/network';
+import { firstDayStep } from '../stepOrder';
+import type { Wizard } from '../types';
+import { saveQuote, showFailure } from './createQuote';
+import { handleQuoteDelivery } from './delivery';
+import type { SavedQuote } from './quoteData';
+import { runWithZeroQuoteConfirmation } from './zeroQuote';
+
+const NETWORK_MS = 8000;
+
+/** Saves the quote as a draft, once, and goes on to find a day for the visit. Never fails. */
+export async function startSiteVisit(w: Wizard): Promise<void> {
+  const { client, siteVisitBusy, createdQuote } = w.store.get();
+  if (!client || siteVisitBusy) return;
+  w.store.set({ bannerNotice: null });
+  const quote = createdQuote ?? (await saveForVisit(w, client.id));
+  if (!quote) return;
+  w.store.set({
+    createdQuote: quote,
+    siteVisit: { quoteId: quote.id, invoiceNumber: quote.invoiceNumber },
+    selectedQuoteId: null,
+    stepMessage: null,
+    quoteStage: null,
+    step: firstDayStep(w),
+  });
+}
+
+/** Null when the owner has been told why not. */
+async function saveForVisit(w: Wizard, clientId: string): Promise<SavedQuote | null> {
+  w.store.set({ siteVisitBusy: true });
+  try {
+    const mayBeOnline = await withTimeout(network.read(), NETWORK_MS).then(isNetReachable, () => true);
+    if (!mayBeOnline) {
+      w.store.set({ bannerNotice: t('siteVisit.needsConnection') });
+      return null;
+    }
+    const { id, invoiceNumber, shareToken } = await saveQuote(w, clientId, null);
+    logger.logEvent('quote_site_visit_draft_saved');
+    return { id, invoiceNumber, shareToken };
+  } catch (failure) {
+    showFailure(w, failure, 'quickAdd.failedToCreateQuote');
+    return null;
+  } finally {
+    w.store.set({ siteVisitBusy: false });
+  }
+}
+
+/** On to the delivery step, or to the caller who takes drafts over. Never fails. */
+export async function sendQuoteNow(w: Wizard): Promise<void> {
+  w.store.set({ bannerNotice: null, siteVisit: null });
+  const { lines, createdQuote } = w.store.get();
+  const { onQuoteDraftReady, country } = w.props;
+  if (!onQuoteDraftReady) {
+    await runWithZeroQuoteConfirmation(true, sumLines(lines), country || getCachedCountry(), () =>
+      w.store.set({ quoteStage: 'delivery' }),
+    );
+    return;
+  }
+  if (!createdQuote) return handleQuoteDelivery(w, 'update_only');
+  try {
+    await onQuoteDraftReady(createdQuote.id);
+  } catch (failure) {
+    showFailure(w, failure, 'quotes.couldNotLoad');
+  }
+}

@@ -1,0 +1,21 @@
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+
+/** Asks first when a quote would go out without a price. Null when the owner goes back. */
+export async function runWithZeroQuoteConfirmation<T>(
+  isQuote: boolean,
+  total: number,
+  country: string | null | undefined,
+  run: () => T | Promise<T>,
+): Promise<T | null> {
+  if (!isQuote || total !== 0) return run();
+  const symbol = getCurrencySymbol(country);
+  const isMeant = await confirmDialog({
+    title: t('phase4.zeroQuoteTitle'),
+    message: t('phase4.zeroQuoteConfirm', { symbol }),
+    confirmText: t('phase4.zeroQuoteYes', { symbol }),
+    cancelText: t('quickAdd.goBack'),
+  });
+  return isMeant ? run() : null;
+}
