@@ -10,11 +10,13 @@ interface Props {
   /** Its colours while it isn't selected. */
   tone?: Tone;
   disabled?: boolean;
+  /** Shares out its row with the others, so that four fit side by side. */
+  fills?: boolean;
   onPress: () => void;
 }
 
 /** One of a few choices that lie side by side. */
-export function Chip({ label, selected = false, tone, disabled, onPress }: Props) {
+export function Chip({ label, selected = false, tone, disabled, fills, onPress }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = tone ? toneColors(colors, tone) : styles.plain;
@@ -26,6 +28,7 @@ export function Chip({ label, selected = false, tone, disabled, onPress }: Props
       onPress={onPress}
       style={({ pressed }) => [
         styles.chip,
+        fills && styles.filling,
         { backgroundColor },
         selected && styles.selected,
         (pressed || disabled) && styles.dimmed,
@@ -57,6 +60,7 @@ const makeStyles = (colors: ThemePalette) =>
       paddingVertical: Spacing.sm,
       borderRadius: 22,
     },
+    filling: { flexGrow: 1, minHeight: 48, paddingHorizontal: Spacing.sm, borderRadius: 24 },
     plain: { color: colors.textPrimary, backgroundColor: colors.bgSecondary },
     selected: { backgroundColor: colors.textPrimary },
     dimmed: { opacity: 0.5 },

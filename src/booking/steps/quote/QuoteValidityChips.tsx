@@ -1,0 +1,29 @@
+import { Chip } from '@/app/ui/Chip';
+import { useLanguage } from '@/i18n/language';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { formatQuoteDay, QUOTE_VALID_DAY_OPTIONS, type QuoteValidityChoice } from '@/payments/quoteValidity';
+import { LabelledChips } from './LabelledChips';
+
+export interface ValidityField {
+  value: QuoteValidityChoice;
+  onChange: (choice: QuoteValidityChoice) => void;
+  /** The last day that the quote has now, which can be kept. */
+  keepDay?: string | null;
+}
+
+export function QuoteValidityChips({ value, onChange, keepDay, title }: ValidityField & { title?: string }) {
+  useLanguage();
+  const chip = (choice: QuoteValidityChoice, label: string) => (
+    <Chip key={choice} fills label={label} selected={choice === value} onPress={() => onChange(choice)} />
+  );
+  return (
+    <LabelledChips label={title || t('quoteExpiry.validFor')}>
+      {keepDay
+        ? chip('keep', t('quoteExpiry.keepDate', { date: formatQuoteDay(keepDay, getDateLocale()) }))
+        : null}
+      {chip('none', t('quoteExpiry.noExpiry'))}
+      {QUOTE_VALID_DAY_OPTIONS.map((days) => chip(days, t('quoteExpiry.days', { days })))}
+    </LabelledChips>
+  );
+}

@@ -1,0 +1,134 @@
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { Sheet } from '@/app/ui/Sheet';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import type { SendChannel } from '@/invoicing/sendChannels';
+import { type ClientChannel, type Contacts, type DeliveryMethod, sendsEmail } from '../../quote/channels';
+import { ChannelCard } from './ChannelCard';
+import { KeepButtons } from './KeepButtons';
+
+export interface SendChannelSheetProps extends Contacts {
+  visible: boolean;
+  onClose: () => void;
+  clientName?: string | null;
+
+  /** In this order. */
+  channels: readonly SendChannel[];
+  canCharge: boolean;
+  selected: DeliveryMethod | null;
+  onSelect: (channel: ClientChannel) => void;
+  emailUndelivered?: boolean;
+  onFixEmail?: () => void;
+
+  /** The channel can be kept for the client's next documents. */
+  canRemember: boolean;
+  remember: boolean;
+  onToggleRemember: () => void;
+
+  busy?: boolean;
+  sendLabel: string;
+  onSend: () => void;
+  draftLabel: string;
+  onSaveDraft: () => void;
+  onDownloadPdf: () => void;
+}
+
+/** The choice of a channel, over the document that is to be sent. */
+export function SendChannelSheet(props: SendChannelSheetProps) {
+  const { channels, selected, remember } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const client = props.clientName?.trim();
+  const title = client ? t('invoiceWizard.sendToClient', { client }) : t('invoiceWizard.sendHow');
+  const offered: readonly ClientChannel[] = props.canCharge ? [...channels, 'charge'] : channels;
+
+  return (
+    <Sheet visible={props.visible} title={title} maxShare={0.92} onClose={props.onClose}>
+      <View style={styles.list}>
+        <View role="radiogroup" aria-label={title} style={styles.list}>
+          {offered.map((channel) => (
+            <ChannelCard
+              key={channel}
+              channel={channel}
+              contacts={props}
+              checked={channel === selected}
+              emailUndelivered={props.emailUndelivered}
+              onFixEmail={props.onFixEmail}
+              onPress={() => props.onSelect(channel)}
+            />
+          ))}
+        </View>
+        {props.canRemember && selected !== 'charge' ? (
+          <Pressable
+            role="checkbox"
+            aria-checked={remember}
+            onPress={props.onToggleRemember}
+            style={styles.remember}
+          >
+            <Icon
+              name={remember ? 'checkbox' : 'square-outline'}
+              size={24}
+              color={styles.rememberText.color}
+            />
+            <Text style={styles.rememberText}>
+              {t('invoiceWizard.rememberChannelFor', { client: client || t('invoiceWizard.thisClient') })}
+            </Text>
+          </Pressable>
+        ) : null}
+        <SendButton {...props} />
+        <KeepButtons
+          draftLabel={props.draftLabel}
+          disabled={props.busy}
+          onSaveDraft={props.onSaveDraft}
+          onDownloadPdf={props.onDownloadPdf}
+        />
+      </View>
+    </Sheet>
+  );
+}
+
+function SendButton({ sendLabel, selected, busy, emailUndelivered, onSend }: SendChannelSheetProps) {
+  const styles = useThemedStyles(makeStyles);
+  const isOff = busy || (emailUndelivered && sendsEmail(selected));
+  return (
+    <Pressable
+      role="button"
+      aria-label={sendLabel}
+      aria-busy={busy}
+      disabled={isOff}
+      onPress={onSend}
+      style={({ pressed }) => [
+        styles.send,
+        selected === 'charge' && styles.charge,
+        (pressed || isOff) && styles.dimmed,
+      ]}
+    >
+      {busy ? (
+        <ActivityIndicator color={styles.sendText.color} />
+      ) : (
+        <Text numberOfLines={1} adjustsFontSizeToFit style={styles.sendText}>
+          {sendLabel}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    list: { gap: Spacing.sm },
+    remember: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    rememberText: { flex: 1, fontSize: 15, lineHeight: 20, color: colors.textPrimary },
+    send: {
+      minHeight: 52,
+      justifyContent: 'center',
+      paddingHorizontal: Spacing.md,
+      borderRadius: Radius.md,
+      backgroundColor: colors.textPrimary,
+    },
+    charge: { backgroundColor: colors.stripe },
+    dimmed: { opacity: 0.5 },
+    sendText: { ...boldText(17), textAlign: 'center', color: colors.bgCard },
+  });

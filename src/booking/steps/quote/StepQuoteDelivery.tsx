@@ -1,0 +1,25 @@
+import type { Contacts, QuoteDeliveryMethod } from '../../quote/channels';
+import type { ValidityField } from './QuoteValidityChips';
+import { StepDelivery } from './StepDelivery';
+
+interface Props extends Contacts {
+  validity?: ValidityField | null;
+  onSelect: (method: QuoteDeliveryMethod) => Promise<unknown>;
+  onBack: () => void;
+}
+
+/** A new quote is sent or kept, never charged or shared. */
+export const StepQuoteDelivery = ({ onSelect, ...props }: Props) => (
+  <StepDelivery
+    {...props}
+    isQuote
+    mode="send"
+    hasEmail={!!props.clientEmail}
+    hasPhone={!!props.clientPhone}
+    hasNoContact={!props.clientEmail && !props.clientPhone}
+    canCharge={false}
+    onSelect={async (method) => {
+      if (method !== 'charge' && method !== 'share') await onSelect(method);
+    }}
+  />
+);
