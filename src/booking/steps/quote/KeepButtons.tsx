@@ -13,12 +13,12 @@ interface Props {
 /** The two ways to keep a document without sending it. */
 export function KeepButtons({ draftLabel, disabled, onSaveDraft, onDownloadPdf }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const button = (icon: IconName, label: string, flexBasis: number, onPress: () => void) => (
+  const button = (icon: IconName, label: string, onPress: () => void) => (
     <Pressable
       role="button"
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, { flexBasis }, (pressed || disabled) && styles.dimmed]}
+      style={({ pressed }) => [styles.button, (pressed || disabled) && styles.dimmed]}
     >
       <Icon name={icon} size={20} color={styles.label.color} />
       <Text style={styles.label}>{label}</Text>
@@ -26,8 +26,8 @@ export function KeepButtons({ draftLabel, disabled, onSaveDraft, onDownloadPdf }
   );
   return (
     <View style={styles.row}>
-      {button('save-outline', draftLabel, 200, onSaveDraft)}
-      {button('download-outline', t('invoiceWizard.deliveryDownloadPdf'), 150, onDownloadPdf)}
+      {button('save-outline', draftLabel, onSaveDraft)}
+      {button('download-outline', t('invoiceWizard.deliveryDownloadPdf'), onDownloadPdf)}
     </View>
   );
 }
@@ -36,8 +36,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', gap: Spacing.sm },
     button: {
-      flexGrow: 1,
-      flexShrink: 1,
+      flex: 1,
       minHeight: 60,
       flexDirection: 'row',
       alignItems: 'center',
