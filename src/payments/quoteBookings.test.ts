@@ -5,7 +5,7 @@ import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../tests/support/records.ts';
-import { fetchQuoteBookings } from './quoteBookings';
+import { fetchQuoteBookings, isQuoteAlreadyBookedError, recordQuoteBooked } from './quoteBookings';
 
 const backend = freshBackend();
 
@@ -43,4 +43,18 @@ test('finds the job of each quote, among more quotes than one request takes', as
     jobId: jobs[0]!.id,
     scheduledDate: '2025-01-06',
   });
+});
+
+test('records a booking on its job, once for each quote', async () => {
+  const quote = anInvoice({ type: 'quote', accepted_at: '2025-04-01T08:00:00Z' });
+  const [job, second] = [aJob(), aJob()];
+  await backend.insert('invoices', [quote]);
+  await backend.insert('jobs', [job, second]);
+  await signInApp(backend, 'owner');
+  const record = (jobId: string) =>
+    recordQuoteBooked({ jobId, quoteId: quote.id, businessId: people.owner.id });
+
+  await expect(record(randomUUID())).rejects.toThrow("couldn't be marked as booked");
+  expect([await record(job.id), await record(job.id)]).toEqual(['linked', 'linked']);
+  await expect(record(second.id)).rejects.toSatisfy(isQuoteAlreadyBookedError);
 });

@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
 
 /** The job that was booked from a quote. */
 export interface QuoteBooking {
@@ -35,8 +36,7 @@ export async function fetchQuoteBookings(
   try {
     return { bookings: bookingsIn((await Promise.all(reads)).flat()), supported: true };
   } catch (failure) {
-    const { code, message } = failure as DataError;
-    if (code !== '42703' || !message.includes('origin_quote_id')) throw failure;
+    if (!isMissingOriginQuoteColumn(failure)) throw failure;
     return { bookings: new Map(), supported: false };
   }
 }
@@ -73,3 +73,72 @@ function isBefore(one: QuoteBooking, other: QuoteBooking): boolean {
   if (one.state !== other.state) return one.state === 'booked';
   return (one.scheduledDate ?? '') < (other.scheduledDate ?? '');
 }
+
+/** Its message is for the user as it stands. */
+export class QuoteBookingRefusedError extends Error {
+  override name = 'QuoteBookingRefusedError';
+}
+
+const fieldsOf = (failure: unknown): Partial<DataError> => failure ?? {};
+
+/** Whether the database is older than the link from jobs to quotes. */
+export function isMissingOriginQuoteColumn(failure: unknown): boolean {
+  const { code, message } = fieldsOf(failure);
+  return (code === '42703' || code === 'PGRST204') && (!message || message.includes('origin_quote_id'));
+}
+
+export const isQuoteAlreadyBookedError = (failure: unknown): boolean =>
+  !!fieldsOf(failure).message?.includes('quote_already_booked');
+
+/** Null unless the database refused the job because of its quote. */
+export function quoteBookingRefusal(failure: unknown): QuoteBookingRefusedError | null {
+  if (isQuoteAlreadyBookedError(failure)) {
+    return new QuoteBookingRefusedError(t('quickAdd.quoteAlreadyBookedElsewhere'));
+  }
+  const isInvalid = fieldsOf(failure).message?.includes('quote_booking_invalid');
+  return isInvalid ? new QuoteBookingRefusedError(t('quickAdd.quoteBookingInvalid')) : null;
+}
+
+interface QuoteLink {
+  jobId: string;
+  quoteId: string;
+  businessId: string;
+}
+
+/** Links a saved job to its quote. A database that can't hold the link has the quote voided, to show it as used. */
+export async function recordQuoteBooked(link: QuoteLink): Promise<'linked' | 'voided'> {
+  try {
+    requireChange(await linkJob(link));
+    return 'linked';
+  } catch (failure) {
+    if (!isMissingOriginQuoteColumn(failure)) throw failure;
+    requireChange(await voidUsedQuote(link));
+    return 'voided';
+  }
+}
+
+function requireChange(rows: unknown[]): void {
+  if (!rows.length) throw new Error(t('quickAdd.quoteBookingNotRecorded'));
+}
+
+const linkJob = ({ jobId, quoteId, businessId }: QuoteLink) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .update({ origin_quote_id: quoteId })
+      .eq('id', jobId)
+      .eq('user_id', businessId)
+      .select('id'),
+  );
+
+const voidUsedQuote = ({ quoteId, businessId }: QuoteLink) =>
+  dataOf(
+    getClient()
+      .from('invoices')
+      .update({ status: 'void' })
+      .eq('id', quoteId)
+      .eq('user_id', businessId)
+      .eq('type', 'quote')
+      .neq('status', 'paid')
+      .select('id'),
+  );
