@@ -18,7 +18,7 @@ export interface PendingSeasonalBooking {
 }
 
 /** What `create_seasonal_booking` takes as `p_booking`. */
-export interface SeasonalBooking {
+export type SeasonalBooking = {
   p_user_id: string;
   p_client_id: string;
   p_service_type: string;
@@ -32,9 +32,9 @@ export interface SeasonalBooking {
   p_total_payments: number;
   p_next_billing_date: string | null;
   p_first_job: SeasonalFirstJob;
-}
+};
 
-export interface SeasonalFirstJob {
+export type SeasonalFirstJob = {
   /** The accepted offer of the season. */
   origin_quote_id?: string | null;
   scheduled_date: string;
@@ -54,7 +54,7 @@ export interface SeasonalFirstJob {
   unit_line_items?: UnitLineItem[] | null;
   notes?: string | null;
   end_on_date?: string | null;
-}
+};
 
 const Pending = z.object({
   requestId: z.string(),

@@ -22,12 +22,12 @@ export interface JobWithLines {
   unit_line_items?: unknown;
 }
 
-export interface ExtraItem {
+export type ExtraItem = {
   description: string;
   price: number;
-}
+};
 
-export interface UnitLineItem {
+export type UnitLineItem = {
   id: string;
   description: string;
   support_code: string;
@@ -36,7 +36,7 @@ export interface UnitLineItem {
   unit_price: number;
   total: number;
   unit_duration?: number;
-}
+};
 
 export interface JobLineColumns {
   price: number;

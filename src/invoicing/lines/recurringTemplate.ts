@@ -5,19 +5,19 @@ import { isMeaningful, type LineItem } from './lineItems';
 import { round2Money } from './money';
 
 /** What the visits of a series cost and take, with extras that only every Nth visit has. */
-export interface RecurringTemplate {
+export type RecurringTemplate = {
   base: { price: number; duration_minutes: number };
   items: TemplateExtra[];
-}
+};
 
-export interface TemplateExtra {
+export type TemplateExtra = {
   description: string;
   price: number;
   /** 0 for an extra of every visit: its minutes are part of the base. */
   duration_minutes: number;
   every_n_visits: number;
   start_at_visit: number;
-}
+};
 
 export const CADENCE_OPTIONS = [
   { n: 1, label: 'Every visit' },
