@@ -30,11 +30,21 @@ async function add(change: Change): Promise<void> {
 const keep = (change: Change): Promise<void> => inOrder(() => add(change));
 
 /** `noteId` is the offline note that the booking comes from. */
-export async function createJobOffline(job: Partial<CachedJob>, noteId?: string): Promise<CachedJob> {
+export const createJobOffline = (job: Partial<CachedJob>, noteId?: string): Promise<CachedJob> =>
+  keepNewJob(job, { bushNoteId: noteId });
+
+/**
+ * For a booking that was sent and got no answer. The backend may have it, so no later change is made a part of it:
+ * the replay would find the job there, and send nothing.
+ */
+export const keepUnansweredJob = (job: CachedJob, noteId?: string): Promise<CachedJob> =>
+  keepNewJob(job, { bushNoteId: noteId, sentAt: new Date().toISOString() });
+
+async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>): Promise<CachedJob> {
   const now = new Date().toISOString();
   const id = job.id || generateLocalUuid();
   const local = { ...job, id, status: 'pending_sync', created_at: now, updated_at: now, _dirty: true };
-  await keep({ entityType: 'JOB', entityId: id, op: 'CREATE', payload: local, bushNoteId: noteId });
+  await keep({ entityType: 'JOB', entityId: id, op: 'CREATE', payload: local, ...rest });
   return local;
 }
 

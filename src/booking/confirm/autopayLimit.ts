@@ -1,0 +1,64 @@
+import { confirmDialog } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { getCachedCountry } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
+import type { Booking } from './booking';
+import type { Verdict } from './stage';
+
+const READ_MS = 6000;
+const USUAL_LIMIT = 200;
+
+/** Asks before a series is booked whose dearest visits AutoPay won't charge. */
+export async function checkAutopayLimit({ businessId, client, job }: Booking): Promise<Verdict> {
+  if (!job.recurring_items) return 'go on';
+  const peak = peakVisitPrice(job.recurring_items);
+  // Only a warning: no reason to hold the booking up.
+  const limit = await fetchLimit(businessId, client.id).catch(() => null);
+  if (limit === null || peak <= limit) return 'go on';
+
+  const isWanted = await confirmDialog({
+    title: t('quickAdd.overAutopayLimit'),
+    message: t('quickAdd.overAutopayLimitBody', {
+      peak: withCents(peak),
+      limit: withCents(limit),
+      name: client.name || t('term.client'),
+    }),
+    confirmText: t('quickAdd.bookAnyway'),
+    cancelText: t('quickAdd.goBack'),
+  });
+  return isWanted ? 'go on' : 'stop';
+}
+
+const withCents = (amount: number): string => getCurrencySymbol(getCachedCountry()) + amount.toFixed(2);
+
+/** Null for a client whom AutoPay doesn't charge. */
+async function fetchLimit(businessId: string, clientId: string): Promise<number | null> {
+  const backend = getClient();
+  const [client, business, authority] = await Promise.all([
+    dataOf(backend.from('clients').select('autopay_limit').eq('id', clientId).maybeSingle(), READ_MS),
+    dataOf(
+      backend.from('profiles').select('default_autopay_limit').eq('id', businessId).maybeSingle(),
+      READ_MS,
+    ),
+    dataOf(
+      backend
+        .from('payment_authorities')
+        .select('id, max_amount_cents')
+        .eq('client_id', clientId)
+        .eq('merchant_id', businessId)
+        .eq('mandate_status', 'active')
+        .eq('is_paused', false)
+        .not('platform_customer_id', 'is', null)
+        .not('platform_payment_method_id', 'is', null)
+        .limit(1)
+        .maybeSingle(),
+      READ_MS,
+    ),
+  ]);
+  if (!authority) return null;
+  const limit = client?.autopay_limit ?? business?.default_autopay_limit ?? USUAL_LIMIT;
+  return Math.min(limit, (authority.max_amount_cents ?? Infinity) / 100);
+}

@@ -1,0 +1,57 @@
+import { getBusinessToday } from '@/app/businessDay';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { normalizeFrequency } from '@/jobs/frequencies';
+import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import { manualTimeError, seasonalTerms, siteVisitOf } from '../derived';
+import { requiredJobLength } from '../rules/lengths';
+import { agreedMinutes, agreedTimeClashes } from '../season';
+import type { Wizard } from '../types';
+import { type Booking, bookingFrom } from './booking';
+import { BookingError, signedInBusiness } from './failures';
+import { stopWith, type Verdict } from './stage';
+
+/** The booking that was entered. Fails when it lacks something. */
+export function checkInput(w: Wizard): Booking | 'stop' {
+  const { client, serviceName, dayReady, duration } = w.store.get();
+  if (!client?.id) throw new BookingError(t('quickAdd.clientSelectionMissing'), 'missing_client');
+  if (!serviceName.trim()) throw new BookingError(t('quickAdd.serviceNameRequiredMsg'), 'missing_service');
+  const timeError = manualTimeError(w);
+  if (timeError) throw new BookingError(timeError);
+  if (!dayReady) {
+    logger.logEvent('quickadd_next_blocked', { reason: 'schedule_not_loaded' });
+    w.store.set({ bannerNotice: t('quickAdd.loadingDayConfirm') });
+    return 'stop';
+  }
+  const businessId = signedInBusiness();
+  const needsLength = !siteVisitOf(w) && !w.props.jobToReschedule;
+  if (needsLength && !requiredJobLength(duration)) throw new BookingError(t('phase4.lengthRequired'));
+  return bookingFrom(w, businessId, client);
+}
+
+/** A season that the client has accepted is booked as it was offered, and a plain quote never as a season. */
+export function checkTerms(w: Wizard, booking: Booking): Verdict {
+  const { seasonal, selectedQuoteId, selectedSlot, acknowledged } = w.store.get();
+  const terms = seasonalTerms(w);
+  if (!terms) return seasonal && selectedQuoteId ? stopWith(w, 'quickAdd.seasonalTermsChanged') : 'go on';
+
+  if (booking.date < getBusinessToday()) return stopWith(w, 'quickAdd.seasonalStartPassed');
+  if (!keepsTo(terms, w, booking)) return stopWith(w, 'quickAdd.seasonalTermsChanged');
+  if (agreedMinutes(w) !== null && typeof selectedSlot?.start_min !== 'number') {
+    return stopWith(w, 'quickAdd.agreedTimePickTimedSlot');
+  }
+  return agreedTimeClashes(w) && !acknowledged ? stopWith(w, 'quickAdd.agreedTimeChoose') : 'go on';
+}
+
+function keepsTo(terms: SeasonalQuoteTerms, w: Wizard, { date, job }: Booking): boolean {
+  const { serviceName, frequency, endCondition, billingDay } = w.store.get();
+  return (
+    date === terms.start_date &&
+    serviceName === terms.service_type &&
+    frequency === normalizeFrequency(terms.frequency) &&
+    Math.round(job.price * 100) === terms.visit_price_cents &&
+    endCondition?.type === 'after_visits' &&
+    Number(endCondition.value) === terms.total_visits &&
+    billingDay === terms.billing_day
+  );
+}

@@ -1,0 +1,27 @@
+import { saveClientNotes } from '@/clients/saving/notes';
+import { humanizeDbError } from '@/core/dbErrors';
+import { isAdmin } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { showsNotesFields } from '../derived';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+import type { Verdict } from './stage';
+
+/** The client's note for every visit goes first: if it can't be saved, nothing is. */
+export async function saveClientNote(w: Wizard, { client }: Booking): Promise<Verdict> {
+  const { clientNote, loadedClientNote } = w.store.get();
+  const note = clientNote.trim();
+  const isEdited = loadedClientNote !== null && note !== loadedClientNote.trim();
+  if (!isEdited || !showsNotesFields(w) || !isAdmin()) return 'go on';
+  try {
+    await saveClientNotes(client.id, note);
+    w.store.set({ loadedClientNote: note });
+    return 'go on';
+  } catch (failure) {
+    const usual = t('jobCard.everyVisitSaveFailed');
+    const words = humanizeDbError(failure, usual);
+    const isRaw = failure instanceof Error && words === failure.message;
+    w.store.set({ stepMessage: isRaw ? usual : words });
+    return 'stop';
+  }
+}

@@ -1,0 +1,59 @@
+import { toastSuccess } from '@/app/ui/dialogs/service';
+import { logger } from '@/core/logging/logger';
+import { dayInWords, weekdayAndDate } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { notifyCrewI18n } from '@/messaging/notices';
+import { storage } from '@/platform/storage';
+import { siteVisitOf } from '../derived';
+import { crewJobAdded } from '../outcomes';
+import { seasonalBookingStartTime } from '../season';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+
+const FIRST_JOB_KEY = 'tavrel_first_job_created';
+
+/** Hands back to the caller; a site visit has a last page first. */
+export function completeBooking(w: Wizard, day: string): void {
+  // Once the wizard is closed nobody can tap that page's Done.
+  if (!siteVisitOf(w) || !w.isOpen()) return w.props.onSuccess();
+  const when = [weekdayAndDate(day, getDateLocale()), seasonalBookingStartTime(w)].filter(Boolean).join(', ');
+  w.store.set({ siteVisitDone: { when }, quoteStage: 'visit_done' });
+}
+
+/** Tells the caller of a new job at once, and then notes whether it is this phone's first. */
+export async function markFirstJobCreated(
+  w: Wizard,
+  offline: boolean,
+  jobId?: string,
+  day = w.store.get().date,
+): Promise<void> {
+  const { client, seasonal } = w.store.get();
+  try {
+    if (!w.props.jobToReschedule) w.props.onJobBooked?.(day, jobId);
+    if (await storage.get(FIRST_JOB_KEY)) return;
+    await storage.set(FIRST_JOB_KEY, '1');
+    logger.logEvent('first_job_created', { clientId: client?.id, isSeasonal: seasonal, offline });
+  } catch {
+    // The job is booked all the same.
+  }
+}
+
+export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved' | 'queued'): void {
+  if (!w.props.jobToReschedule) {
+    // The caller hears nothing while a later opening is shown, but the owner should.
+    if (how === 'saved' && !w.isOpen()) toastBookedFor(day);
+    void markFirstJobCreated(w, how === 'queued', jobId, day);
+  }
+  completeBooking(w, day);
+}
+
+export function toastBookedFor(day: string): void {
+  const date = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
+  toastSuccess(t('quickAdd.bookedFor', { date }));
+}
+
+export function tellCrew({ job, client, serviceLabel, date }: Booking): void {
+  if (!job.assigned_to) return;
+  notifyCrewI18n(job.assigned_to, crewJobAdded(client.name, serviceLabel, date), { screen: 'OperatorHome' });
+}

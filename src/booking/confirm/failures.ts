@@ -1,0 +1,72 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { isOfflineFailure } from '@/core/net';
+import { t, tInEnglish } from '@/i18n/messages';
+import { QuoteBookingRefusedError } from '@/payments/quoteBookings';
+import { friendlyError } from '../outcomes';
+import { MissingSavedBookingError, SavedBookingFinalizationRefusedError } from '../records/orderReceipt';
+import type { WizardState } from '../types';
+
+/** A failure that is in the owner's words already. */
+export class BookingError extends Error {
+  override name = 'BookingError';
+  /** For the log. */
+  readonly reasonCode: string;
+
+  constructor(message: string, reasonCode = 'other') {
+    super(message);
+    this.reasonCode = reasonCode;
+  }
+}
+
+/** In English, which is how `humanizeDbError` knows it. */
+export const noUser = () => new Error(tInEnglish('quickAdd.noUser'));
+
+export function signedInBusiness(): string {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw noUser();
+  return businessId;
+}
+
+/** Somebody else may have signed in during any wait. */
+export function requireBusiness(businessId: string): void {
+  if (getCachedBusinessId() !== businessId) throw noUser();
+}
+
+const textOf = (failure: unknown): string => (failure instanceof Error ? failure.message : '');
+
+export function reasonCodeOf(failure: unknown): string {
+  if (failure instanceof BookingError) return failure.reasonCode;
+  const text = textOf(failure).toLowerCase();
+  if (text.includes('schedule data not loaded')) return 'schedule_not_loaded';
+  if (text.includes('helper')) return 'helper_constraint';
+  if (isOfflineFailure(text)) return 'network';
+  return text.includes('no user') ? 'no_user' : 'other';
+}
+
+/** A receipt that no retry will finish may be cleared. */
+export function recoveryAfter(
+  failure: unknown,
+): Pick<WizardState, 'recoveryDismissable' | 'finalizationFailure'> {
+  if (failure instanceof SavedBookingFinalizationRefusedError) {
+    return { recoveryDismissable: true, finalizationFailure: 'refused' };
+  }
+  const isMissing = failure instanceof MissingSavedBookingError;
+  return { recoveryDismissable: isMissing, finalizationFailure: isMissing ? 'missing' : null };
+}
+
+const isInOwnersWords = (failure: unknown): failure is Error =>
+  failure instanceof BookingError ||
+  failure instanceof QuoteBookingRefusedError ||
+  failure instanceof SavedBookingFinalizationRefusedError;
+
+/** For a booking that is saved, or may be: the words must not suggest to book it again. */
+export const unfinishedMessage = (failure: unknown): string =>
+  isInOwnersWords(failure) ? failure.message : humanizeDbError(failure);
+
+export function notSavedMessage(failure: unknown): string {
+  if (isInOwnersWords(failure)) return failure.message;
+  const text = textOf(failure);
+  if (text === t('common.offlineSaveFailed')) return t('quickAdd.offlineBookingNotSaved');
+  return friendlyError(text || t('quickAdd.unknownError'));
+}

@@ -1,0 +1,52 @@
+import { logger } from '@/core/logging/logger';
+import { generateNextJob } from '@/jobs/series/reanchor';
+import { siteVisitOf } from '../derived';
+import { saveDraft } from '../opening/draftSaving';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+import { reportBooking, tellCrew } from './ending';
+import type { Placement } from './placement';
+import { receiptFor, type Written } from './receipt';
+import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
+
+/** The job is saved: its receipt is stored before anything else is waited for. */
+export async function finishBooking(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+  written: Written,
+): Promise<void> {
+  const isNew = !w.props.jobToReschedule;
+  const receipt = receiptFor(w, booking, place, written);
+  await rememberSavedBooking(w, receipt);
+  await saveDraft(w);
+  if (isNew) await growSeries(booking, receipt.jobId);
+  await finishSavedBooking(w, receipt, booking.businessId);
+
+  if (isNew) tellCrew({ ...booking, date: receipt.date });
+  logCreated(w, booking);
+  reportBooking(w, receipt.jobId, receipt.date, 'saved');
+}
+
+/** Only a repeat: the database has grown the series with its first visit. */
+async function growSeries({ businessId, client, job }: Booking, id: string): Promise<void> {
+  try {
+    await generateNextJob(businessId, { id, clientId: client.id, frequency: job.frequency });
+  } catch (failure) {
+    console.warn('Growing the new series failed:', failure);
+  }
+}
+
+function logCreated(w: Wizard, { client, series }: Booking): void {
+  const { frequency, isOneOff, lines, seasonal } = w.store.get();
+  logger.logEvent('job_created', {
+    clientId: client.id,
+    frequency: frequency ?? (isOneOff ? 'one_off' : null),
+    lineCount: lines.length,
+    seriesChoice: series?.choice ?? (series?.shown ? 'none' : null),
+    seriesCheck: series?.state ?? null,
+    isSeasonal: seasonal,
+    isReschedule: !!w.props.jobToReschedule,
+    isSiteVisit: !!siteVisitOf(w),
+  });
+}

@@ -1,0 +1,88 @@
+import { toastError } from '@/app/ui/dialogs/service';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { whileSaving } from '../saving';
+import type { Wizard } from '../types';
+import { checkAutopayLimit } from './autopayLimit';
+import type { Booking } from './booking';
+import { checkInput, checkTerms } from './checks';
+import { saveClientNote } from './clientNote';
+import { checkDay, readIsOnline } from './dayCheck';
+import {
+  BookingError,
+  notSavedMessage,
+  reasonCodeOf,
+  recoveryAfter,
+  requireBusiness,
+  unfinishedMessage,
+} from './failures';
+import { finishBooking } from './finish';
+import { writeNewJob } from './newJob';
+import { type Placement, placeIn } from './placement';
+import { isClientUnsynced, queueBooking } from './queueing';
+import { checkQuote } from './quoteCheck';
+import type { Written } from './receipt';
+import { retrySavedBooking } from './recovery';
+import { rescheduleVisit } from './reschedule';
+import { isSeason, writeSeason } from './seasonalRequest';
+import { checkSeries } from './seriesCheck';
+
+/** The wizard's one way to write: books what was entered, or finishes the booking whose receipt is held. */
+export async function handleConfirm(w: Wizard): Promise<void> {
+  const { store } = w;
+  store.set({ stepMessage: null, bannerNotice: null });
+  const { saving, recoveryLoad, seriesMoveNeedsReview, orderReceipt } = store.get();
+  if (saving || !w.isOpen()) return;
+  if (recoveryLoad !== 'ready') return store.set({ stepMessage: t('quickAdd.jobOrderRecoveryUnavailable') });
+  if (seriesMoveNeedsReview) return store.set({ stepMessage: t('quickAdd.seriesMoveNeedsReview') });
+
+  await whileSaving(w, async () => {
+    store.set({ recoveryDismissable: false, finalizationFailure: null });
+    try {
+      await (orderReceipt ? retrySavedBooking(w, orderReceipt) : book(w));
+    } catch (failure) {
+      showFailure(w, failure);
+    }
+  });
+}
+
+async function book(w: Wizard): Promise<void> {
+  const booking = checkInput(w);
+  if (booking === 'stop' || checkTerms(w, booking) === 'stop') return;
+
+  const isOnline = await readIsOnline();
+  if ((await checkDay(w, booking, isOnline)) === 'stop') return;
+  const place = placeIn(w.store.get());
+  if (isOnline && (await checkQuote(w, booking)) === 'stop') return;
+  if ((await saveClientNote(w, booking)) === 'stop') return;
+  if ((await checkSeries(w, booking, place)) === 'stop') return;
+  if (isOnline && (await checkAutopayLimit(booking)) === 'stop') return;
+
+  const written = await write(w, booking, place, isOnline);
+  if (written !== 'stop') await finishBooking(w, booking, place, written);
+}
+
+async function write(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+  isOnline: boolean,
+): Promise<Written | 'stop'> {
+  const mustWait = !isOnline || (await isClientUnsynced(booking));
+  requireBusiness(booking.businessId);
+  if (w.props.jobToReschedule) {
+    if (!isOnline) throw new BookingError(t('quickAdd.reschedulingRequiresSignal'));
+    return rescheduleVisit(w, place);
+  }
+  if (mustWait) return queueBooking(w, booking, place, isOnline);
+  return isSeason(w) ? writeSeason(w, booking, place) : writeNewJob(w, booking, place);
+}
+
+function showFailure(w: Wizard, failure: unknown): void {
+  logger.logEvent('quickadd_submit_fail', { reasonCode: reasonCodeOf(failure) });
+  const isSaved = !!w.store.get().orderReceipt;
+  const stepMessage = isSaved ? unfinishedMessage(failure) : notSavedMessage(failure);
+  w.store.set({ stepMessage, ...recoveryAfter(failure) });
+  // Who has closed the wizard meanwhile would take the job for booked.
+  if (!w.isOpen()) toastError(isSaved ? t('quickAdd.jobOrderSavedNeedsRetry') : stepMessage);
+}

@@ -1,0 +1,66 @@
+import { getClient } from '@/core/backend/state';
+import { DataError, dataOf, generateLocalUuid, isOfflineFailure } from '@/core/net';
+import { isAuthError, withAuthRetry } from '@/core/session';
+import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
+import type { Wizard } from '../types';
+import { type Booking, jobRow } from './booking';
+import type { Placement } from './placement';
+import { queueUnanswered } from './queueing';
+import type { Written } from './receipt';
+
+const DUPLICATE_KEY = '23505';
+
+/** Inserts the job under the booking's own id. Without an answer it is queued, and the confirm ends there. */
+export async function writeNewJob(w: Wizard, booking: Booking, place: Placement): Promise<Written | 'stop'> {
+  try {
+    return await insertOnce(w, booking, place);
+  } catch (failure) {
+    const refusal = quoteBookingRefusal(failure);
+    if (refusal || !isUnanswered(failure)) throw refusal ?? failure;
+    return queueUnanswered(w, booking);
+  }
+}
+
+/** A gateway's 502 says nothing of what the database has done. */
+const isUnanswered = (failure: unknown): boolean =>
+  isOfflineFailure(failure) ||
+  isAuthError(failure) ||
+  (failure instanceof DataError && (failure.status ?? 0) >= 500);
+
+async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promise<Written> {
+  const jobId = w.store.get().bookingId;
+  try {
+    return { jobId, quoteLinked: await insertRow(booking, jobId, place.sortOrder) };
+  } catch (failure) {
+    if (!(failure instanceof DataError) || failure.code !== DUPLICATE_KEY) throw failure;
+    const landed = await fetchJob(booking.businessId, jobId);
+    if (!landed) throw failure;
+    if (isSameWork(landed, booking)) {
+      const quoteLinked = landed.origin_quote_id === booking.quoteId;
+      return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
+    }
+    // The id came with a resumed draft that has since been made into another booking.
+    w.store.set({ bookingId: generateLocalUuid() });
+    return insertOnce(w, booking, place);
+  }
+}
+
+/** Answers whether the row names its quote. */
+async function insertRow(booking: Booking, jobId: string, sortOrder: number): Promise<boolean> {
+  const row = jobRow(booking, jobId, sortOrder);
+  try {
+    await withAuthRetry(() => dataOf(getClient().from('jobs').insert(row).select('id').single()));
+    return !!booking.quoteId;
+  } catch (failure) {
+    if (!booking.quoteId || !isMissingOriginQuoteColumn(failure)) throw failure;
+    return insertRow({ ...booking, quoteId: null }, jobId, sortOrder);
+  }
+}
+
+const fetchJob = (businessId: string, jobId: string) =>
+  dataOf(getClient().from('jobs').select('*').eq('id', jobId).eq('user_id', businessId).maybeSingle());
+
+type StoredJob = NonNullable<Awaited<ReturnType<typeof fetchJob>>>;
+
+const isSameWork = (stored: StoredJob, { job }: Booking): boolean =>
+  !stored.archived && stored.client_id === job.client_id && stored.service_type === job.service_type;

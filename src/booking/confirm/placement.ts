@@ -1,0 +1,38 @@
+import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
+import type { WizardState } from '../types';
+
+/** Where the job goes in its day. */
+export interface Placement {
+  /** The ids of the day's other jobs, in run order. */
+  dayIds: string[];
+  /** How many of them come before it. */
+  position: number;
+  sortOrder: number;
+  /** The day could not be read: the job goes last, and the order stays as the server has it. */
+  isUnchecked: boolean;
+}
+
+type ShownDay = Pick<WizardState, 'dayJobs' | 'existingJobs' | 'selectedSlot' | 'scheduleUnavailable'>;
+
+export function placeIn({ dayJobs, existingJobs, selectedSlot, scheduleUnavailable }: ShownDay): Placement {
+  const runIds = existingJobs.map(({ id }) => id);
+  const dayIds = dayJobs.length ? dayJobs.map(({ id }) => id) : runIds;
+  const position = positionInDay(dayIds, runIds, selectedSlot?.insertIndex ?? runIds.length);
+  const sortOrder = scheduleUnavailable ? UNCHECKED_APPEND_SORT_ORDER : position + 1;
+  return { dayIds, position, sortOrder, isUnchecked: scheduleUnavailable };
+}
+
+/** A slot counts the jobs of one member's run, but the day has one order for everybody's. */
+function positionInDay(dayIds: string[], runIds: string[], insertIndex: number): number {
+  if (insertIndex >= runIds.length) return dayIds.length;
+  const isFirst = insertIndex <= 0;
+  const neighbour = dayIds.findIndex((id) => id === runIds[isFirst ? 0 : insertIndex - 1]);
+  if (neighbour < 0) return dayIds.length;
+  return isFirst ? neighbour : neighbour + 1;
+}
+
+export const plannedOrder = ({ dayIds, position }: Placement, jobId: string): string[] => [
+  ...dayIds.slice(0, position),
+  jobId,
+  ...dayIds.slice(position),
+];

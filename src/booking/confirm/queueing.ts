@@ -1,0 +1,57 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { getCachedClients } from '@/core/offline/caches';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { keepUnansweredJob } from '@/core/offline/writers';
+import { t } from '@/i18n/messages';
+import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
+import { queueJobFromBooking } from '../outcomes';
+import type { Wizard } from '../types';
+import { type Booking, jobRow } from './booking';
+import { offerEndOfDayOnly } from './dayCheck';
+import { reportBooking, tellCrew } from './ending';
+import { BookingError, requireBusiness } from './failures';
+import type { Placement } from './placement';
+
+/** The backend can't take a job for a client that it doesn't have yet. */
+export async function isClientUnsynced({ client }: Booking): Promise<boolean> {
+  const cached = await getCachedClients().catch(() => []);
+  return cached.some(({ id, _dirty }) => id === client.id && _dirty);
+}
+
+/** Keeps the job on the phone: without a network, or online behind its client. */
+export async function queueBooking(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+  isOnline: boolean,
+): Promise<'stop'> {
+  const { seasonal, bookingId } = w.store.get();
+  if (seasonal) {
+    if (isOnline) void syncOfflineActions();
+    throw new BookingError(t('firstRun.seasonalNeedsConnection'));
+  }
+  // Only the server can make room between two jobs.
+  if (!place.isUnchecked && place.position < place.dayIds.length) {
+    return offerEndOfDayOnly(w, 'quickAdd.offlineEndOfDayOnly');
+  }
+  await queueJobFromBooking(w, jobRow(booking, bookingId, UNCHECKED_APPEND_SORT_ORDER));
+  if (isOnline) void syncOfflineActions();
+  return reportQueued(w, booking, isOnline ? 'quickAdd.queuedBehindClient' : 'quickAdd.jobSavedOffline');
+}
+
+/** The insert may have landed. It is queued under its id, so the replay finds it if it has. */
+export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
+  const { bookingId, bushNoteId } = w.store.get();
+  requireBusiness(booking.businessId);
+  await keepUnansweredJob(jobRow(booking, bookingId, UNCHECKED_APPEND_SORT_ORDER), bushNoteId ?? undefined);
+  // The phone may never have lost its network, and then nothing else would start the replay.
+  void syncOfflineActions();
+  return reportQueued(w, booking, 'quickAdd.jobSavedPositionUncertain');
+}
+
+function reportQueued(w: Wizard, booking: Booking, toastKey: string): 'stop' {
+  tellCrew(booking);
+  toast(t(toastKey));
+  reportBooking(w, w.store.get().bookingId, booking.date, 'queued');
+  return 'stop';
+}

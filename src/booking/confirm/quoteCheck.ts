@@ -1,0 +1,39 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { fetchQuoteBookings } from '@/payments/quoteBookings';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+import { stopWith, type Verdict } from './stage';
+
+const STATUS_MS = 8000;
+
+/** A quote is booked once. */
+export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): Promise<Verdict> {
+  if (!quoteId) return 'go on';
+  try {
+    const { bookings, supported } = await fetchQuoteBookings(businessId, [quoteId]);
+    const booked = bookings.get(quoteId);
+    // An earlier try of this very booking is no obstacle: the insert finds it.
+    if (booked && booked.jobId !== w.store.get().bookingId) {
+      return stopWith(w, 'quickAdd.quoteAlreadyBooked', { date: dayAndMonth(booked.scheduledDate) });
+    }
+    const isUsed = !supported && (await isVoid(businessId, quoteId));
+    return isUsed ? stopWith(w, 'quickAdd.quoteAlreadyBookedElsewhere') : 'go on';
+  } catch {
+    return stopWith(w, 'quickAdd.quoteBookingCheckFailed');
+  }
+}
+
+const dayAndMonth = (day: string | null): string =>
+  day ? dayInWords(day, { day: 'numeric', month: 'short' }, getDateLocale()) : '';
+
+/** Where jobs can't name their quote, a booked quote is voided. */
+async function isVoid(businessId: string, quoteId: string): Promise<boolean> {
+  const quote = await dataOf(
+    getClient().from('invoices').select('status').eq('id', quoteId).eq('user_id', businessId).maybeSingle(),
+    STATUS_MS,
+  );
+  return quote?.status === 'void';
+}

@@ -1,0 +1,40 @@
+import type { ReanchorIntent } from '@/jobs/types';
+import type { QuickAddOrderReceipt } from '../records/orderReceipt';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+import { type Placement, plannedOrder } from './placement';
+
+/** What the write of a job, a season or a moved visit leaves to be finished. */
+export interface Written {
+  jobId: string;
+  quoteLinked?: boolean;
+  seasonalRequestId?: string;
+  /** The day that a moved visit has left. */
+  sourceDate?: string | null;
+  reanchor?: ReanchorIntent | null;
+  /** An earlier try had saved the job already, on this day. */
+  landedOn?: string;
+}
+
+export function receiptFor(
+  w: Wizard,
+  booking: Booking,
+  place: Placement,
+  written: Written,
+): QuickAddOrderReceipt {
+  const { jobId, landedOn, reanchor } = written;
+  const keepsOrder = place.isUnchecked || !!landedOn;
+  return {
+    businessId: booking.businessId,
+    jobId,
+    date: landedOn ?? booking.date,
+    orderedIds: keepsOrder ? [jobId] : plannedOrder(place, jobId),
+    sourceDate: keepsOrder ? null : (written.sourceDate ?? null),
+    quoteId: booking.quoteId,
+    quoteLinked: !!booking.quoteId && !!written.quoteLinked,
+    seasonalRequestId: written.seasonalRequestId ?? null,
+    bushNoteId: w.store.get().bushNoteId,
+    preserveCurrentOrder: keepsOrder,
+    ...(reanchor && { reanchor }),
+  };
+}

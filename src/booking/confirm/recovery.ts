@@ -1,0 +1,149 @@
+import { confirmDialog, toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { seasonalRejectionCopy } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { dataOf, withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { generateNextJob } from '@/jobs/series/reanchor';
+import { isOpenedForOtherWork, restartOpening } from '../opening/opening';
+import { rememberOrderReceipt } from '../outcomes';
+import { clearQuickAddDraft } from '../records/draft';
+import { clearQuickAddOrderReceipt, type QuickAddOrderReceipt } from '../records/orderReceipt';
+import { NEW_JOB_PLACEHOLDER, type PendingSeasonalBooking } from '../records/pendingSeasonal';
+import { whileSaving } from '../saving';
+import type { Wizard } from '../types';
+import { reportBooking, toastBookedFor } from './ending';
+import { noUser, recoveryAfter, requireBusiness, signedInBusiness, unfinishedMessage } from './failures';
+import {
+  dropSeasonalRequest,
+  finishSavedBooking,
+  RECORD_MS,
+  rememberSavedBooking,
+  removeBookedNote,
+  tellNoteBooked,
+} from './savedBooking';
+import { dropRejectedRequest, submitSeasonalRequest } from './seasonalRequest';
+
+// The ways out of a booking that was cut off.
+
+const READ_MS = 8000;
+
+/** "Retry saved booking". Fails as `finishSavedBooking` does. */
+export async function retrySavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
+  const isForOtherWork = isOpenedForOtherWork(w);
+  await finishSavedBooking(w, receipt, signedInBusiness());
+  if (!isForOtherWork) return reportBooking(w, receipt.jobId, receipt.date, 'saved');
+  toastBookedFor(receipt.date);
+  restartOpening(w);
+}
+
+/** "Check booking": sends the held request of a season again, and finishes what the server has made of it. */
+export async function recoverSeasonalBooking(w: Wizard): Promise<void> {
+  const { pendingSeasonal: pending, saving, recoveryLoad } = w.store.get();
+  if (!pending || saving || recoveryLoad !== 'ready') return;
+  if (pending.booking.p_user_id !== getCachedBusinessId())
+    return w.store.set({ stepMessage: t('quickAdd.noUser') });
+
+  await whileSaving(w, async () => {
+    w.store.set({ stepMessage: null, recoveryDismissable: false });
+    try {
+      await resubmit(w, pending);
+    } catch (failure) {
+      w.store.set({ stepMessage: unfinishedMessage(failure), ...recoveryAfter(failure) });
+    }
+  });
+}
+
+async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<void> {
+  const isForOtherWork = isOpenedForOtherWork(w);
+  const answer = await submitSeasonalRequest(pending);
+  if (!answer.success) {
+    await dropRejectedRequest(w, pending);
+    if (isForOtherWork) restartOpening(w);
+    return w.store.set({ bannerNotice: seasonalRejectionCopy(answer.reason) });
+  }
+
+  const receipt = seasonReceipt(pending, answer.job_id);
+  await rememberSavedBooking(w, receipt);
+  await growSeason(pending, receipt.jobId).catch(() =>
+    logger.logEvent('seasonal_recovery_recurrence_pending'),
+  );
+  await finishSavedBooking(w, receipt, receipt.businessId);
+  toast(t('firstRun.seasonalRecovered', { date: receipt.date }));
+  if (isForOtherWork) restartOpening(w);
+  else w.props.onSuccess();
+}
+
+function seasonReceipt(pending: PendingSeasonalBooking, jobId: string): QuickAddOrderReceipt {
+  const { booking, orderedJobIds, preserveCurrentOrder = !orderedJobIds, requestId } = pending;
+  return {
+    businessId: booking.p_user_id,
+    jobId,
+    date: booking.p_start_date,
+    orderedIds: orderedJobIds?.map((id) => (id === NEW_JOB_PLACEHOLDER ? jobId : id)) ?? [jobId],
+    preserveCurrentOrder,
+    seasonalRequestId: requestId,
+  };
+}
+
+/** Visits without a length would make their days look free. */
+async function growSeason({ booking }: PendingSeasonalBooking, id: string): Promise<void> {
+  const { p_user_id: businessId, p_client_id: clientId, p_frequency: frequency } = booking;
+  const hasLength =
+    booking.p_first_job.duration_minutes > 0 || ((await fetchJob(businessId, id))?.duration_minutes ?? 0) > 0;
+  if (hasLength) await generateNextJob(businessId, { id, clientId, frequency });
+  else logger.logEvent('seasonal_recovery_missing_length');
+}
+
+const fetchJob = (businessId: string, id: string) =>
+  dataOf(
+    getClient().from('jobs').select('duration_minutes').eq('id', id).eq('user_id', businessId).maybeSingle(),
+    READ_MS,
+  );
+
+/** "Clear this recovery": gives up a receipt that can't be finished. No job, series or quote is changed. */
+export async function dismissSavedBookingRecovery(w: Wizard): Promise<void> {
+  const { recoveryDismissable, orderReceipt: receipt, saving } = w.store.get();
+  if (!recoveryDismissable || !receipt || saving) return;
+  if (receipt.businessId !== getCachedBusinessId()) return w.store.set({ stepMessage: t('quickAdd.noUser') });
+
+  await whileSaving(w, async () => {
+    try {
+      const isAgreed = await confirmDialog({
+        title: t('quickAdd.recoveryDismissTitle'),
+        message: t('quickAdd.recoveryDismissBody'),
+        confirmText: t('quickAdd.recoveryDismiss'),
+        cancelText: t('common.cancel'),
+      });
+      if (isAgreed && w.isOpen()) await giveUp(w, receipt);
+    } catch (failure) {
+      w.store.set({ stepMessage: unfinishedMessage(failure) });
+    }
+  });
+}
+
+async function giveUp(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
+  const { businessId, jobId, seasonalRequestId } = receipt;
+  function whileHeld(write: () => Promise<void>): Promise<void> {
+    requireBusiness(businessId);
+    if (w.store.get().orderReceipt?.jobId !== jobId) throw noUser();
+    return write();
+  }
+
+  const noteId = await bookedNoteOf(w, receipt);
+  if (noteId) await whileHeld(() => removeBookedNote(noteId));
+  if (seasonalRequestId) await whileHeld(() => dropSeasonalRequest(w, businessId, seasonalRequestId));
+  await whileHeld(() => withTimeout(clearQuickAddDraft(true), RECORD_MS));
+  await whileHeld(() => withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS));
+  w.store.set({ pendingSeasonal: null });
+  rememberOrderReceipt(w, null);
+  if (noteId) await tellNoteBooked(w, noteId);
+  w.props.onClose();
+}
+
+/** The offline note whose job still stands. That of a job which is gone has yet to be booked. */
+async function bookedNoteOf(w: Wizard, { businessId, jobId, bushNoteId }: QuickAddOrderReceipt) {
+  if (!bushNoteId || w.store.get().finalizationFailure !== 'refused') return null;
+  return (await fetchJob(businessId, jobId)) ? bushNoteId : null;
+}

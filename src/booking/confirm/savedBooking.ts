@@ -1,0 +1,93 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { reanchorSeries } from '@/jobs/series/reanchor';
+import { isQuoteAlreadyBookedError, recordQuoteBooked } from '@/payments/quoteBookings';
+import { deleteNote } from '../notes/journal';
+import { rememberOrderReceipt } from '../outcomes';
+import { applyQuickAddBookingOrder } from '../records/dayOrder';
+import {
+  clearQuickAddOrderReceipt,
+  type QuickAddOrderReceipt,
+  SavedBookingFinalizationRefusedError,
+  saveQuickAddOrderReceipt,
+} from '../records/orderReceipt';
+import { clearPendingSeasonalBooking } from '../records/pendingSeasonal';
+import type { Wizard } from '../types';
+import { BookingError, noUser, requireBusiness } from './failures';
+
+/** For reading, saving or clearing a record on the phone. */
+export const RECORD_MS = 5000;
+
+/** From here on a failure or a restart leads to finishing this booking, never to booking it again. */
+export async function rememberSavedBooking(w: Wizard, receipt: QuickAddOrderReceipt): Promise<void> {
+  requireBusiness(receipt.businessId);
+  rememberOrderReceipt(w, receipt);
+  await withTimeout(saveQuickAddOrderReceipt(receipt), RECORD_MS);
+}
+
+/** Does all that follows the job's write. Each step can be repeated, and the receipt goes last. */
+export async function finishSavedBooking(
+  w: Wizard,
+  receipt: QuickAddOrderReceipt,
+  businessId: string,
+): Promise<void> {
+  const { jobId, bushNoteId, seasonalRequestId } = receipt;
+  if (receipt.businessId !== businessId) throw noUser();
+  requireBusiness(businessId);
+
+  await letSeriesFollow(w, receipt);
+  const { positionChanged } = await withAuthRetry(() => applyQuickAddBookingOrder(receipt, businessId));
+  requireBusiness(businessId);
+  await linkQuote(receipt);
+  if (bushNoteId) await removeBookedNote(bushNoteId);
+  if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);
+  await withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS);
+  rememberOrderReceipt(w, null);
+
+  if (bushNoteId) await tellNoteBooked(w, bushNoteId);
+  if (positionChanged) toast(t('quickAdd.jobSavedPositionUncertain'));
+}
+
+async function letSeriesFollow(w: Wizard, { reanchor, ...rest }: QuickAddOrderReceipt): Promise<void> {
+  if (!reanchor) return;
+  if ((await reanchorSeries(reanchor)) === 'refused') {
+    throw new SavedBookingFinalizationRefusedError(t('quickAdd.savedBookingChanged'));
+  }
+  await rememberSavedBooking(w, rest);
+}
+
+/** Never fails: the work counts, not the link. */
+async function linkQuote({ businessId, jobId, quoteId, quoteLinked }: QuickAddOrderReceipt): Promise<void> {
+  if (!quoteId || quoteLinked) return;
+  try {
+    await recordQuoteBooked({ jobId, quoteId, businessId });
+  } catch (failure) {
+    const reason = isQuoteAlreadyBookedError(failure) ? 'already_booked' : 'other';
+    logger.logEvent('quote_booking_link_incomplete', { reason });
+    toast(t('quickAdd.quoteLinkIncomplete'));
+  }
+}
+
+export async function removeBookedNote(noteId: string): Promise<void> {
+  try {
+    await deleteNote(noteId);
+  } catch {
+    throw new BookingError(t('bush.deleteAfterSaveFailed'));
+  }
+}
+
+export async function tellNoteBooked(w: Wizard, noteId: string): Promise<void> {
+  try {
+    await w.props.onBushJobSaved?.(noteId);
+  } catch {
+    // The note is gone, whatever the caller makes of it.
+  }
+}
+
+export async function dropSeasonalRequest(w: Wizard, businessId: string, requestId: string): Promise<void> {
+  await withTimeout(clearPendingSeasonalBooking(businessId, requestId), RECORD_MS);
+  w.store.set({ pendingSeasonal: null });
+}

@@ -1,0 +1,144 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { seasonalRejectionCopy } from '@/core/dbErrors';
+import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
+import { businessZone, seasonalTerms } from '../derived';
+import {
+  loadPendingSeasonalBooking,
+  NEW_JOB_PLACEHOLDER,
+  type PendingSeasonalBooking,
+  savePendingSeasonalBooking,
+  type SeasonalBooking,
+  type SeasonalFirstJob,
+} from '../records/pendingSeasonal';
+import { seasonalBookingStartTime, seasonVisitCount } from '../season';
+import type { Wizard } from '../types';
+import type { Booking } from './booking';
+import { BookingError } from './failures';
+import { type Placement, plannedOrder } from './placement';
+import type { Written } from './receipt';
+import { dropSeasonalRequest, RECORD_MS } from './savedBooking';
+
+export type SeasonalAnswer =
+  | { success: true; job_id: string; plan_id: string; quote_linked: boolean }
+  | { success: false; reason: string | null };
+
+const Rejected = z.object({
+  success: z.literal(false),
+  code: z.literal('seasonal_booking_rejected'),
+  reason: z.string().nullable().catch(null),
+});
+const Booked = z.object({ job_id: z.string(), plan_id: z.string(), quote_linked: z.boolean().catch(false) });
+
+/** Can be repeated: the server answers a request that it knows as it did the first time. */
+export async function submitSeasonalRequest({
+  requestId,
+  booking,
+}: PendingSeasonalBooking): Promise<SeasonalAnswer> {
+  const answer = await withAuthRetry(() =>
+    dataOf(getClient().rpc('create_seasonal_booking', { p_request_id: requestId, p_booking: booking })),
+  );
+  const rejected = Rejected.safeParse(answer).data;
+  if (rejected) return { success: false, reason: rejected.reason };
+  const booked = Booked.safeParse(answer).data;
+  if (!booked) throw new Error('Invalid response from server');
+  return { success: true, ...booked };
+}
+
+/** Forgets a refused request. The server remembers its id, so the next try needs another. */
+export async function dropRejectedRequest(w: Wizard, { booking, requestId }: PendingSeasonalBooking) {
+  await dropSeasonalRequest(w, booking.p_user_id, requestId);
+  w.store.set({ bookingId: generateLocalUuid() });
+}
+
+export const isSeason = (w: Wizard): boolean => {
+  const { seasonal, frequency } = w.store.get();
+  return seasonal && !!frequency && seasonVisitCount(w) > 0;
+};
+
+/** Has the server book the season. Where its answer gets lost, the request stays on the phone to be checked. */
+export async function writeSeason(w: Wizard, booking: Booking, place: Placement): Promise<Written | 'stop'> {
+  const pending: PendingSeasonalBooking = {
+    requestId: w.store.get().bookingId,
+    clientName: booking.client.name ?? '',
+    booking: seasonOf(w, booking, place),
+    orderedJobIds: plannedOrder(place, NEW_JOB_PLACEHOLDER),
+    preserveCurrentOrder: place.isUnchecked,
+  };
+  const unfinished = await withTimeout(loadPendingSeasonalBooking(booking.businessId), RECORD_MS);
+  if (unfinished) {
+    w.store.set({ pendingSeasonal: unfinished });
+    return 'stop';
+  }
+  await withTimeout(savePendingSeasonalBooking(booking.businessId, pending), RECORD_MS).catch(() => {
+    throw new BookingError(t('firstRun.seasonalDraftError'));
+  });
+  w.store.set({ pendingSeasonal: pending });
+
+  const answer = await submitSeasonalRequest(pending);
+  if (answer.success) {
+    return { jobId: answer.job_id, quoteLinked: answer.quote_linked, seasonalRequestId: pending.requestId };
+  }
+  await dropRejectedRequest(w, pending);
+  throw new BookingError(seasonalRejectionCopy(answer.reason));
+}
+
+const PROBLEM_TEXTS = { too_long: 'quickAdd.seasonalTooLong', too_small: 'quickAdd.seasonalTotalTooSmall' };
+
+/** Fails for a season that can't be billed. */
+function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBooking {
+  const { serviceName, billingDay } = w.store.get();
+  const { businessId, client, date, job } = booking;
+  const frequency = job.frequency ?? '';
+  const visits = seasonVisitCount(w);
+  const visitPriceCents = Math.round(job.price * 100);
+  const bills = computeBillingSchedule(date, billingDay, visits, cadenceDays(frequency), visitPriceCents);
+  const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
+  const firstJob = firstJobOf(w, booking, place);
+
+  const problem = seasonProblem({ ...bills, visits, lastVisit }, date, firstJob.end_on_date);
+  if (problem) throw new BookingError(t(PROBLEM_TEXTS[problem]));
+  return {
+    p_user_id: businessId,
+    p_client_id: client.id,
+    p_service_type: serviceName,
+    p_frequency: frequency,
+    p_start_date: date,
+    p_visit_price_cents: visitPriceCents,
+    p_total_visits: visits,
+    p_billing_day: billingDay,
+    p_tzid: businessZone(w),
+    p_monthly_amount_cents: bills.monthlyAmountCents,
+    p_total_payments: bills.totalPayments,
+    p_next_billing_date: bills.firstBillingDate,
+    p_first_job: firstJob,
+  };
+}
+
+function firstJobOf(w: Wizard, { job }: Booking, { sortOrder }: Placement): SeasonalFirstJob {
+  const { selectedQuoteId, finish } = w.store.get();
+  const terms = seasonalTerms(w);
+  return {
+    ...(terms && { origin_quote_id: selectedQuoteId }),
+    scheduled_date: job.scheduled_date,
+    price: job.price,
+    duration_minutes: job.duration_minutes,
+    sort_order: sortOrder,
+    location_address: job.location_address,
+    property_id: job.property_id ?? null,
+    lat: job.lat,
+    lng: job.lng,
+    start_time: seasonalBookingStartTime(w),
+    fixed_start_time: job.fixed_start_time,
+    assigned_to: job.assigned_to,
+    pass_fees_to_client: job.pass_fees_to_client,
+    bill_to_invoice_id: job.bill_to_invoice_id,
+    extra_items: job.extra_items,
+    unit_line_items: job.unit_line_items,
+    notes: job.notes,
+    end_on_date: terms?.end_date ?? finish,
+  };
+}
