@@ -29,6 +29,7 @@ export function appSettings(keys: Record<Region, RegionKeys>): Record<string, st
     EXPO_PUBLIC_UK_URL: addressOf('UK'),
     EXPO_PUBLIC_UK_ANON_KEY: keys.UK.anonKey,
     EXPO_PUBLIC_REGION_RESOLVER_URL: addressOf('resolver'),
+    EXPO_PUBLIC_GALLERY: '1',
     EXPO_PUBLIC_SITE_URL: addressOf('app'),
     EXPO_PUBLIC_WEATHER_URL: `${addressOf('outside')}/weather`,
   };

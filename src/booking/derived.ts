@@ -10,8 +10,8 @@ import {
 import { type ManualTimeError, validateManualJobTime } from '@/scheduling/locks/manualTime';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import type { SeasonalQuoteTerms } from '@/seasonal/types';
-import type { CrewOption, Wizard, WizardState } from './types';
+import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { CrewOption, QuoteStage, Wizard, WizardState } from './types';
 
 // What follows from the wizard's present state. Objects are made anew at each call: compare them by value.
 
@@ -108,4 +108,10 @@ export function slotAddresses(
     if (index === run.length - 1) addresses.end = address;
   }
   return addresses;
+}
+
+/** The stage that is shown in place of the step. */
+export function shownQuoteStage(w: Wizard): QuoteStage | null {
+  const { isQuote, quoteStage } = w.store.get();
+  return isQuote ? quoteStage : null;
 }

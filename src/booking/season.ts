@@ -1,11 +1,5 @@
-import {
-  agreedTimeMismatch,
-  deriveSeasonVisits,
-  isOfferTime,
-  type SeasonVisits,
-  slotStartTime,
-  timeToMinutes,
-} from '@/seasonal/schedule';
+import { agreedTimeMismatch, isOfferTime, slotStartTime, timeToMinutes } from '@/seasonal/agreedTime';
+import { deriveSeasonVisits, type SeasonVisits } from '@/seasonal/schedule';
 import { fixedStartTime, seasonalTerms } from './derived';
 import type { Wizard } from './types';
 

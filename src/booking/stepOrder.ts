@@ -16,7 +16,7 @@ export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
 const isOnce = (w: Wizard): boolean => w.store.get().isOneOff || !!w.props.extraForInvoice;
 
 function afterService(w: Wizard): WizardStep {
-  if (seasonalTerms(w)) return hasCrew(w) ? 'crew' : 'time';
+  if (seasonalTerms(w)) return hasCrew(w) ? 'date' : 'time';
   if (w.props.jobToReschedule) return firstDayStep(w);
   return isOnce(w) && !w.store.get().isSeasonalQuote ? firstDayStep(w) : 'frequency';
 }

@@ -1,9 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/app/businessDay';
 import { generateLocalUuid } from '@/core/net';
+import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
-
-export const SITE_VISIT_DEFAULT_MINUTES = 30;
 
 /** The first-job guide is running, and this is its booking. */
 export const isGuideMode = (props: QuickAddProps): boolean =>

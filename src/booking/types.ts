@@ -9,7 +9,7 @@ import type { MapPoint } from '@/run/map/itinerary';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
 import type { SlotOption } from '@/scheduling/slotOption';
-import type { SeasonalQuoteTerms } from '@/seasonal/types';
+import type { SeasonalQuoteTerms } from '@/seasonal/terms';
 import type { QuickAddOrderReceipt } from './records/orderReceipt';
 import type { PendingSeasonalBooking } from './records/pendingSeasonal';
 import type { EndCondition } from './rules/endCondition';

@@ -6,6 +6,8 @@ export interface Opening extends Wizard {
   update: (props: QuickAddProps) => void;
   show: () => void;
   hide: () => void;
+  /** Its screen has gone while it was shown: it isn't open any more, but nobody closed it. */
+  abandon: () => void;
 }
 
 const modeOf = (props: QuickAddProps) => ({
@@ -66,9 +68,13 @@ export function createOpenings(): (props: QuickAddProps) => Opening {
         props = { ...props, visible: true };
       },
       hide() {
-        count += 1;
-        if (shown === opening) shown = null;
+        opening.abandon();
         props = { ...props, visible: false };
+      },
+      abandon() {
+        if (shown !== opening) return;
+        count += 1;
+        shown = null;
       },
     };
     return opening;

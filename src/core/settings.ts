@@ -29,6 +29,9 @@ export const settings = {
   crashReportAddress: () =>
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
+  placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
+  /** Without it addresses can only be typed. */
+  placesKey: () => process.env.EXPO_PUBLIC_PLACES_KEY ?? '',
   googleMapsUrl: () => process.env.EXPO_PUBLIC_GOOGLE_MAPS_URL || 'https://www.google.com',
   wazeUrl: () => process.env.EXPO_PUBLIC_WAZE_URL || 'https://waze.com',
   appleMapsUrl: () => process.env.EXPO_PUBLIC_APPLE_MAPS_URL || 'https://maps.apple.com',
@@ -36,6 +39,8 @@ export const settings = {
   /** Who may take cards in person: user ids with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),
+  /** Whether "?gallery" behind the app's address opens the developers' page of the booking wizard. */
+  hasGallery: () => process.env.EXPO_PUBLIC_GALLERY === '1',
   appVersion: (): string => app.expo.version,
 };
 

@@ -64,21 +64,3 @@ export interface SeasonalAgreement {
   lastVisit: Visit | null;
   quote: Partial<Row<'invoices'>> | null;
 }
-
-/** What the offer of a season says, as its quote carries it in `quote_meta`. */
-export interface SeasonalQuoteTerms {
-  service_type: string;
-  frequency: string;
-  total_visits: number;
-  visit_price_cents: number;
-  /** The first visit. */
-  start_date: string;
-  /** Its time of day, where one was agreed. */
-  start_time: string | null;
-  end_date: string | null;
-  billing_day: 1 | 15;
-  monthly_amount_cents: number;
-  total_payments: number;
-  season_total_cents: number;
-  next_billing_date: string;
-}

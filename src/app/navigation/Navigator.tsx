@@ -6,6 +6,7 @@ import { ResetPasswordScreen } from '@/auth/ResetPasswordScreen';
 import { SignUpScreen } from '@/auth/SignUpScreen';
 import { BankFeedScreen } from '@/bankfeed/BankFeedScreen';
 import { BushJournalScreen } from '@/booking/BushJournalScreen';
+import { WizardGallery } from '@/booking/gallery/WizardGallery';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
 import { AdminDayClosureScreen } from '@/closure/AdminDayClosureScreen';
@@ -32,6 +33,7 @@ import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from '../DeactivatedNotice';
 import type { RootState } from '../root';
 import { useTheme, withLightTheme } from '../ui/theme';
+import { useGalleryAddress } from './galleryAddress';
 import { type RouteName, type Routes, routesFor, type ScreenProps } from './routes';
 import { initialRoute } from './startRoute';
 
@@ -89,6 +91,7 @@ const SCREENS: Omit<Screens, 'ResetPassword'> = {
   MyHours: lightScreen(MyHoursScreen),
   WhatCanTavrelDo: lightScreen(WhatCanTavrelDoScreen),
   BankFeed: lightScreen(BankFeedScreen),
+  WizardGallery: lightScreen(WizardGallery),
 };
 const LightResetPassword = lightScreen(ResetPasswordScreen);
 const MemberSettings = lightScreen(OperatorSettingsScreen);
@@ -101,12 +104,14 @@ interface Props {
 /** The screens that the user has now. */
 export function Navigator({ state, onPasswordChanged }: Props) {
   const { authGate, role } = state;
+  const routes = routesFor(authGate === 'allowed', role);
+  useGalleryAddress(routes.includes('WizardGallery'));
   const screenOf = (route: Exclude<RouteName, 'ResetPassword'>) =>
     (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
 
   return (
     <Stack.Navigator initialRouteName={initialRoute(state)} screenOptions={{ headerShown: false }}>
-      {routesFor(authGate === 'allowed', role).map((route) =>
+      {routes.map((route) =>
         route === 'ResetPassword' ? (
           <Stack.Screen key={route} name={route}>
             {({ navigation }) => (

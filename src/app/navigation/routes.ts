@@ -1,5 +1,6 @@
 import type { NativeStackScreenProps } from '@react-navigation/native-stack';
 import type { BushData } from '@/booking/types';
+import { settings } from '@/core/settings';
 
 interface FromAlert {
   /** New at each tap on an alert, so that a screen which is already open follows it again. */
@@ -62,6 +63,7 @@ export type Routes = {
   MyHours: ({ date?: string } & FromAlert) | undefined;
   WhatCanTavrelDo: undefined;
   BankFeed: { entry?: 'sample'; focus?: string } | undefined;
+  WizardGallery: undefined;
 };
 
 export type RouteName = keyof Routes;
@@ -113,5 +115,5 @@ export function routesFor(isSignedIn: boolean, role: string): readonly RouteName
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
   if (role === 'operator') return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage'];
-  return OFFICE_ROUTES;
+  return settings.hasGallery() ? [...OFFICE_ROUTES, 'WizardGallery'] : OFFICE_ROUTES;
 }

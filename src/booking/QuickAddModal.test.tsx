@@ -1,0 +1,102 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { clearAllAuthCaches, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
+import { storage } from '@/platform/storage';
+import { signInApp } from '../../tests/support/app.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { aClient } from '../../tests/support/records.ts';
+import { aWizard } from '../../tests/support/wizard.ts';
+import { QuickAddModal } from './QuickAddModal';
+import { loadQuickAddDraft } from './records/draft';
+import { whileSaving } from './saving';
+import type { QuickAddProps } from './types';
+
+const backend = freshBackend();
+const { owner } = people;
+const rae = aClient({ name: 'Rae Moss', notes: 'Dog in the yard' });
+const told = { onClose: vi.fn(), onClosed: vi.fn(), onSuccess: vi.fn() };
+
+const wizard = (props: Partial<QuickAddProps> = {}) => <QuickAddModal visible {...told} {...props} />;
+const button = (name: string | RegExp) => screen.findByRole('button', { name });
+const press = async (name: string | RegExp) => fireEvent.click(await button(name));
+
+beforeAll(async () => {
+  await backend.insert('clients', [rae]);
+  await backend.insert('client_properties', [
+    { user_id: owner.id, client_id: rae.id, label: 'Shop', address_text: '9 Main St' },
+  ]);
+  await backend.insert('user_services', [
+    { user_id: owner.id, service_name: 'Mowing', default_price: 55, duration_minutes: 40 },
+  ]);
+});
+
+beforeEach(async () => {
+  vi.resetAllMocks();
+  await signInApp(backend, 'owner');
+  setCachedBusinessId(owner.id);
+  setCachedRole('admin');
+  setCachedCountry('AU');
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  clearAllAuthCaches();
+});
+
+test('closing is told at the tap and again when it has gone, and the next opening starts afresh', async () => {
+  const { rerender } = render(wizard({ visible: false }));
+  rerender(wizard());
+  await press(/^Rae Moss/);
+  await press('Mowing');
+  expect(told.onClose).not.toHaveBeenCalled();
+
+  await press('Close');
+  rerender(wizard({ visible: false }));
+  expect(told.onClose).toHaveBeenCalledTimes(2);
+  expect(told.onClosed).toHaveBeenCalledOnce();
+  await waitFor(async () => expect(await loadQuickAddDraft()).toBeNull());
+
+  rerender(wizard());
+  await press(/^Rae Moss/);
+  expect(await screen.findByRole('textbox', { name: 'Duration' })).toHaveProperty('value', '');
+});
+
+test("the client's addresses and note come with the client, whose row leads back", async () => {
+  render(wizard());
+  await press(/^Rae Moss/);
+  await button('Shop');
+  await screen.findByDisplayValue('Dog in the yard');
+  await press('Client: Rae Moss');
+  await button(/^Rae Moss/);
+  expect(screen.queryByRole('button', { name: 'Client: Rae Moss' })).toBeNull();
+});
+
+test('more work names its invoice, and neither its client nor its kind can change', async () => {
+  render(wizard({ initialClient: rae, extraForInvoice: { id: 'invoice', invoice_number: 1042 } }));
+  await button('Mowing');
+  screen.getByRole('heading', { name: /^Add more work$/i });
+  screen.getByText('This extra work goes onto invoice #1042.');
+  expect(await button('Client: Rae Moss')).toHaveProperty('disabled', true);
+  expect(screen.queryByRole('switch')).toBeNull();
+});
+
+test("no step is shown until the phone's records are read", async () => {
+  const read = vi.spyOn(storage, 'get').mockRejectedValue(new Error('Storage is busy'));
+  render(wizard({ initialClient: rae }));
+  await screen.findByText(/^Could not load the saved booking recovery/);
+  expect(screen.queryByRole('button', { name: 'Next' })).toBeNull();
+
+  read.mockRestore();
+  await press('Retry');
+  await button('Next');
+});
+
+test('a save that another wizard still runs is waited for', async () => {
+  const answer = Promise.withResolvers<void>();
+  void whileSaving(aWizard(), () => answer.promise);
+  render(wizard({ initialClient: rae }));
+  await expect(screen.findByRole('button', { name: 'Next' }, { timeout: 300 })).rejects.toThrow();
+  await act(async () => answer.resolve());
+  await button('Next');
+});

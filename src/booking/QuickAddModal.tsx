@@ -1,0 +1,66 @@
+import { useLayoutEffect, useState } from 'react';
+import { ModalLayer } from '@/platform/layers';
+import { useDay } from './day/useDay';
+import { useSeriesGuard } from './day/useSeriesGuard';
+import { useOpening } from './opening/useOpening';
+import { WizardContent } from './screens/WizardContent';
+import type { QuickAddProps, Wizard } from './types';
+import { WizardFrame } from './ui/WizardFrame';
+import { useWizardLoads } from './useWizardLoads';
+import { createOpenings, type Opening } from './wizard';
+
+/** The one way in which work is booked, quoted or moved. */
+export function QuickAddModal(props: QuickAddProps) {
+  const { visible, onClose, onClosed } = props;
+  const { w, count } = useLatestOpening(props);
+
+  function onGone(): void {
+    // It may have been opened again while it slid out.
+    if (visible || !w) return;
+    onClose();
+    onClosed?.();
+  }
+
+  return (
+    <>
+      {w && visible ? <BackgroundWork key={count} w={w} /> : null}
+      <ModalLayer visible={visible} animationType="slide" onRequestClose={onClose} onDismiss={onGone}>
+        {w ? (
+          <WizardFrame key={count} w={w}>
+            <WizardContent w={w} />
+          </WizardFrame>
+        ) : null}
+      </ModalLayer>
+    </>
+  );
+}
+
+/** A new one each time the wizard is shown. The last one is kept, as it is still seen on its way out. */
+function useLatestOpening(props: QuickAddProps) {
+  const { visible } = props;
+  const [nextOpening] = useState(createOpenings);
+  const [latest, setLatest] = useState({ visible: false, count: 0, w: null as Opening | null });
+  if (latest.visible !== visible) {
+    setLatest(visible ? { visible, count: latest.count + 1, w: nextOpening(props) } : { ...latest, visible });
+  }
+
+  const { w } = latest;
+  useLayoutEffect(() => {
+    if (!visible) return w?.hide();
+    w?.show();
+    return w?.abandon;
+  }, [w, visible]);
+  useLayoutEffect(() => {
+    if (visible) w?.update(props);
+  });
+  return latest;
+}
+
+/** What reads and saves behind the screens. It ends with the closing, before the slide does. */
+function BackgroundWork({ w }: { w: Wizard }) {
+  useOpening(w);
+  useWizardLoads(w);
+  useDay(w);
+  useSeriesGuard(w);
+  return null;
+}

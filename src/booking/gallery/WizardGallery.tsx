@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Colors, Spacing } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusinessId } from '@/app/useBusinessId';
+import { getCachedCountry } from '@/core/identity';
+import { QuickAddModal } from '../QuickAddModal';
+import { fetchGalleryEntries, FIXED_ENTRIES, type GalleryEntry } from './galleryData';
+
+/** For developers and journeys: opens the wizard in the modes whose own screens aren't there yet. */
+export function WizardGallery() {
+  const businessId = useBusinessId();
+  const { data: found = [], failure, reload } = useLoad(() => fetchGalleryEntries(businessId), [businessId]);
+  const [opened, setOpened] = useState<GalleryEntry>();
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader title="Wizard gallery" />
+      <InlineError variant="banner" message={failure} />
+      <ScrollView contentContainerStyle={styles.list}>
+        {[...FIXED_ENTRIES, ...found].map((entry) => (
+          <Button key={entry.label} variant="quiet" label={entry.label} onPress={() => setOpened(entry)} />
+        ))}
+      </ScrollView>
+      <QuickAddModal
+        {...opened?.mode}
+        visible={!!opened}
+        country={getCachedCountry() ?? undefined}
+        onClose={() => setOpened(undefined)}
+        onSuccess={() => {
+          setOpened(undefined);
+          void reload();
+        }}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: Colors.bgCanvas },
+  list: { gap: Spacing.sm, padding: Spacing.md },
+});

@@ -1,0 +1,113 @@
+import { generateLocalUuid } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { minutesToClock } from '@/scheduling/locks/jobLocks';
+import { defaultSeasonFinish } from '@/seasonal/schedule';
+import { lockedDate, manualTimeError, seasonalTerms, siteVisitOf } from './derived';
+import { firstDayStep, stepAfter, stepBefore } from './stepOrder';
+import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
+
+// What the owner's taps do to the wizard. Going back never clears what was entered.
+
+/** While a booking is being saved, or is saved and waits to be finished, nothing of it can change. */
+export function isLocked(w: Wizard): boolean {
+  const { saving, orderReceipt } = w.store.get();
+  return saving || !!orderReceipt;
+}
+
+export function editUnlessLocked(w: Wizard, patch: Partial<WizardState>): void {
+  if (!isLocked(w)) w.store.set(patch);
+}
+
+export function goTo(w: Wizard, step: WizardStep | 'close'): void {
+  if (step === 'close') w.props.onClose();
+  else editUnlessLocked(w, { step, stepMessage: null });
+}
+
+export const goNext = (w: Wizard): void => goTo(w, stepAfter(w.store.get().step, w));
+
+export function goBack(w: Wizard): void {
+  const { step } = w.store.get();
+  if (siteVisitOf(w) && step === firstDayStep(w)) w.store.set({ quoteStage: 'visit_choice' });
+  else goTo(w, stepBefore(step, w));
+}
+
+/** Not where the caller named the client, nor once a quote is saved for them: its link would go to another. */
+export function canChangeClient(w: Wizard): boolean {
+  const { initialClient, jobToReschedule, extraForInvoice } = w.props;
+  return (
+    !initialClient && !jobToReschedule && !extraForInvoice && !w.store.get().createdQuote && !isLocked(w)
+  );
+}
+
+export function chooseClient(w: Wizard, client: BookingClient): void {
+  const before = w.store.get();
+  // The address and the quote were the other client's. An accepted season keeps its quote, or gets a second plan.
+  const left = before.client?.id !== client.id && {
+    // A resumed draft's job may have been saved unheard of: another client's must not pass for it.
+    bookingId: generateLocalUuid(),
+    selectedLocationId: null,
+    selectedQuoteId: seasonalTerms(w) ? before.selectedQuoteId : null,
+  };
+  const notes = withNoteAddress(before.notes, w.props.bushData?.address, client.address_text);
+  w.store.set({ client, notes, ...left });
+  goTo(w, 'service');
+}
+
+/** An offline note may name another address than the job gets: the job's notes then say so, once. */
+export function withNoteAddress(notes: string, noted?: string | null, booked?: string | null): string {
+  const address = noted?.trim();
+  if (!address || address.toLowerCase() === booked?.trim().toLowerCase()) return notes;
+  const line = t('bush.noteAddress', { address });
+  return notes.includes(line) ? notes : [notes.trim(), line].filter(Boolean).join('\n');
+}
+
+export function chooseQuote(w: Wizard, selectedQuoteId: string | null): void {
+  if (!seasonalTerms(w)) w.store.set({ selectedQuoteId });
+}
+
+export function leaveService(w: Wizard): void {
+  const { isQuote, isSeasonalQuote } = w.store.get();
+  const keepsRhythm = !!seasonalTerms(w) || !!w.props.jobToReschedule;
+  if (isQuote && !isSeasonalQuote && !keepsRhythm) return w.store.set({ quoteStage: 'visit_choice' });
+  const next = stepAfter('service', w);
+  if (next !== 'frequency' && !keepsRhythm) w.store.set({ frequency: null });
+  goTo(w, next);
+}
+
+export function leaveFrequency(
+  w: Wizard,
+  { frequency, endCondition, seasonal }: Pick<WizardState, 'frequency' | 'endCondition' | 'seasonal'>,
+): void {
+  // A season's end follows from its finish.
+  w.store.set(seasonal ? { frequency, seasonal } : { frequency, seasonal, endCondition });
+  goNext(w);
+}
+
+export function chooseCrew(w: Wizard, assignedTo: string, bestDay?: string | null): void {
+  w.store.set(bestDay && !lockedDate(w) ? { assignedTo, date: bestDay } : { assignedTo });
+}
+
+export function chooseDate(w: Wizard, date: string): void {
+  if (!lockedDate(w)) w.store.set({ date });
+}
+
+export function toggleManualTime(w: Wizard): void {
+  const { manualTimeEnabled: wasOn, manualTimeText: typed, selectedSlot } = w.store.get();
+  const manualTimeText = wasOn || typed ? typed : (minutesToClock(selectedSlot?.start_min) ?? '12:00');
+  editUnlessLocked(w, { manualTimeEnabled: !wasOn, manualTimeText, stepMessage: null });
+}
+
+/** The time step's way on, in a new agreement. */
+export function goToSeasonFinish(w: Wizard): void {
+  const stepMessage = manualTimeError(w);
+  if (stepMessage) return w.store.set({ stepMessage });
+  const { date, finish } = w.store.get();
+  if (!finish || finish < date) w.store.set({ finish: defaultSeasonFinish(date) });
+  goTo(w, 'seasonEnd');
+}
+
+export function leaveDelivery(w: Wizard): void {
+  if (w.props.seasonalMode) w.store.set({ quoteStage: null, step: 'review' });
+  else if (w.store.get().isSeasonalQuote) w.store.set({ quoteStage: null, step: 'service' });
+  else w.store.set({ quoteStage: 'visit_choice' });
+}

@@ -1,0 +1,92 @@
+import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/messaging/templates';
+import { slotStartTime } from '@/seasonal/agreedTime';
+import { handleConfirm } from '../confirm/handleConfirm';
+import { fetchDayContext } from '../day/dayContext';
+import { seriesGuardOf } from '../day/seriesGuard';
+import { hasCrew, manualTimeError, slotAddresses } from '../derived';
+import { editUnlessLocked, goBack, goToSeasonFinish, toggleManualTime } from '../moves';
+import { requiredJobLength } from '../rules/lengths';
+import { agreedMinutes, agreedTimeClashes } from '../season';
+import { StepTime } from '../steps/time/StepTime';
+import type { AgreedTime, ManualTime, StepTimeProps } from '../steps/time/types';
+import { useWizardState } from '../store';
+import type { Wizard } from '../types';
+
+const USUAL_MINUTES = 30;
+
+export function TimeScreen({ w }: { w: Wizard }) {
+  const state = useWizardState(w);
+  const { existingJobs: jobs, orderReceipt } = state;
+  const leadsOn = w.props.seasonalMode && !orderReceipt;
+  return (
+    <StepTime
+      date={state.date}
+      existingJobCount={jobs.length}
+      existingJobRevenue={jobs.reduce((sum, job) => sum + (Number(job.price) || 0), 0)}
+      existingJobMinutes={jobs.reduce((sum, job) => sum + (job.duration_minutes || USUAL_MINUTES), 0)}
+      scheduleLoading={!state.dayReady}
+      scheduleError={state.scheduleUnavailable}
+      onRetrySchedule={() => fetchDayContext(w)}
+      slotOptions={state.slotOptions}
+      slotAddresses={slotAddresses(jobs)}
+      selectedSlot={state.selectedSlot}
+      suggestedSlotKey={state.suggestedSlotKey}
+      setSelectedSlot={(selectedSlot) => editUnlessLocked(w, { selectedSlot })}
+      operators={state.operators}
+      assignedTo={state.assignedTo}
+      setAssignedTo={hasCrew(w) ? undefined : (assignedTo) => editUnlessLocked(w, { assignedTo })}
+      manualTime={manualTimeOf(w)}
+      agreedTime={agreedTimeOf(w)}
+      seriesGuard={seriesGuardOf(w)}
+      missingRescheduleLength={missingLengthOf(w)}
+      recoveringSavedBooking={!!orderReceipt}
+      confirmLabel={leadsOn ? t('common.next') : undefined}
+      onConfirm={() => (leadsOn ? goToSeasonFinish(w) : handleConfirm(w))}
+      onBack={() => goBack(w)}
+      loading={state.saving}
+      error={state.stepMessage}
+    />
+  );
+}
+
+function manualTimeOf(w: Wizard): ManualTime {
+  const {
+    manualTimeEnabled: enabled,
+    manualTimeText: text,
+    orderReceipt,
+    scheduleUnavailable,
+  } = w.store.get();
+  const unchecked = enabled && scheduleUnavailable ? t('quickAdd.manualTimeOfflineNotice') : null;
+  return {
+    enabled,
+    text,
+    onToggle: () => toggleManualTime(w),
+    onChange: (manualTimeText) => editUnlessLocked(w, { manualTimeText, stepMessage: null }),
+    error: manualTimeError(w),
+    notice: orderReceipt ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
+    ...(w.props.jobToReschedule && { label: t('lockJobs.lockAtTime'), hint: t('lockJobs.sheetHint') }),
+  };
+}
+
+function agreedTimeOf(w: Wizard): AgreedTime | undefined {
+  if (!agreedTimeClashes(w)) return undefined;
+  const { client, selectedSlot, acknowledged } = w.store.get();
+  const start = slotStartTime(selectedSlot?.start_min);
+  return {
+    clientName: firstNameOf(client?.name) || t('term.client'),
+    agreedLabel: `~${slotStartTime(agreedMinutes(w))}`,
+    slotLabel: start && `~${start}`,
+    acknowledged,
+    onAcknowledge: () => w.store.set({ acknowledged: true, stepMessage: null }),
+  };
+}
+
+function missingLengthOf(w: Wizard): StepTimeProps['missingRescheduleLength'] {
+  const job = w.props.jobToReschedule;
+  if (!job || requiredJobLength(String(job.duration_minutes)) !== null) return undefined;
+  return {
+    value: w.store.get().duration,
+    onChange: (duration) => editUnlessLocked(w, { duration, stepMessage: null }),
+  };
+}

@@ -1,0 +1,67 @@
+import type { ComponentType } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Loading } from '@/app/ui/Loading';
+import { Spacing } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { FirstJobGuideCard } from '@/onboarding/guide';
+import { shownQuoteStage } from '../derived';
+import { useWizardState } from '../store';
+import type { QuoteStage, Wizard, WizardStep } from '../types';
+import { CrewScreen, DateScreen } from './dayScreens';
+import {
+  DeliveryScreen,
+  ProcessingScreen,
+  QuoteDoneScreen,
+  VisitChoiceScreen,
+  VisitDoneScreen,
+} from './quoteScreens';
+import { RecoveryUnavailable, SeasonalRecovery } from './recoveryScreens';
+import { ReviewScreen, SeasonEndScreen } from './seasonScreens';
+import { TimeScreen } from './TimeScreen';
+import { ClientScreen, FrequencyScreen, ServiceScreen } from './workScreens';
+
+// A screen joins a step, which knows nothing of the wizard, to the wizard's state and moves.
+const SCREENS: Record<WizardStep | QuoteStage, ComponentType<{ w: Wizard }>> = {
+  client: ClientScreen,
+  service: ServiceScreen,
+  frequency: FrequencyScreen,
+  crew: CrewScreen,
+  date: DateScreen,
+  time: TimeScreen,
+  seasonEnd: SeasonEndScreen,
+  review: ReviewScreen,
+  visit_choice: VisitChoiceScreen,
+  visit_done: VisitDoneScreen,
+  delivery: DeliveryScreen,
+  processing: ProcessingScreen,
+  done: QuoteDoneScreen,
+};
+
+/** What an earlier booking has left unfinished comes before any step. */
+export function WizardContent({ w }: { w: Wizard }) {
+  useLanguage();
+  const { recoveryLoad, pendingSeasonal, orderReceipt, step, isQuote } = useWizardState(w);
+  if (recoveryLoad === 'loading') return <Loading />;
+  if (recoveryLoad === 'error') return <RecoveryUnavailable w={w} />;
+  if (pendingSeasonal && !orderReceipt) return <SeasonalRecovery w={w} pending={pendingSeasonal} />;
+
+  const { onSkipGuide } = w.props;
+  const Screen = SCREENS[shownQuoteStage(w) ?? step];
+  return (
+    <>
+      {onSkipGuide && !isQuote ? (
+        <View style={styles.guide}>
+          <FirstJobGuideCard
+            title={t(step === 'client' ? 'firstRun.clientTitle' : 'firstRun.jobTitle')}
+            body={t(step === 'client' ? 'firstRun.guideBody' : 'firstRun.jobBody')}
+            onSkip={onSkipGuide}
+          />
+        </View>
+      ) : null}
+      <Screen w={w} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ guide: { paddingHorizontal: Spacing.md, paddingTop: Spacing.md } });

@@ -1,0 +1,55 @@
+import { fetchDayContext } from '../day/dayContext';
+import { bookingLocation, crewOptions, fixedStartTime, jobMinutes, lockedDate } from '../derived';
+import { chooseCrew, chooseDate, goBack, goNext } from '../moves';
+import { StepCrew } from '../steps/crew/StepCrew';
+import { StepDate } from '../steps/date/StepDate';
+import type { Placement } from '../steps/workload/placement';
+import { useWizardState } from '../store';
+import type { Wizard } from '../types';
+
+function placementOf(w: Wizard): Placement {
+  const { client, homePos, routeDirection, dayStart } = w.store.get();
+  return {
+    clientLocation: client && { ...bookingLocation(w), preferred_day_of_week: client.preferred_day_of_week },
+    duration: jobMinutes(w),
+    homePos,
+    routeDirection,
+    jobId: w.props.jobToReschedule?.id,
+    dayStartTime: dayStart,
+  };
+}
+
+export function CrewScreen({ w }: { w: Wizard }) {
+  const { assignedTo } = useWizardState(w);
+  return (
+    <StepCrew
+      {...placementOf(w)}
+      operators={crewOptions(w)}
+      selectedCrewId={assignedTo}
+      onSelect={(userId, bestDay) => chooseCrew(w, userId, bestDay)}
+      onNext={() => goNext(w)}
+      onBack={() => goBack(w)}
+    />
+  );
+}
+
+export function DateScreen({ w }: { w: Wizard }) {
+  const state = useWizardState(w);
+  const member = crewOptions(w).find(({ userId }) => userId === state.assignedTo);
+  return (
+    <StepDate
+      {...placementOf(w)}
+      date={state.date}
+      lockedDate={lockedDate(w)}
+      setDate={(date) => chooseDate(w, date)}
+      fixedStartTime={fixedStartTime(w)}
+      operators={member && [member]}
+      existingJobs={state.existingJobs}
+      loadingSchedule={!state.dayReady}
+      scheduleError={state.scheduleUnavailable}
+      onRetrySchedule={() => fetchDayContext(w)}
+      onNext={() => goNext(w)}
+      onBack={() => goBack(w)}
+    />
+  );
+}

@@ -1,0 +1,89 @@
+import { Button } from '@/app/ui/Button';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import { leaveDelivery } from '../moves';
+import { handleQuoteDelivery } from '../quote/delivery';
+import { sendQuoteNow, startSiteVisit } from '../quote/visitChoice';
+import { StepQuoteDelivery } from '../steps/quote/StepQuoteDelivery';
+import { StepQuoteVisitChoice } from '../steps/quote/StepQuoteVisitChoice';
+import { useWizardState } from '../store';
+import type { Wizard } from '../types';
+import { Notice } from '../ui/Notice';
+
+export function VisitChoiceScreen({ w }: { w: Wizard }) {
+  const { siteVisitMinutes, siteVisitBusy, createdQuote } = useWizardState(w);
+  return (
+    <StepQuoteVisitChoice
+      minutes={siteVisitMinutes}
+      setMinutes={(minutes) => w.store.set({ siteVisitMinutes: minutes })}
+      busy={siteVisitBusy}
+      onBookVisit={() => startSiteVisit(w)}
+      onSendNow={() => sendQuoteNow(w)}
+      // What is changed after the draft is saved would not be in the quote.
+      onBack={createdQuote ? undefined : () => w.store.set({ quoteStage: null, step: 'service' })}
+    />
+  );
+}
+
+export function VisitDoneScreen({ w }: { w: Wizard }) {
+  const when = useWizardState(w).siteVisitDone?.when ?? '';
+  return (
+    <Notice
+      kind="done"
+      title={t('siteVisit.doneTitle')}
+      text={t('siteVisit.doneBody', { when, section: t('quotes.notSent') })}
+    >
+      <Button label={t('common.done')} onPress={() => w.props.onSuccess()} />
+    </Notice>
+  );
+}
+
+export function DeliveryScreen({ w }: { w: Wizard }) {
+  const { client, quoteValidity } = useWizardState(w);
+  return (
+    <StepQuoteDelivery
+      clientEmail={client?.invoice_email || client?.email}
+      clientPhone={client?.phone}
+      validity={{ value: quoteValidity, onChange: (choice) => w.store.set({ quoteValidity: choice }) }}
+      onSelect={(method) => handleQuoteDelivery(w, method)}
+      onBack={() => leaveDelivery(w)}
+    />
+  );
+}
+
+export const ProcessingScreen = ({ w }: { w: Wizard }) => (
+  <Notice kind="working" text={useWizardState(w).quoteStatusText} />
+);
+
+export function QuoteDoneScreen({ w }: { w: Wizard }) {
+  const link = useWizardState(w).quoteResult?.pdfUrl;
+  return (
+    <Notice kind="done" {...outcomeOf(w)}>
+      {link ? (
+        <Button
+          variant="quiet"
+          icon="eye-outline"
+          label={t('quickAdd.viewQuote')}
+          onPress={() => links.open(link).catch(() => {})}
+        />
+      ) : null}
+      <Button label={t('common.done')} onPress={() => w.props.onSuccess()} />
+    </Notice>
+  );
+}
+
+function outcomeOf(w: Wizard): { title: string; text: string } {
+  const { quoteResult, serviceName: service, client } = w.store.get();
+  const { seasonalMode } = w.props;
+  if (quoteResult?.savedOnly) {
+    const download = quoteResult.downloaded ? t('quickAdd.quoteDownloaded') : '';
+    return {
+      title: t(seasonalMode ? 'seasonals.savedDoneTitle' : 'quickAdd.quoteSaved'),
+      text: t('quickAdd.quoteDraftDetail', { service, download }),
+    };
+  }
+  const name = client?.name || t('term.client');
+  return seasonalMode
+    ? { title: t('seasonals.sentDoneTitle'), text: t('seasonals.sentDoneBody', { name }) }
+    : { title: t('quickAdd.quoteSent'), text: t('quickAdd.quoteSentDetail', { service, name }) };
+}

@@ -1,0 +1,132 @@
+import { type ReactNode, useContext } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { dismissSavedBookingRecovery } from '../confirm/recovery';
+import { shownQuoteStage } from '../derived';
+import { canChangeClient, goTo } from '../moves';
+import { useWizardState } from '../store';
+import type { Wizard } from '../types';
+import { progressPercent, wizardTitle } from './heading';
+
+/** What stands above every step. */
+export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode }) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const state = useWizardState(w);
+  const { client, step, bannerNotice, scheduleUnavailable } = state;
+  const { extraForInvoice } = w.props;
+  const showsSteps = !shownQuoteStage(w);
+  const unchecked = scheduleUnavailable ? t('quickAdd.scheduleUnavailableWarning') : null;
+
+  return (
+    <KeyboardSafeView style={styles.screen}>
+      <Header title={wizardTitle(w)} onClose={w.props.onClose} />
+      <Progress percent={progressPercent(w)} />
+      {showsSteps && client?.id && step !== 'client' ? (
+        <ClientRow name={client.name} onPress={canChangeClient(w) ? () => goTo(w, 'client') : undefined} />
+      ) : null}
+      {showsSteps && extraForInvoice ? <InvoiceHint number={extraForInvoice.invoice_number} /> : null}
+      <InlineError variant="banner" message={bannerNotice || unchecked} />
+      {state.recoveryDismissable && state.orderReceipt ? (
+        <LinkButton
+          testID="dismiss-saved-booking-recovery"
+          label={t('quickAdd.recoveryDismiss')}
+          disabled={state.saving}
+          onPress={() => dismissSavedBookingRecovery(w)}
+          style={styles.dismiss}
+        />
+      ) : null}
+      {children}
+    </KeyboardSafeView>
+  );
+}
+
+function Header({ title, onClose }: { title: string; onClose: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  const topInset = useContext(SafeAreaInsetsContext)?.top ?? 0;
+  return (
+    <View style={[styles.header, { paddingTop: topInset + 12 }]}>
+      <Pressable role="button" aria-label={t('common.close')} onPress={() => onClose()} style={styles.corner}>
+        <Icon name="close" size={26} color={styles.title.color} />
+      </Pressable>
+      <Text role="heading" numberOfLines={1} style={styles.title}>
+        {title}
+      </Text>
+      <View style={styles.corner} />
+    </View>
+  );
+}
+
+function Progress({ percent }: { percent: number }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View
+      role="progressbar"
+      aria-label={t('quickAdd.progress')}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={Math.round(percent)}
+      style={styles.track}
+    >
+      <View style={[styles.bar, { width: `${percent}%` }]} />
+    </View>
+  );
+}
+
+function ClientRow({ name, onPress }: { name: string; onPress?: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  const label = `${t('term.client')}: ${name}`;
+  return (
+    <Pressable role="button" aria-label={label} disabled={!onPress} onPress={onPress} style={styles.client}>
+      <Text numberOfLines={1} style={styles.clientName}>
+        {label}
+      </Text>
+      {onPress ? <Icon name="chevron-back" size={18} color={styles.clientName.color} /> : null}
+    </Pressable>
+  );
+}
+
+function InvoiceHint({ number }: { number: number | null }) {
+  const styles = useThemedStyles(makeStyles);
+  const invoice = number ? t('quickAdd.addToInvoice', { number }) : t('quickAdd.addToExistingInvoice');
+  return (
+    <View style={styles.invoice}>
+      <Icon name="receipt-outline" size={18} color={styles.invoiceText.color} />
+      <Text numberOfLines={2} style={styles.invoiceText}>
+        {t('quickAdd.extraInvoiceHint', { invoice })}
+      </Text>
+    </View>
+  );
+}
+
+const row = { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm } as const;
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { backgroundColor: colors.bgCard },
+    header: { ...row, paddingHorizontal: Spacing.xs, paddingBottom: Spacing.xs },
+    corner: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+    title: { flex: 1, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
+    track: { height: 4, backgroundColor: colors.bgSecondary },
+    bar: { height: '100%', backgroundColor: colors.primary },
+    client: {
+      ...row,
+      minHeight: 48,
+      justifyContent: 'space-between',
+      paddingHorizontal: Spacing.md,
+      borderBottomWidth: 1,
+      borderBottomColor: colors.border,
+      backgroundColor: colors.bgCanvas,
+    },
+    clientName: { flexShrink: 1, ...boldText(16), color: colors.textPrimary },
+    invoice: { ...row, paddingHorizontal: Spacing.md, paddingVertical: 10, backgroundColor: colors.infoBg },
+    invoiceText: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.primaryDark },
+    dismiss: { justifyContent: 'center' },
+  });

@@ -1,0 +1,96 @@
+import { useEffect } from 'react';
+import { fetchClientProperties } from '@/clients/properties/properties';
+import { loadClientNotes } from '@/clients/saving/notes';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { dataOf } from '@/core/net';
+import { warmMessageTemplates } from '@/messaging/templates';
+import { initialValidityChoice } from '@/payments/quoteValidity';
+import { useDayStartTime } from '@/scheduling/locks/dayStart';
+import { hasCrew } from './derived';
+import { seasonVisits } from './season';
+import { stepNumber } from './stepOrder';
+import { fetchServices } from './steps/services';
+import { useWizardState } from './store';
+import type { Wizard, WizardState } from './types';
+
+/** What the steps can do without: a read that fails leaves the wizard with what it had. */
+export function useWizardLoads(w: Wizard): void {
+  const { client, isQuote, step } = useWizardState(w);
+  const clientId = client?.id;
+  const dayStart = useDayStartTime(w.props.dayStartTime);
+  const visits = seasonVisits(w)?.visits;
+
+  useEffect(() => {
+    logger.logEvent('quickadd_open');
+    warmMessageTemplates();
+    return fill(w, readPresets());
+  }, [w]);
+
+  useEffect(() => logger.logEvent('quickadd_step', { step: stepNumber(step, hasCrew(w)) }), [w, step]);
+
+  useEffect(() => w.store.set({ dayStart }), [w, dayStart]);
+
+  useEffect(() => {
+    if (visits) w.store.set({ endCondition: { type: 'after_visits', value: visits } });
+  }, [w, visits]);
+
+  useEffect(() => {
+    w.store.set({ properties: [] });
+    if (clientId && !w.props.jobToReschedule) return fill(w, readProperties(clientId));
+  }, [w, clientId]);
+
+  useEffect(() => {
+    w.store.set({ clientNote: w.store.get().client?.notes ?? '', loadedClientNote: null });
+    if (clientId) return fill(w, readClientNote(clientId));
+  }, [w, clientId]);
+
+  useEffect(() => {
+    if (!isQuote) return;
+    w.store.set({ quoteValidity: 'none' });
+    return fill(w, readUsualValidity());
+  }, [w, isQuote]);
+}
+
+type Read = Promise<Partial<WizardState>>;
+
+/** Puts what is read into the state. The answer drops it, should it still be on its way. */
+function fill(w: Wizard, read: Read): () => void {
+  let isWanted = true;
+  read.then(
+    (found) => isWanted && w.store.set(found),
+    () => {},
+  );
+  return () => void (isWanted = false);
+}
+
+async function readPresets(): Read {
+  const businessId = getCachedBusinessId();
+  const services = businessId ? await fetchServices(businessId) : [];
+  return {
+    presets: services.map(({ service_name, default_price, duration_minutes }) => ({
+      name: service_name,
+      price: String(default_price ?? ''),
+      duration: duration_minutes ?? undefined,
+    })),
+  };
+}
+
+const readProperties = async (clientId: string): Read => ({
+  properties: await fetchClientProperties(clientId),
+});
+
+async function readClientNote(clientId: string): Read {
+  const note = await loadClientNotes(clientId);
+  return note === null ? {} : { clientNote: note, loadedClientNote: note };
+}
+
+async function readUsualValidity(): Read {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return {};
+  const business = await dataOf(
+    getClient().from('profiles').select('default_quote_valid_days').eq('id', businessId).single(),
+  );
+  return { quoteValidity: initialValidityChoice(null, business.default_quote_valid_days) };
+}
