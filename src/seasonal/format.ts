@@ -1,0 +1,48 @@
+import { Temporal } from 'temporal-polyfill';
+import { isIsoDay, toDateKey } from '@/app/businessDay';
+import { getCachedCountry } from '@/core/identity';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { getCurrencySymbol } from '@/i18n/tax';
+
+// How the screens of seasons write money and days.
+
+type Text = string | null | undefined;
+
+export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry());
+
+/** "$1,200" or "$10.50", the same in every language. */
+export function money(cents: number, symbol = currencySymbol()): string {
+  const whole = Math.round(cents) || 0;
+  const minimumFractionDigits = whole % 100 ? 2 : 0;
+  return symbol + (whole / 100).toLocaleString('en-US', { minimumFractionDigits });
+}
+
+/** "5 Mar", with the year unless it is this one. Empty for what is no date. */
+export const shortDate = (text: Text): string => written(text, { day: 'numeric', month: 'short' });
+
+/** "Thu 5 Mar", likewise. */
+export const visitDate = (text: Text): string =>
+  written(text, { weekday: 'short', day: 'numeric', month: 'short' });
+
+/** Never below 0, which is also the answer for what is no date. */
+export function daysBetween(from: Text, to: Text): number {
+  const [first, last] = [dayOnPhone(from), dayOnPhone(to)];
+  return first && last ? Math.max(Temporal.PlainDate.from(first).until(last).days, 0) : 0;
+}
+
+function written(text: Text, parts: Intl.DateTimeFormatOptions): string {
+  const day = dayOnPhone(text);
+  if (!day) return '';
+  const isThisYear = day.slice(0, 4) === toDateKey().slice(0, 4);
+  return dayInWords(day, isThisYear ? parts : { ...parts, year: 'numeric' }, getDateLocale());
+}
+
+/** A day as it is, and the phone's day of a moment. */
+function dayOnPhone(text: Text): string | null {
+  const day = text?.slice(0, 10);
+  if (!text || !isIsoDay(day)) return null;
+  if (text === day) return day;
+  const moment = new Date(text);
+  return Number.isNaN(moment.getTime()) ? null : toDateKey(moment);
+}

@@ -1,0 +1,43 @@
+import { z } from 'zod';
+
+const name = z.string().regex(/\S/);
+const count = z.int().positive();
+const day = z.string().regex(/^\d{4}-\d{2}-\d{2}$/);
+const time = z.string().regex(/^\d{2}:\d{2}$/);
+
+const StoredTerms = z.object({
+  type: z.literal('seasonal'),
+  service_type: name,
+  frequency: name,
+  total_visits: count,
+  visit_price_cents: count,
+  start_date: day,
+  billing_day: z.literal([1, 15]),
+  monthly_amount_cents: count,
+  total_payments: count,
+  season_total_cents: count.nullable().catch(null),
+  next_billing_date: day,
+  end_date: day.nullable().catch(null),
+  start_time: time.nullable().catch(null),
+});
+
+/** What the offer of a season carries in its `quote_meta`. `start_time` is the time agreed with the client. */
+export type SeasonalQuoteTerms = Omit<z.infer<typeof StoredTerms>, 'type' | 'season_total_cents'> & {
+  season_total_cents: number;
+};
+
+/** Null for a plain quote, and for terms that are incomplete or whose money doesn't add up. */
+export function seasonalQuoteTerms(meta: unknown): SeasonalQuoteTerms | null {
+  const stored = StoredTerms.safeParse(meta).data;
+  if (!stored) return null;
+  const { type: _type, ...terms } = stored;
+  const total = terms.visit_price_cents * terms.total_visits;
+  const lastBill = total - terms.monthly_amount_cents * (terms.total_payments - 1);
+  if ((terms.season_total_cents ?? total) !== total) return null;
+  if (lastBill <= 0 || lastBill > terms.monthly_amount_cents) return null;
+  const end = terms.end_date && terms.end_date >= terms.start_date ? terms.end_date : null;
+  return { ...terms, season_total_cents: total, end_date: end };
+}
+
+export const isSeasonalQuote = (quote: { quote_meta?: unknown }): boolean =>
+  seasonalQuoteTerms(quote.quote_meta) !== null;
