@@ -1,0 +1,94 @@
+// One typed query finds clients the same way on every screen.
+
+type Text = string | null | undefined;
+
+/** What is searched of a client. */
+export interface SearchableClient {
+  name?: Text;
+  phone?: Text;
+  /** As stored: see `readClientPhones`. */
+  phones?: unknown;
+  email?: Text;
+  invoice_email?: Text;
+  address_text?: Text;
+}
+
+export interface ClientPhone {
+  phone: string;
+  label?: string;
+  is_default: boolean;
+  use_whatsapp: boolean;
+}
+
+/** The best first. */
+const TIERS = ['name', 'contact', 'address'] as const;
+export type MatchTier = (typeof TIERS)[number];
+
+const PHONE_LIKE = /^[\d\s+().-]+$/;
+
+export const normaliseClientQuery = (query: Text): string => (query ?? '').trim().toLowerCase();
+
+const contains = (text: unknown, query: string): boolean =>
+  typeof text === 'string' && text.toLowerCase().includes(query);
+
+const digitsOf = (text: string): string => text.replace(/\D/g, '');
+
+function matchesContact(client: SearchableClient, query: string): boolean {
+  const phones = [client.phone, ...readClientPhones(client.phones).map(({ phone }) => phone)];
+  if ([client.email, client.invoice_email, ...phones].some((text) => contains(text, query))) return true;
+  const digits = PHONE_LIKE.test(query) ? digitsOf(query) : '';
+  return !!digits && phones.some((phone) => typeof phone === 'string' && digitsOf(phone).includes(digits));
+}
+
+const MATCHES: Record<MatchTier, (client: SearchableClient, query: string) => boolean> = {
+  name: ({ name }, query) => !query || contains(name, query),
+  contact: matchesContact,
+  address: ({ address_text }, query) => contains(address_text, query),
+};
+
+export function clientMatchTier(client: SearchableClient, query: Text): MatchTier | null {
+  const wanted = normaliseClientQuery(query);
+  return TIERS.find((tier) => MATCHES[tier](client, wanted)) ?? null;
+}
+
+export const clientMatchesQuery = (client: SearchableClient, query: Text): boolean =>
+  clientMatchTier(client, query) !== null;
+
+/** Only the rows of the best tier that any reaches, in their order: a name hides what matches otherwise. */
+export function filterRowsByClientQuery<Row>(
+  rows: readonly Row[],
+  clientOf: (row: Row) => SearchableClient | null | undefined,
+  query: Text,
+): readonly Row[] {
+  const wanted = normaliseClientQuery(query);
+  if (!wanted) return rows;
+  for (const tier of TIERS) {
+    const found = rows.filter((row) => {
+      const client = clientOf(row);
+      return !!client && MATCHES[tier](client, wanted);
+    });
+    if (found.length) return found;
+  }
+  return [];
+}
+
+export const filterClientsByQuery = <Client extends SearchableClient>(
+  clients: readonly Client[],
+  query: Text,
+): readonly Client[] => filterRowsByClientQuery(clients, (client) => client, query);
+
+/** The usable entries of a client's `phones`, where older rows hold plain texts. */
+export function readClientPhones(stored: unknown): ClientPhone[] {
+  if (!Array.isArray(stored)) return [];
+  return stored.flatMap((entry: unknown) => {
+    const { phone, label, is_default, use_whatsapp }: Record<string, unknown> =
+      typeof entry === 'string' ? { phone: entry } : Object(entry);
+    if (typeof phone !== 'string' || !phone.trim()) return [];
+    return {
+      phone,
+      ...(typeof label === 'string' && { label }),
+      is_default: is_default === true,
+      use_whatsapp: use_whatsapp === true,
+    };
+  });
+}
