@@ -1,5 +1,5 @@
-import { isIsoDay } from '@/app/businessDay';
 import { type EndCondition, endConditionFromJob } from '@/booking/rules/endCondition';
+import { type EndEntries, enteredEnd, entriesOfEnd } from '@/booking/steps/frequency/endEntries';
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
 import type { TeamMember } from '@/crew/teamDirectory';
@@ -53,7 +53,7 @@ export type EditedJob = { [Name in Column]?: Row[Name] | null } & {
 };
 
 /** What the form holds, as the user has left it. */
-export interface JobEdit {
+export interface JobEdit extends EndEntries {
   serviceName: string;
   /** In minutes, as typed. */
   length: string;
@@ -67,10 +67,6 @@ export interface JobEdit {
   date: string;
   isTimeFixed: boolean;
   fixedTime: string;
-  hasEnd: boolean;
-  endType: EndCondition['type'];
-  endVisits: string;
-  endDate: string;
   /** Null for the client's main address. */
   propertyId: string | null;
   assignedTo: string | null;
@@ -148,10 +144,7 @@ export function editOf(job: EditedJob, isBusinessSide: boolean): JobEdit {
     date: job.scheduled_date || '',
     isTimeFixed: !!job.fixed_start_time,
     fixedTime: storedManualJobTime(job.fixed_start_time) ?? '',
-    hasEnd: !!end,
-    endType: end?.type ?? 'after_visits',
-    endVisits: end?.type === 'after_visits' ? String(end.value) : '',
-    endDate: end?.type === 'until_date' ? end.value : '',
+    ...entriesOfEnd(end),
     propertyId: job.property_id || null,
     assignedTo: job.assigned_to || null,
     helperId: job.helper_id || null,
@@ -180,11 +173,5 @@ export const withServiceLength = (
   length: String(minutes + (frequency ? activeExtraMinutes(lines, visitNumber) : 0)),
 });
 
-export function endConditionOf(edit: JobEdit): EndCondition | null {
-  if (!edit.frequency || !edit.hasEnd) return null;
-  if (edit.endType === 'until_date') {
-    return isIsoDay(edit.endDate) ? { type: 'until_date', value: edit.endDate } : null;
-  }
-  const visits = parseInt(edit.endVisits, 10);
-  return visits >= 1 ? { type: 'after_visits', value: visits } : null;
-}
+export const endConditionOf = (edit: JobEdit): EndCondition | null =>
+  edit.frequency ? enteredEnd(edit) : null;
