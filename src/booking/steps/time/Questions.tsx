@@ -23,7 +23,13 @@ export function AgreedTimeBox(props: AgreedTime & { disabled?: boolean }) {
   );
 }
 
-export function SeriesBox(props: SeriesGuard & { disabled?: boolean }) {
+interface SeriesBoxProps extends SeriesGuard {
+  disabled?: boolean;
+  /** No series can be added while the check fails. */
+  needsCheck?: boolean;
+}
+
+export function SeriesBox(props: SeriesBoxProps) {
   const { state, notice, choice, allowMove = true, moveEffect, disabled } = props;
   const styles = useThemedStyles(makeStyles);
 
@@ -47,14 +53,14 @@ export function SeriesBox(props: SeriesGuard & { disabled?: boolean }) {
     return (
       <Question text={t('quickAdd.seriesCheckUnavailable')}>
         <Answer label={t('common.retry')} icon="refresh" disabled={disabled} onPress={props.onRetry} />
-        {addAnother}
+        {props.needsCheck ? null : addAnother}
       </Question>
     );
   }
   if (!notice) return null;
   return (
     <Question text={notice}>
-      {allowMove ? (
+      {allowMove && props.onMove ? (
         <Answer
           label={t('quickAdd.moveThatSeries')}
           selected={choice === 'move'}

@@ -34,7 +34,7 @@ export interface SeriesGuard {
   allowMove?: boolean;
   /** What a move does, told once it is chosen. */
   moveEffect?: string;
-  onMove: () => void;
+  onMove?: () => void;
   onAdd: () => void;
   onKeep: () => void;
   onRetry: () => void;

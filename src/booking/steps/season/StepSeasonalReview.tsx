@@ -1,0 +1,120 @@
+import { type ReactNode, useContext } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { clientFirstName } from '@/seasonal/billingSeason';
+import { seasonProblem, seasonReview } from '@/seasonal/schedule';
+import { StepTitle } from '../../ui/StepTitle';
+import { SeriesBox } from '../time/Questions';
+import type { SeriesGuard } from '../time/types';
+import { AgreementCard, type AgreementProps } from './AgreementCard';
+
+export interface StepSeasonalReviewProps extends AgreementProps {
+  finish: string;
+  visitPriceCents: number;
+
+  /** Describes a series of the same work that the client already has. */
+  seriesNotice?: string | null;
+  seriesCheck: SeriesGuard['state'];
+  seriesChoice?: 'add' | null;
+  onAddSeries: () => void;
+  onKeepSeries: () => void;
+  onRetrySeries: () => void;
+
+  error?: string | null;
+  /** The season is being sent or booked. */
+  loading?: boolean;
+  onBack: () => void;
+  /** As a quote, for the client to accept. */
+  onSend: () => void;
+  onBookNow: () => void;
+}
+
+const PROBLEM_TEXTS = { too_long: 'quickAdd.seasonalTooLong', too_small: 'quickAdd.seasonalTotalTooSmall' };
+
+/** The last look at a season, before it is offered or booked. */
+export function StepSeasonalReview(props: StepSeasonalReviewProps) {
+  const { seriesNotice = null, seriesCheck, seriesChoice = null, loading } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const review = seasonReview(props);
+  const back = (
+    <Button variant="quiet" label={t('common.back')} disabled={loading} onPress={() => props.onBack()} />
+  );
+
+  if (!review) {
+    return (
+      <View style={[styles.step, styles.unfinished]}>
+        <Footer error={t('seasonals.pickFinishHint')}>{back}</Footer>
+      </View>
+    );
+  }
+
+  const name = clientFirstName(props.clientName);
+  const problem = seasonProblem(review, props.firstVisit, props.finish);
+  const isSeriesOpen = seriesCheck !== 'ready' || (!!seriesNotice && seriesChoice !== 'add');
+  const isBlocked = !!problem || loading || isSeriesOpen;
+
+  return (
+    <View style={styles.step}>
+      <ScrollView contentContainerStyle={styles.content}>
+        <StepTitle title={t('seasonals.reviewTitle')} hint={t('seasonals.reviewHelper', { name })} />
+        <AgreementCard {...props} review={review} isFixed={loading} />
+        <Text style={styles.hint}>{t('seasonals.approvalNote', { name })}</Text>
+      </ScrollView>
+
+      {/* It holds the buttons back, so it stays in view beside them. */}
+      <SeriesBox
+        state={seriesCheck}
+        notice={seriesNotice}
+        choice={seriesChoice}
+        needsCheck
+        disabled={loading}
+        onAdd={props.onAddSeries}
+        onKeep={props.onKeepSeries}
+        onRetry={props.onRetrySeries}
+      />
+      <Footer error={problem ? t(PROBLEM_TEXTS[problem]) : props.error}>
+        <Button label={t('seasonals.sendForApproval')} disabled={isBlocked} onPress={() => props.onSend()} />
+        <View style={styles.row}>
+          {back}
+          <Button
+            variant="quiet"
+            label={t('seasonals.alreadyAgreed')}
+            disabled={isBlocked}
+            busy={loading}
+            onPress={() => props.onBookNow()}
+            style={styles.bookNow}
+          />
+        </View>
+      </Footer>
+    </View>
+  );
+}
+
+function Footer({ error, children }: { error?: string | null; children: ReactNode }) {
+  const styles = useThemedStyles(makeStyles);
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  return (
+    <View style={styles.footer}>
+      <InlineError variant="banner" message={error} />
+      <View style={[styles.buttons, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>{children}</View>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    step: { flex: 1, backgroundColor: colors.bgCard },
+    unfinished: { justifyContent: 'flex-end' },
+    content: { gap: Spacing.md, padding: Spacing.md },
+    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    footer: { borderTopWidth: 1, borderTopColor: colors.border },
+    buttons: { gap: Spacing.sm, padding: Spacing.md },
+    row: { flexDirection: 'row', gap: Spacing.sm },
+    bookNow: { flex: 1 },
+  });
