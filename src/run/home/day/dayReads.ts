@@ -5,6 +5,7 @@ import { countedOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { JOB_WITH_CLIENT } from '@/jobs/job';
+import { readAuthorities } from '@/payments/authorities';
 import { homeJobsWindowFilter } from './dayRules';
 
 const READS_MS = 20_000;
@@ -51,16 +52,6 @@ const readJobs = (businessId: string, day: string, { todayDateStr, startUtc, end
     .or(homeJobsWindowFilter(day, todayDateStr, startUtc, endUtc))
     .order('sort_order')
     .order('created_at');
-
-const readAuthorities = (businessId: string) =>
-  getClient()
-    .from('payment_authorities')
-    .select('client_id')
-    .eq('merchant_id', businessId)
-    .eq('mandate_status', 'active')
-    .eq('is_paused', false)
-    .not('platform_customer_id', 'is', null)
-    .not('platform_payment_method_id', 'is', null);
 
 const readOwedInvoices = (businessId: string) =>
   getClient()

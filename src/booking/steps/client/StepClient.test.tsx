@@ -1,0 +1,96 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
+import { network } from '@/platform/network';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { people } from '../../../../tests/support/people.ts';
+import { aClient } from '../../../../tests/support/records.ts';
+import { StepClient, type StepClientProps } from './StepClient';
+
+const backend = freshBackend();
+offlinePhone(backend);
+
+const zoe = aClient({ name: 'Zoe Hill', address_text: '1 Bay St' });
+const ada = aClient({ name: 'ada Fern', address_text: '12 Hill Rd' });
+const gone = aClient({ name: 'Gone Away', archived: true });
+const BULK_IMPORT = 'Got a list? Bulk import clients';
+
+function show(props: Partial<StepClientProps> = {}) {
+  const onSelect = vi.fn();
+  render(<StepClient onSelect={onSelect} onBulkImport={() => {}} {...props} />);
+  return onSelect;
+}
+
+const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent;
+const expectButtons = (...names: string[]) =>
+  waitFor(() => expect(screen.queryAllByRole('button').map(nameOf)).toEqual(names));
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const goOffline = () =>
+  vi
+    .spyOn(network, 'read')
+    .mockResolvedValue({ isConnected: false, isInternetReachable: false, type: 'none' });
+
+beforeAll(async () => {
+  await backend.insert('clients', [zoe, ada, gone]);
+  const card = { platform_customer_id: 'cus', platform_payment_method_id: 'pm', mandate_status: 'active' };
+  await backend.insert('payment_authorities', [
+    { ...card, merchant_id: people.owner.id, client_id: zoe.id, is_paused: false },
+    { ...card, merchant_id: people.owner.id, client_id: ada.id, is_paused: true },
+  ]);
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const LIVE = ['ada Fern, 12 Hill Rd', 'Zoe Hill, AutoPay, 1 Bay St'];
+
+test('lists the clients by name, keeps them on the phone, and finds the best matches', async () => {
+  const onSelect = show();
+  await expectButtons(...LIVE, 'New Client', BULK_IMPORT);
+  expect(await getCachedClients()).toHaveLength(2);
+
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'hill' } });
+  await expectButtons(LIVE[1]!, 'New Client');
+  await press(/^Zoe/);
+  expect(onSelect.mock.calls).toMatchObject([[{ id: zoe.id, address_text: '1 Bay St' }]]);
+});
+
+test('offline it shows the phone’s copy, and the live list once the network is back', async () => {
+  await mergeServerClients([zoe, gone]);
+  const offline = goOffline();
+  show({ isReschedule: true });
+  await expectButtons('Retry', 'Zoe Hill, 1 Bay St');
+  screen.getByText('Offline — showing saved clients');
+
+  offline.mockRestore();
+  await press('Retry');
+  await expectButtons(...LIVE);
+});
+
+test.each([
+  ['offline', goOffline, "You're offline", /Open the Clients tab once/],
+  [
+    'refused',
+    () => backend.faults.next({ method: 'GET', path: '/rest/v1/clients' }, { status: 400 }),
+    "Can't reach your client list",
+    "Couldn't load your clients",
+  ],
+])('a list that is %s isn’t taken for an empty one', async (_case, spoil, notice, reason) => {
+  spoil();
+  show();
+  await expectButtons('Retry', 'New Client');
+  screen.getByText(notice);
+  screen.getByText(reason);
+});
+
+test('the name of a note is searched, and begins the new client who is then chosen', async () => {
+  goOffline();
+  await mergeServerClients([zoe]);
+  const onSelect = show({ initialNote: { name: 'Zed', address: '12 Hill Rd' } });
+  await screen.findByText('No matches found');
+  await press('New Client');
+  await press(/^Save/);
+  await waitFor(() => expect(onSelect.mock.calls).toMatchObject([[{ name: 'Zed' }]]));
+});

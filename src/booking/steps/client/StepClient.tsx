@@ -1,0 +1,129 @@
+import { useContext, useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { Field } from '@/app/ui/Field';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useSameValue } from '@/app/ui/useSameValue';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { filterClientsByQuery } from '@/clients/details/clientSearch';
+import { AddClientModal } from '@/clients/form/AddClientModal';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
+import type { BookingClient, BushData } from '../../types';
+import { ClientRows } from './ClientRows';
+import { NoRows, SourceNotice } from './ListNotices';
+import { useClientList } from './useClientList';
+
+const SEARCH_AFTER_MS = 200;
+
+export interface StepClientProps {
+  /** The one chosen so far. */
+  client?: Pick<BookingClient, 'id'> | null;
+  /** A client was tapped, or added. */
+  onSelect: (client: BookingClient) => void;
+  onNewClientAdded?: () => void;
+  /** Then no client can be added. */
+  isReschedule?: boolean;
+  /** Of an offline note: its name is searched, and a new client begins with both. */
+  initialNote?: Pick<BushData, 'name' | 'address'>;
+  /** Offered to a business with few clients. */
+  onBulkImport?: () => void;
+}
+
+/** Whom the work is for: one of the business's clients, or a new one. */
+export function StepClient(props: StepClientProps) {
+  const { client, isReschedule, onBulkImport, onNewClientAdded } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const initialNote = useSameValue(props.initialNote);
+  const onSelect = useStableCallback(props.onSelect);
+
+  const { clients, autopayIds, source, isLoading, reload } = useClientList();
+  const [typed, setTyped] = useState(initialNote?.name ?? '');
+  const query = useSettled(typed);
+  const found = useMemo(() => filterClientsByQuery(clients, query), [clients, query]);
+  const [isAdding, setIsAdding] = useState(false);
+
+  const add = isReschedule ? undefined : () => setIsAdding(true);
+  const hasFewClients = source === 'live' && !isLoading && clients.length < BULK_IMPORT_NUDGE_BELOW;
+
+  function takeNewClient(added: BookingClient): void {
+    setIsAdding(false);
+    void reload();
+    onSelect(added);
+    onNewClientAdded?.();
+  }
+
+  return (
+    <View style={styles.step}>
+      <View style={styles.search}>
+        <Field
+          label={t('clients.search')}
+          // eslint-disable-next-line jsx-a11y/no-autofocus -- searching is what the step is for
+          autoFocus
+          returnKeyType="search"
+          clearButtonMode="while-editing"
+          value={typed}
+          onChangeText={setTyped}
+        />
+      </View>
+      <SourceNotice source={source} isLoading={isLoading} onRetry={reload} />
+
+      {found.length ? (
+        // Each search begins at its top.
+        <ClientRows
+          key={query}
+          clients={found}
+          autopayIds={autopayIds}
+          chosenId={client?.id}
+          onSelect={onSelect}
+        />
+      ) : (
+        <NoRows
+          source={source}
+          isLoading={isLoading}
+          hasClients={clients.length > 0}
+          isSearching={!!(typed || query)}
+          onAdd={add}
+        />
+      )}
+
+      {add ? (
+        <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
+          <Button variant="quiet" icon="add" label={t('quickAdd.newClient')} onPress={add} />
+          {onBulkImport && hasFewClients && !typed ? (
+            <LinkButton label={t('quickAdd.bulkImport')} onPress={onBulkImport} style={styles.bulkImport} />
+          ) : null}
+        </View>
+      ) : null}
+      <AddClientModal
+        isVisible={isAdding}
+        initialNote={initialNote}
+        onClientAdded={takeNewClient}
+        onClose={() => setIsAdding(false)}
+      />
+    </View>
+  );
+}
+
+/** The text as it was when the user last paused. */
+function useSettled(typed: string): string {
+  const [settled, setSettled] = useState(typed);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(typed), SEARCH_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [typed]);
+  return settled;
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    step: { flex: 1, backgroundColor: colors.bgCard },
+    search: { padding: Spacing.md },
+    footer: { padding: Spacing.md, borderTopWidth: 1, borderTopColor: colors.border },
+    bulkImport: { justifyContent: 'center', marginBottom: -Spacing.sm },
+  });

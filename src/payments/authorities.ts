@@ -1,0 +1,12 @@
+import { getClient } from '@/core/backend/state';
+
+/** The clients whose card AutoPay may charge now. */
+export const readAuthorities = (businessId: string) =>
+  getClient()
+    .from('payment_authorities')
+    .select('client_id')
+    .eq('merchant_id', businessId)
+    .eq('mandate_status', 'active')
+    .eq('is_paused', false)
+    .not('platform_customer_id', 'is', null)
+    .not('platform_payment_method_id', 'is', null);
