@@ -1,4 +1,4 @@
-import { toastSuccess } from '@/app/ui/dialogs/service';
+import { toastUnlessNotice } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
 import { dayInWords, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
@@ -50,7 +50,7 @@ export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved
 
 export function toastBookedFor(day: string): void {
   const date = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
-  toastSuccess(t('quickAdd.bookedFor', { date }));
+  toastUnlessNotice(t('quickAdd.bookedFor', { date }), { variant: 'success' });
 }
 
 export function tellCrew({ job, client, serviceLabel, date }: Booking): void {

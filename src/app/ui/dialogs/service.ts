@@ -59,6 +59,8 @@ export type ToastHost = (request: ToastRequest) => void;
 
 let dialogHost: DialogHost | null = null;
 let toastHost: ToastHost | null = null;
+/** When the toast on screen goes, unless it is only a success. */
+let noticeShownUntil = 0;
 
 export const isDialogHostReady = () => dialogHost !== null;
 export const isToastHostReady = () => toastHost !== null;
@@ -74,6 +76,7 @@ export function __registerDialogHost(host: DialogHost): () => void {
 /** Answers how to leave. */
 export function __registerToastHost(host: ToastHost): () => void {
   toastHost = host;
+  noticeShownUntil = 0;
   return () => {
     if (toastHost === host) toastHost = null;
   };
@@ -143,9 +146,15 @@ export function toast(
 ): void {
   if (!message) return;
   if (variant === 'error') reportUserVisibleError('toast', undefined, message);
+  noticeShownUntil = variant === 'success' ? 0 : Date.now() + duration;
   if (toastHost) toastHost({ message, variant, duration });
   else void showAlert(message);
 }
 
 export const toastSuccess = (message: string): void => toast(message, { variant: 'success' });
 export const toastError = (message: string): void => toast(message, { variant: 'error' });
+
+/** For a success that may have come with a catch, which its notice is telling: that one stays. */
+export function toastUnlessNotice(message: string, options?: ToastOptions): void {
+  if (Date.now() >= noticeShownUntil) toast(message, options);
+}

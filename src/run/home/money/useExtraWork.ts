@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { toast, toastError } from '@/app/ui/dialogs/service';
+import { toastUnlessNotice, toastError } from '@/app/ui/dialogs/service';
 import { t } from '@/i18n/messages';
 import { readBookingClient } from '@/clients/bookingClient';
 import type { HomeScope } from '../scope';
@@ -30,7 +30,7 @@ export function useExtraWork({ data }: HomeScope) {
     const number = extraWorkTarget?.invoice.invoice_number;
     closeExtraWork();
     void data.fetchRemoteData();
-    toast(number ? t('invoices.bookedExtra', { number }) : t('invoices.bookedExtraGeneric'));
+    toastUnlessNotice(number ? t('invoices.bookedExtra', { number }) : t('invoices.bookedExtraGeneric'));
   }
 
   return { extraWorkTarget, bookMoreWork, closeExtraWork, onExtraWorkBooked };

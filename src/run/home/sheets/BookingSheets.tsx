@@ -1,11 +1,8 @@
 import { useRef } from 'react';
-import { toastSuccess } from '@/app/ui/dialogs/service';
+import { toastBookedFor } from '@/booking/confirm/ending';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import type { BookingClient } from '@/booking/types';
 import { AddClientModal } from '@/clients/form/AddClientModal';
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
-import { t } from '@/i18n/messages';
 import type { useRebook } from '@/payments/rebook';
 import type { Home } from '../screen/useHome';
 
@@ -43,9 +40,7 @@ export function BookingSheets({ home, rebook: { rebookFor, closeRebook } }: Prop
     bookedDay.current = null;
     openings.closeBooking();
     void data.fetchRemoteData();
-    if (!day) return;
-    const date = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
-    toastSuccess(t('quickAdd.bookedFor', { date }));
+    if (day) toastBookedFor(day);
   }
 
   return (
