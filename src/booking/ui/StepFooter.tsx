@@ -41,7 +41,7 @@ export function StepFooter(props: Props) {
             label={props.backLabel ?? t('common.back')}
             disabled={isBackDisabled}
             onPress={onBack}
-            style={styles.button}
+            style={styles.back}
           />
         ) : null}
         <Button
@@ -50,7 +50,7 @@ export function StepFooter(props: Props) {
           disabled={isDisabled}
           busy={isBusy}
           onPress={onNext}
-          style={[styles.button, isIncomplete && styles.incomplete]}
+          style={[styles.next, isIncomplete && styles.incomplete]}
         />
       </View>
     </View>
@@ -59,6 +59,7 @@ export function StepFooter(props: Props) {
 
 const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', gap: Spacing.sm, padding: Spacing.md },
-  button: { flex: 1 },
+  back: { flex: 1 },
+  next: { flex: 2 },
   incomplete: { opacity: 0.5 },
 });

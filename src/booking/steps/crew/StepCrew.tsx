@@ -1,11 +1,12 @@
 import { useRef } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { CrewOption } from '../../types';
 import { StepFooter } from '../../ui/StepFooter';
+import { StepTitle } from '../../ui/StepTitle';
 import { TapToRetry, Waiting } from '../workload/Notices';
 import { jobToPlace, type Placement } from '../workload/placement';
 import { CrewRow } from './CrewRow';
@@ -39,9 +40,7 @@ export function StepCrew(props: StepCrewProps) {
   return (
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
-        <Text role="heading" style={styles.title}>
-          {t('quickAdd.crewTitle')}
-        </Text>
+        <StepTitle title={t('quickAdd.crewTitle')} />
         {hasFailed ? <TapToRetry text={t('quickAdd.crewLoadError')} onPress={retry} /> : null}
         {isLoading ? (
           <Waiting text={t('quickAdd.scoringCrew')} />
@@ -72,7 +71,6 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.sm, padding: Spacing.md },
-    title: { ...boldText(20), marginBottom: Spacing.xs, color: colors.textPrimary },
     nobody: { alignItems: 'center', gap: Spacing.sm, padding: Spacing.xl },
     nobodyText: { fontSize: 16, lineHeight: 22, color: colors.textSecondary },
   });

@@ -10,6 +10,7 @@ import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '../../ui/StepFooter';
+import { StepTitle } from '../../ui/StepTitle';
 import { TapToRetry, Waiting, Warning } from '../workload/Notices';
 import { useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';
@@ -81,9 +82,7 @@ function Frame({
   return (
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
-        <Text role="heading" style={styles.title}>
-          {t('quickAdd.when')}
-        </Text>
+        <StepTitle title={t('quickAdd.when')} />
         {children}
       </ScrollView>
       <StepFooter onBack={onBack} isDisabled={!canGoOn} onNext={onNext} />

@@ -16,7 +16,7 @@ interface Props {
 
 /** A week's best days, and why the best of them is. */
 export function WeekStrip(props: Props) {
-  const { week, weekIndex, firstDay, lastDay, best, showWeek } = props.choice;
+  const { weekIndex, firstDay, lastDay, best, showWeek } = props.choice;
   const styles = useThemedStyles(makeStyles);
   const range = [firstDay, lastDay].map((day) =>
     dayInWords(day, { day: 'numeric', month: 'short' }, getDateLocale()),
@@ -46,7 +46,7 @@ export function WeekStrip(props: Props) {
         </Text>
         {arrow(1)}
       </View>
-      <View style={week.error ? null : styles.place}>
+      <View style={styles.place}>
         <Picks {...props} />
         {best ? (
           <Text style={styles.text}>
@@ -92,6 +92,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.3 },
     name: { flex: 1, ...boldText(17), textAlign: 'center', color: colors.textPrimary },
     range: { fontSize: 15, color: colors.textSecondary },
+    // Of one height whatever it holds, or the calendar would move under the thumb.
     place: { minHeight: PICK_HEIGHT + Spacing.sm + BET_HEIGHT, justifyContent: 'center', gap: Spacing.sm },
     picks: { flexDirection: 'row', gap: Spacing.sm },
     text: { fontSize: 14, lineHeight: BET_HEIGHT, textAlign: 'center', color: colors.textSecondary },

@@ -1,9 +1,10 @@
 import { type ReactNode, useContext } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
+import { StepTitle } from '../../ui/StepTitle';
 
 interface Props {
   title?: string;
@@ -21,14 +22,7 @@ export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props)
   return (
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
-        {title ? (
-          <View style={styles.heading}>
-            <Text role="heading" style={styles.title}>
-              {title}
-            </Text>
-            {subtitle ? <Text style={styles.subtitle}>{subtitle}</Text> : null}
-          </View>
-        ) : null}
+        {title ? <StepTitle title={title} hint={subtitle} /> : null}
         {children}
       </ScrollView>
       {onBack ? (
@@ -49,8 +43,5 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.lg, padding: Spacing.md },
-    heading: { gap: Spacing.xs, marginTop: Spacing.sm },
-    title: { ...boldText(22), color: colors.textPrimary },
-    subtitle: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
     footer: { padding: Spacing.md, borderTopWidth: 1, borderTopColor: colors.border },
   });

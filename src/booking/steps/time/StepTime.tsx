@@ -1,11 +1,12 @@
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Field } from '@/app/ui/Field';
 import { Section } from '@/app/ui/Section';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '../../ui/StepFooter';
+import { StepTitle } from '../../ui/StepTitle';
 import { canConfirm, confirmLabelOf } from './confirmRules';
 import { DayLine } from './DayLine';
 import { ManualTimeSection } from './ManualTimeSection';
@@ -26,9 +27,7 @@ export function StepTime(props: StepTimeProps) {
   return (
     <View style={styles.step}>
       <View style={styles.top}>
-        <Text role="heading" style={styles.title}>
-          {t('quickAdd.pickSlot')}
-        </Text>
+        <StepTitle title={t('quickAdd.pickSlot')} />
         <DayLine {...props} />
       </View>
 
@@ -100,7 +99,6 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomWidth: 1,
       borderBottomColor: colors.border,
     },
-    title: { ...boldText(20), color: colors.textPrimary },
     // Above a keyboard it is the questions that give way, so the manual time and the buttons stay in sight.
     middle: { flex: 1, minHeight: 132 },
     questions: { flexGrow: 0, flexShrink: 1 },
