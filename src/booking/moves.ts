@@ -10,8 +10,8 @@ import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
 
 /** While a booking is being saved, or is saved and waits to be finished, nothing of it can change. */
 export function isLocked(w: Wizard): boolean {
-  const { saving, orderReceipt } = w.store.get();
-  return saving || !!orderReceipt;
+  const { saving, orderReceipt, pendingSeasonal } = w.store.get();
+  return saving || !!orderReceipt || !!pendingSeasonal;
 }
 
 export function editUnlessLocked(w: Wizard, patch: Partial<WizardState>): void {

@@ -6,6 +6,7 @@ import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { generateNextJob } from '@/jobs/series/reanchor';
+import { visitDate } from '@/seasonal/format';
 import { isOpenedForOtherWork, restartOpening } from '../opening/opening';
 import { rememberOrderReceipt } from '../outcomes';
 import { clearQuickAddDraft } from '../records/draft';
@@ -70,7 +71,7 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
     logger.logEvent('seasonal_recovery_recurrence_pending'),
   );
   await finishSavedBooking(w, receipt, receipt.businessId);
-  toast(t('firstRun.seasonalRecovered', { date: receipt.date }));
+  toast(t('firstRun.seasonalRecovered', { date: visitDate(receipt.date) }));
   if (isForOtherWork) restartOpening(w);
   else w.props.onSuccess();
 }

@@ -8,6 +8,7 @@ import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/app/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { t } from '@/i18n/messages';
+import { visitDate } from '@/seasonal/format';
 import { storage } from '@/platform/storage';
 import { computeBillingSchedule } from '@/seasonal/schedule';
 import { loadPendingSeasonalBooking } from '../records/pendingSeasonal';
@@ -69,7 +70,7 @@ describe('a new season', () => {
       [(await phone.booked())[0]!.id, 1],
       [other, 2],
     ]);
-    expect(phone.toasts).toEqual([t('firstRun.seasonalRecovered', { date: phone.day })]);
+    expect(phone.toasts).toEqual([t('firstRun.seasonalRecovered', { date: visitDate(phone.day) })]);
     expect(w.told.onSuccess).toHaveBeenCalledOnce();
     expect(await storedRequest()).toBeNull();
   });

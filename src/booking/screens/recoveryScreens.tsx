@@ -1,5 +1,6 @@
 import { Button } from '@/app/ui/Button';
 import { t } from '@/i18n/messages';
+import { visitDate } from '@/seasonal/format';
 import { recoverSeasonalBooking } from '../confirm/recovery';
 import { clearUnreadableRecovery, retryRecoveryLoad } from '../opening/opening';
 import type { PendingSeasonalBooking } from '../records/pendingSeasonal';
@@ -33,7 +34,7 @@ export function SeasonalRecovery({ w, pending }: { w: Wizard; pending: PendingSe
       title={t('firstRun.seasonalRecoveryTitle')}
       text={t('firstRun.seasonalRecoveryBody', {
         name: pending.clientName,
-        date: pending.booking.p_start_date,
+        date: visitDate(pending.booking.p_start_date),
       })}
       error={stepMessage}
     >
