@@ -11,7 +11,7 @@ import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew } from './derived';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
-import { fetchServices } from './steps/services';
+import { fetchServices, type UserService } from './steps/services';
 import { useWizardState } from './store';
 import type { Wizard, WizardState } from './types';
 
@@ -65,9 +65,16 @@ function fill(w: Wizard, read: Read): () => void {
   return () => void (isWanted = false);
 }
 
+/** What the last opening read of the price list: the next one may have no network. */
+let kept: { businessId: string; services: UserService[] } | undefined;
+
 async function readPresets(): Read {
   const businessId = getCachedBusinessId();
-  const services = businessId ? await fetchServices(businessId) : [];
+  if (!businessId) return {};
+  const services = await fetchServices(businessId).catch(() =>
+    kept?.businessId === businessId ? kept.services : [],
+  );
+  kept = { businessId, services };
   return {
     presets: services.map(({ service_name, default_price, duration_minutes }) => ({
       name: service_name,
