@@ -35,6 +35,7 @@ test.each([
   ['office', 'US', 'US', 'SeeBankFeedWalkthrough UseContracts isUsBankFeedBusiness'],
   ['operator', 'AU', 'AU', ''],
 ] as const)('%s in region %s, country %s', (role, region, country, expected) => {
+  vi.mocked(canPickDocuments).mockReturnValue(false);
   signIn(role, region, country);
   expect(offered()).toBe(expected);
 });

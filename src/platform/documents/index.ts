@@ -1,2 +1,10 @@
-/** Whether this build can ask for a file of the phone: none carries a document picker yet. */
-export const canPickDocuments = (): boolean => false;
+import { requireOptionalNativeModule } from 'expo';
+import type { CanPickDocuments, PickDocument } from './types';
+
+/** Updates over the air also reach builds without the picker, where importing it would end the app. */
+export const canPickDocuments: CanPickDocuments = () => !!requireOptionalNativeModule('ExpoDocumentPicker');
+
+export const pickDocument: PickDocument = async () => {
+  const { getDocumentAsync } = await import('expo-document-picker');
+  return (await getDocumentAsync({ copyToCacheDirectory: true })).assets?.[0] ?? null;
+};

@@ -1,5 +1,5 @@
 import { Directory, File } from 'expo-file-system';
-import { deleteAsync, getInfoAsync, readDirectoryAsync } from 'expo-file-system/legacy';
+import { deleteAsync, getInfoAsync, readAsStringAsync, readDirectoryAsync } from 'expo-file-system/legacy';
 import { locate } from './locate';
 import type { Files } from './types';
 
@@ -27,6 +27,7 @@ export const files: Files = {
     return info.exists ? info.size : null;
   },
   bytesAt: (address) => new File(address).bytes(),
+  base64At: (address) => readAsStringAsync(address, { encoding: 'base64' }),
   async copy(address, path) {
     const copy = new File(locate(path));
     copy.parentDirectory.create({ intermediates: true, idempotent: true });

@@ -27,8 +27,21 @@ export const files: Files = {
       () => null,
     ),
   bytesAt: async (address) => new Uint8Array(await (await blobAt(address)).arrayBuffer()),
+  base64At: async (address) => toBase64(await files.bytesAt(address)),
   copy: async (address, path) => set(path, await blobAt(address), blobs),
 };
+
+/** A call takes only so many arguments. */
+const BYTES_AT_ONCE = 8192;
+
+function toBase64(bytes: Uint8Array): string {
+  let binary = '';
+  for (let start = 0; start < bytes.length; start += BYTES_AT_ONCE) {
+    // Spreading them is several times slower.
+    binary += Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + BYTES_AT_ONCE));
+  }
+  return btoa(binary);
+}
 
 async function blobOf(path: string): Promise<Blob> {
   const blob = await get<Blob>(path, blobs);

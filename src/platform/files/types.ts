@@ -20,6 +20,7 @@ export interface Files {
   /** In bytes; null when there is no such file. */
   sizeAt(address: string): Promise<number | null>;
   bytesAt(address: string): Promise<Uint8Array<ArrayBuffer>>;
+  base64At(address: string): Promise<string>;
   /** Keeps a copy of what lies at an address, which may be one of the web. */
   copy(address: string, path: FilePath): Promise<void>;
 }

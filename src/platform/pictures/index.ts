@@ -29,6 +29,16 @@ export const pictures: Pictures = {
     askPermission: () => requestMediaLibraryPermissionsAsync(),
     pick: pickWith(launchImageLibraryAsync),
   },
+  async pickSeveral({ quality, limit }) {
+    const { assets } = await launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      quality,
+      allowsMultipleSelection: true,
+      selectionLimit: limit,
+    });
+    // Browsers know no limit.
+    return (assets ?? []).slice(0, limit).map(({ uri }) => uri);
+  },
   async toJpeg(address, { maxWidth, quality }) {
     // Scaled while it is read: a whole picture of today's cameras fills the memory of older phones.
     const context = ImageManipulator.manipulate(address, { maxWidth });

@@ -15,6 +15,8 @@ export interface PictureSource {
 export interface Pictures {
   camera: PictureSource;
   gallery: PictureSource;
+  /** The addresses of at most so many pictures of the gallery, in the order of their choice. */
+  pickSeveral(options: { quality: number; limit: number }): Promise<string[]>;
   /** The address of a copy as JPEG, made smaller when it is wider than that. Qualities go from 0 to 1. */
   toJpeg(address: string, options: { maxWidth: number; quality: number }): Promise<string>;
 }

@@ -1,0 +1,14 @@
+export interface PickedDocument {
+  /** Its address, as `files` takes it. */
+  uri: string;
+  name: string;
+  mimeType?: string;
+  /** In bytes; not every source tells it. */
+  size?: number;
+}
+
+/** Asks for one file of any type. Null when the user left without. */
+export type PickDocument = () => Promise<PickedDocument | null>;
+
+/** Whether this build can ask for a file. */
+export type CanPickDocuments = () => boolean;
