@@ -82,6 +82,7 @@ export const clients = {
   importPhotoTooLarge: 'That photo is too big to process. Try a smaller or clearer shot.',
   importProcessingMsg:
     'Reading the data, geocoding addresses, and checking for duplicates — this can take up to two minutes…',
+  importRemoveSource: 'Remove {name}',
   importServiceError: 'Import service error ({status})',
   importSignedOut: 'Signed out — reopen the app and try again.',
   importSkippedCount: '{count} skipped',
@@ -124,7 +125,7 @@ export const clients = {
   noMatch: 'No clients match "{query}".',
   offlineEmptyBody: 'You are offline. Connect and tap Retry to load your clients.',
   offlineEmptyTitle: 'No saved clients on this phone',
-  openOnWebBody: 'To import clients in bulk, open the Import page of Tavrel’s website in your browser.',
+  openOnWebBody: 'To import clients in bulk, open {url} in your browser.',
   pastedTextLines: {
     one: 'Pasted text ({count} line)',
     other: 'Pasted text ({count} lines)',

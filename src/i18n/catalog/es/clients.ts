@@ -87,6 +87,7 @@ export const clients: Translation<typeof english> = {
   importPhotoTooLarge: 'Esa foto es demasiado grande. Prueba con una más pequeña o más clara.',
   importProcessingMsg:
     'Leyendo los datos, ubicando las direcciones y buscando duplicados — puede tardar hasta dos minutos…',
+  importRemoveSource: 'Quitar {name}',
   importServiceError: 'Error del servicio de importación ({status})',
   importSignedOut: 'Tu sesión se cerró — abre la app de nuevo y vuelve a intentarlo.',
   importSkippedCount: 'Saltados: {count}',
@@ -132,8 +133,7 @@ export const clients: Translation<typeof english> = {
   noMatch: 'Ningún cliente coincide con “{query}”.',
   offlineEmptyBody: 'No tienes conexión. Conéctate y toca Reintentar para cargar tus clientes.',
   offlineEmptyTitle: 'No hay clientes guardados en este teléfono',
-  openOnWebBody:
-    'Para importar muchos clientes a la vez, abre la página Importar del sitio web de Tavrel en tu navegador.',
+  openOnWebBody: 'Para importar muchos clientes a la vez, abre {url} en tu navegador.',
   pastedTextLines: {
     one: 'Texto pegado ({count} línea)',
     other: 'Texto pegado ({count} líneas)',

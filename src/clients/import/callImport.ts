@@ -1,0 +1,60 @@
+import { z } from 'zod';
+import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { abortAfter, isOfflineFailure, withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { ImportRequest } from './wire';
+
+/** As it came; `replies.ts` makes sense of it. */
+export type ImportReply = Record<string, unknown>;
+
+const SESSION_MS = 8000;
+
+/** The service answered, but not with success. */
+export class ImportCallError extends Error {
+  code?: string;
+  body: ImportReply;
+
+  constructor(body: ImportReply, status: number) {
+    const { error, code } = body;
+    super(typeof error === 'string' && error ? error : t('clients.importServiceError', { status }));
+    if (typeof code === 'string') this.code = code;
+    this.body = body;
+  }
+}
+
+/**
+ * Goes past the backend client, whose time limits are far too short for reading photos and whose retries
+ * would send them again. When the time is up it fails with an "AbortError".
+ */
+export async function callImport(body: ImportRequest, limitMs: number): Promise<ImportReply> {
+  const token = await accessToken();
+  const { signal, clear } = abortAfter(limitMs);
+  try {
+    const response = await fetch(`${getRegionalUrl()}/functions/v1/import-clients`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+      body: JSON.stringify(body),
+      signal,
+    });
+    const reply = parseReply(await response.text());
+    if (!response.ok || reply.success !== true) throw new ImportCallError(reply, response.status);
+    return reply;
+  } finally {
+    clear();
+  }
+}
+
+async function accessToken(): Promise<string> {
+  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
+  if (data.session?.access_token) return data.session.access_token;
+  // A session that can't be refreshed without a network hasn't ended.
+  throw isOfflineFailure(error) ? error : new Error(t('clients.importSignedOut'));
+}
+
+function parseReply(text: string): ImportReply {
+  try {
+    return z.record(z.string(), z.unknown()).parse(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}

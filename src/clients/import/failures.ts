@@ -1,0 +1,23 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { isOfflineFailure } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { ImportCallError } from './callImport';
+
+export const messageOf = (failure: unknown): string => String(Object(failure).message ?? '');
+
+const isAbort = (failure: unknown) => Object(failure).name === 'AbortError';
+
+/** Some phones call a request whose time is up cancelled. */
+export const extractFailureText = (failure: unknown): string =>
+  isAbort(failure) || /cancell?ed/i.test(messageOf(failure))
+    ? t('clients.importExtractFailedTimeout')
+    : humanizeDbError(failure, t('clients.importExtractFailedGeneric'));
+
+export function confirmFailureText(failure: unknown): string {
+  if (failure instanceof ImportCallError && failure.code === 'import_confirmed_different_selection') {
+    return t('clients.importAlreadyDone');
+  }
+  const mayHaveLanded =
+    isAbort(failure) || isOfflineFailure(failure) || /network|fetch|timed? ?out/i.test(messageOf(failure));
+  return t(mayHaveLanded ? 'clients.importInterruptedTimeout' : 'clients.importInterruptedGeneric');
+}

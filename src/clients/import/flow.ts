@@ -1,0 +1,158 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { callImport, ImportCallError } from './callImport';
+import { decisionsOf, tally } from './decisions';
+import { confirmFailureText, extractFailureText, messageOf } from './failures';
+import { visualCount } from './limits';
+import { confirmReply, extractReply, matchReply, undoReply } from './replies';
+import type { ImportState, ImportStore } from './store';
+import type { ImportGroup } from './wire';
+
+// The steps of an import that ask the service: read, check for duplicates, confirm, undo.
+
+const EXTRACT_MS = 150_000;
+const MATCH_MS = 130_000;
+const WRITE_MS = 30_000;
+const LOGGED_LENGTH = 80;
+
+/** Choices were made for the groups as they were. */
+const showing = (groups: ImportGroup[], revision: string | null) => ({
+  groups,
+  revision,
+  choices: {},
+  expandedId: null,
+});
+
+export async function handleExtract(store: ImportStore): Promise<void> {
+  const userId = getCachedUserId();
+  const { phase, sources: added } = store.get();
+  if (!userId || !added.length || phase !== 'input') return;
+  const sources = added.map(({ format, content, label }) => ({ format, data: content, label }));
+  const hasLeft = store.watchLeaving();
+  store.set({ phase: 'processing', message: null });
+  logger.logEvent('import_native_extract', { sources: added.length, visual: visualCount(added) });
+  try {
+    const reply = await callImport({ action: 'extract', target_user_id: userId, sources }, EXTRACT_MS);
+    if (hasLeft()) return;
+    const { session_id: sessionId, preview } = extractReply.parse(reply);
+    if (!sessionId || !preview.groups?.length) throw new Error(t('clients.importNoClientsRead'));
+    store.set({
+      ...showing(preview.groups, preview.revision),
+      sessionId,
+      blockedTargets: new Set(),
+      filter: 'all',
+      phase: 'preview',
+    });
+    void runMatch(store, sessionId);
+  } catch (error) {
+    if (hasLeft()) return;
+    const message = extractFailureText(error);
+    logger.logEvent('import_native_extract_fail', { error: message.slice(0, LOGGED_LENGTH) });
+    store.set({ phase: 'input', message });
+  }
+}
+
+/** When it fails, the groups of the read stay and can be imported. */
+async function runMatch(store: ImportStore, session_id: string): Promise<void> {
+  const hasLeft = store.watchLeaving();
+  const start = Date.now();
+  store.set({ isMatching: true, isMatchLimited: false });
+  try {
+    const reply = await callImport({ action: 'match', session_id }, MATCH_MS);
+    if (hasLeft()) return;
+    const { groups, revision, match } = matchReply.parse(reply);
+    logger.logEvent('import_native_match', { match, ms: Date.now() - start, groups: groups?.length ?? 0 });
+    store.set({
+      ...(groups && showing(groups, revision)),
+      isMatching: false,
+      isMatchLimited: match !== 'model',
+    });
+  } catch (failure) {
+    if (hasLeft()) return;
+    const error = messageOf(failure).slice(0, LOGGED_LENGTH);
+    logger.logEvent('import_native_match_fail', { error, ms: Date.now() - start });
+    store.set({ isMatching: false, isMatchLimited: true });
+  }
+}
+
+export const backToSources = (store: ImportStore): void =>
+  store.abandon({ phase: 'input', isMatching: false, message: null });
+
+export function canConfirm(state: ImportState): boolean {
+  const { undecided, toWrite } = tally(state);
+  return !!state.revision && !state.isMatching && !state.isConfirming && undecided === 0 && toWrite > 0;
+}
+
+/** The sheet can't be left meanwhile. */
+export async function handleConfirm(store: ImportStore, onImported: () => void): Promise<void> {
+  const state = store.get();
+  const { sessionId: session_id, revision } = state;
+  if (!session_id || !revision || !canConfirm(state)) return;
+  store.set({ phase: 'processing', isConfirming: true, message: null });
+  try {
+    const decisions = decisionsOf(state);
+    const reply = await callImport({ action: 'confirm', session_id, revision, decisions }, WRITE_MS);
+    const result = confirmReply.parse(reply);
+    logger.logEvent('import_native_confirmed', result);
+    store.set({ phase: 'confirmed', isConfirming: false, result });
+  } catch (error) {
+    const refusal = error instanceof ImportCallError ? afterRefusal(error, state) : null;
+    store.set({
+      phase: 'preview',
+      isConfirming: false,
+      ...(refusal ?? { message: confirmFailureText(error) }),
+    });
+    if (refusal) return;
+  }
+  // Also after a failure that may have left clients behind.
+  onImported();
+}
+
+/** What changes when the service wrote nothing and wants another look; null for all other failures. */
+function afterRefusal({ code, body }: ImportCallError, state: ImportState): Partial<ImportState> | null {
+  if (code === 'import_update_target_gone') {
+    const blockedTargets = new Set(state.blockedTargets);
+    if (typeof body.client_id === 'string') blockedTargets.add(body.client_id);
+    return { blockedTargets, message: t('clients.importTargetGone') };
+  }
+  const { groups, revision, match } = matchReply.parse(body);
+  if (code !== 'import_groups_changed' || !groups) return null;
+  return {
+    ...showing(groups, revision),
+    isMatchLimited: match !== 'model',
+    message: t('clients.importListChanged'),
+  };
+}
+
+/** `close` is called once all is undone. */
+export async function handleUndo(
+  store: ImportStore,
+  onImported: () => void,
+  close: () => void,
+): Promise<void> {
+  const { sessionId: session_id, result, isUndoing } = store.get();
+  if (!session_id || !result || isUndoing) return;
+  const hasLeft = store.watchLeaving();
+  store.set({ isUndoing: true, message: null });
+  try {
+    const reply = await callImport({ action: 'undo', session_id }, WRITE_MS);
+    // The clients are gone from the list below, also when the sheet was closed meanwhile.
+    onImported();
+    if (hasLeft()) return;
+    const { warnings, reverted, hard_deleted: hardDeleted, archived } = undoReply.parse(reply);
+    logger.logEvent('import_native_undone', { warnings: warnings.length, reverted });
+    if (warnings.length) {
+      const message = t('clients.importPartlyUndone', { hardDeleted, archived });
+      store.set({ isUndoing: false, result: { ...result, undoWarnings: warnings }, message });
+      return;
+    }
+    close();
+    toast(t(reverted > 0 ? 'clients.importUndoneWithUpdates' : 'clients.importUndone'));
+  } catch (error) {
+    if (hasLeft()) return;
+    store.set({ isUndoing: false, message: humanizeDbError(error, t('clients.importUndoFailedGeneric')) });
+  }
+}

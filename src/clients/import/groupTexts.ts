@@ -1,0 +1,84 @@
+import { dayInWords } from '@/i18n/dates';
+import { getLanguage, t } from '@/i18n/messages';
+import { effectivePattern, type ImportChoice, settableBy } from './decisions';
+import type { GroupKind, ImportGroup } from './wire';
+
+/** All in whole weeks, so that a visit keeps its weekday: not the 90 and 180 days of a job's frequency. */
+export const FREQUENCIES = [
+  { days: 7, labelKey: 'frequency.weekly' },
+  { days: 14, labelKey: 'frequency.fortnightly' },
+  { days: 21, labelKey: 'frequency.threeWeekly' },
+  { days: 28, labelKey: 'frequency.monthly4w' },
+  { days: 42, labelKey: 'frequency.sixWeekly' },
+  { days: 56, labelKey: 'frequency.biMonthly' },
+  { days: 91, labelKey: 'frequency.quarterly' },
+  { days: 182, labelKey: 'frequency.sixMonths' },
+] as const;
+
+export function frequencyName(days: number): string {
+  const known = FREQUENCIES.find((frequency) => frequency.days === days);
+  return known ? t(known.labelKey) : `${days} d`;
+}
+
+/** 0 is Sunday, as was the first day of 2023. */
+export const weekdayName = (day: number): string =>
+  dayInWords(`2023-01-0${day + 1}`, { weekday: 'short' }, getLanguage());
+
+const KIND_KEYS = {
+  new: 'clients.importKindNew',
+  update: 'clients.importKindUpdate',
+  maybe: 'clients.importKindMaybe',
+};
+
+export const kindName = (kind: GroupKind): string => t(KIND_KEYS[kind]);
+
+type Maybe = string | false | null | undefined;
+
+export const present = (texts: Maybe[]): string[] => texts.filter((text): text is string => !!text);
+
+const dotted = (texts: Maybe[]) => present(texts).join(' · ');
+
+export const addressOf = (group: ImportGroup): string => group.formatted_address || group.address_text || '';
+
+export const contactsOf = ({ phones, email }: ImportGroup): string => dotted([phones.join(', '), email]);
+
+export const sourcesOf = ({ sources }: ImportGroup): string =>
+  sources.length ? t('clients.importFromSources', { sources: dotted(sources) }) : '';
+
+export function matchOf({ kind, existing }: ImportGroup): string {
+  if (!existing) return '';
+  const key = kind === 'maybe' ? 'clients.importMaybeExisting' : 'clients.importMatchesExisting';
+  return dotted([t(key, { name: existing.name ?? '' }), existing.address_text]);
+}
+
+/** What an update adds to the existing client. */
+export function changeLines(group: ImportGroup, choice?: ImportChoice): string[] {
+  if (!group.changes) return [];
+  const { phone, add_phones, email, address_text, note_line } = group.changes;
+  const { weekday, frequency_days } = effectivePattern(group, choice);
+  const sets = settableBy('update', group);
+  return present([
+    ...[phone, ...(add_phones ?? [])].map(
+      (added) => added && t('clients.importChangeAddsPhone', { phone: added }),
+    ),
+    email && t('clients.importChangeAddsEmail', { email }),
+    address_text && t('clients.importChangeAddsAddress', { address: address_text }),
+    sets.day && weekday !== null && t('clients.importChangeSetsDay', { day: weekdayName(weekday) }),
+    sets.frequency &&
+      frequency_days !== null &&
+      t('clients.importChangeSetsFrequency', { frequency: frequencyName(frequency_days) }),
+    note_line && t('clients.importChangeAddsNote', { note: note_line }),
+  ]);
+}
+
+/** The clients that a split adds. */
+export const memberLines = ({ members = [] }: ImportGroup, choice?: ImportChoice): string[] =>
+  members.map((member) => {
+    const { weekday, frequency_days } = effectivePattern(member, choice);
+    return dotted([
+      member.name,
+      member.address,
+      weekday !== null && weekdayName(weekday),
+      frequency_days !== null && frequencyName(frequency_days),
+    ]);
+  });

@@ -1,0 +1,66 @@
+import { t, tPlural } from '@/i18n/messages';
+import type { SourceFormat } from './wire';
+
+/** A photo, a file or a pasted text from which clients are to be read. */
+export interface ImportSource {
+  id: string;
+  label: string;
+  /** A data URL for photos and PDFs, else the text. */
+  content: string;
+  format: SourceFormat;
+}
+
+/** Why a source isn't taken, in words for the user. */
+export class SourceRefused extends Error {}
+
+const MAX_SOURCES = 15;
+const MAX_VISUAL_SOURCES = 10;
+/** Keeps one request within what the service takes. */
+const MAX_WEIGHT = 15_000_000;
+/** A character of text can take three bytes on its way. */
+const TEXT_WEIGHT = 3;
+const MAX_TEXT_LENGTH = 1_500_000;
+
+export const MAX_BASE64_LENGTH = 14_000_000;
+export const MAX_PDF_BYTES = 10_000_000;
+export const MAX_FILE_BYTES = 5_000_000;
+
+const isVisual = ({ format }: ImportSource) => format === 'image' || format === 'pdf';
+const lengthOf = (sources: ImportSource[]) => sources.reduce((sum, { content }) => sum + content.length, 0);
+const textTotal = (sources: ImportSource[]) => lengthOf(sources.filter((source) => !isVisual(source)));
+
+export const visualCount = (sources: ImportSource[]): number => sources.filter(isVisual).length;
+
+export const newSourceId = (): string => `src_${Date.now()}`;
+
+/** How many photos or PDFs may still join. Refuses when none may. */
+export function requireVisualRoom(sources: ImportSource[]): number {
+  const room = MAX_VISUAL_SOURCES - visualCount(sources);
+  if (room <= 0) throw new SourceRefused(t('clients.importTooManyPhotos'));
+  return room;
+}
+
+export const textFits = (sources: ImportSource[], text: string): boolean =>
+  textTotal(sources) + text.length <= MAX_TEXT_LENGTH;
+
+/** The sources and one more, unless one import can't carry them all. */
+export function withSource(sources: ImportSource[], added: ImportSource): ImportSource[] {
+  const all = [...sources, added];
+  if (all.length > MAX_SOURCES) throw new SourceRefused(t('clients.importTooManySources'));
+  if (isVisual(added)) requireVisualRoom(sources);
+  const weight = lengthOf(all.filter(isVisual)) + textTotal(all) * TEXT_WEIGHT;
+  if (weight > MAX_WEIGHT) throw new SourceRefused(t('clients.importTooBigForOne'));
+  return all;
+}
+
+/** `text` is trimmed and not empty; `sources` are those that are there already. */
+export function pastedSource(text: string, sources: ImportSource[]): ImportSource {
+  if (!textFits(sources, text)) throw new SourceRefused(t('clients.importTooMuchText'));
+  const lines = text.split('\n').length;
+  return {
+    id: newSourceId(),
+    label: tPlural('clients.pastedTextLines', lines),
+    content: text,
+    format: text.includes(',') && lines > 2 ? 'csv' : 'text',
+  };
+}

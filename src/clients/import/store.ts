@@ -1,0 +1,89 @@
+import type { Review } from './decisions';
+import type { ImportSource } from './limits';
+import type { GroupKind, ImportCounts } from './wire';
+
+export type SourceTab = 'text' | 'file' | 'photo';
+
+export interface ImportResult extends ImportCounts {
+  /** After an undo that left something behind. */
+  undoWarnings?: unknown[];
+}
+
+export interface ImportState extends Review {
+  phase: 'input' | 'processing' | 'preview' | 'confirmed';
+  message: string | null;
+
+  tab: SourceTab;
+  pastedText: string;
+  sources: ImportSource[];
+  /** A picked file or photos are on their way into `sources`. */
+  isAdding: boolean;
+
+  sessionId: string | null;
+  revision: string | null;
+  isMatching: boolean;
+  isMatchLimited: boolean;
+  expandedId: string | null;
+  filter: GroupKind | 'all';
+
+  isConfirming: boolean;
+  result: ImportResult | null;
+  isUndoing: boolean;
+}
+
+const INITIAL: ImportState = {
+  phase: 'input',
+  message: null,
+  tab: 'text',
+  pastedText: '',
+  sources: [],
+  isAdding: false,
+  sessionId: null,
+  groups: [],
+  revision: null,
+  choices: {},
+  blockedTargets: new Set(),
+  isMatching: false,
+  isMatchLimited: false,
+  expandedId: null,
+  filter: 'all',
+  isConfirming: false,
+  result: null,
+  isUndoing: false,
+};
+
+export type ImportStore = ReturnType<typeof createImportStore>;
+
+/** The state of one import sheet. */
+export function createImportStore() {
+  let state = INITIAL;
+  let generation = 0;
+  const listeners = new Set<() => void>();
+
+  function set(changes: Partial<ImportState>): void {
+    state = { ...state, ...changes };
+    for (const listener of listeners) listener();
+  }
+
+  /** Sets the state, after which nothing that is under way counts any more. */
+  function abandon(changes: Partial<ImportState>): void {
+    generation += 1;
+    set(changes);
+  }
+
+  return {
+    get: () => state,
+    set,
+    abandon,
+    reset: () => abandon(INITIAL),
+    /** To be called before waiting. Its answer tells afterwards whether the user has left meanwhile. */
+    watchLeaving: () => {
+      const started = generation;
+      return () => generation !== started;
+    },
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,137 @@
+import { type ComponentProps, memo } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { Icon } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t, tPlural } from '@/i18n/messages';
+import { effectiveAction, isBlocked, tally } from '../decisions';
+import { backToSources, canConfirm } from '../flow';
+import { kindName } from '../groupTexts';
+import { ImportGroupRow } from '../ImportGroupRow';
+import type { ImportState, ImportStore } from '../store';
+import { Footer } from './Footer';
+
+interface Props {
+  store: ImportStore;
+  state: ImportState;
+}
+
+const FILTERS = ['all', 'new', 'update', 'maybe'] as const;
+
+const groupsOf = ({ groups }: ImportState, filter: ImportState['filter']) =>
+  groups.filter(({ kind }) => filter === 'all' || kind === filter);
+
+/** The groups that were read, for the owner to decide on. */
+export function PreviewPhase({ store, state, onConfirm }: Props & { onConfirm: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <>
+      <View style={styles.top}>
+        <Filters store={store} state={state} />
+        <MatchNote state={state} />
+      </View>
+      <FlatList
+        key={state.filter} // each begins at its top
+        data={groupsOf(state, state.filter)}
+        keyExtractor={(group) => group.group_id}
+        renderItem={({ item }) => (
+          <Row
+            store={store}
+            group={item}
+            action={effectiveAction(item, state)}
+            choice={state.choices[item.group_id]}
+            updateBlocked={isBlocked(item, state)}
+            disabled={state.isMatching}
+            expanded={item.group_id === state.expandedId}
+          />
+        )}
+        style={styles.list}
+        contentContainerStyle={styles.rows}
+      />
+      <Footer>
+        <Button label={confirmLabel(state)} disabled={!canConfirm(state)} onPress={onConfirm} />
+        <LinkButton
+          label={`← ${t('common.back')}`}
+          aria-label={t('common.back')}
+          onPress={() => backToSources(store)}
+          style={styles.back}
+        />
+      </Footer>
+    </>
+  );
+}
+
+function confirmLabel(state: ImportState): string {
+  if (state.isMatching) return t('clients.importCheckingDuplicates');
+  const { undecided, toWrite } = tally(state);
+  return undecided
+    ? tPlural('clients.importChooseCount', undecided)
+    : tPlural('clients.importClientsCta', toWrite);
+}
+
+const Filters = ({ store, state }: Props) => (
+  <ChipRow>
+    {FILTERS.map((filter) => {
+      const count = groupsOf(state, filter).length;
+      return filter === 'all' || count ? (
+        <Chip
+          key={filter}
+          fills
+          label={filter === 'all' ? t('clients.filterAllCount', { count }) : `${kindName(filter)} ${count}`}
+          selected={filter === state.filter}
+          onPress={() => store.set({ filter })}
+        />
+      ) : null;
+    })}
+  </ChipRow>
+);
+
+function MatchNote({ state: { isMatching, isMatchLimited } }: Pick<Props, 'state'>) {
+  const styles = useThemedStyles(makeStyles);
+  const { color } = styles.noteText;
+  if (!isMatching && !isMatchLimited) return null;
+  return (
+    <View role="status" style={styles.note}>
+      {isMatching ? (
+        <ActivityIndicator aria-hidden color={color} />
+      ) : (
+        <Icon name="information-circle-outline" size={20} color={color} />
+      )}
+      <Text style={styles.noteText}>
+        {t(isMatching ? 'clients.importCheckingDuplicates' : 'clients.importCheckLimited')}
+      </Text>
+    </View>
+  );
+}
+
+type RowProps = Omit<ComponentProps<typeof ImportGroupRow>, 'onChange' | 'onToggleExpanded'>;
+
+/** A tap draws its own row again, not the hundreds around it. */
+const Row = memo(function Row({ store, ...row }: RowProps & Pick<Props, 'store'>) {
+  const id = row.group.group_id;
+  return (
+    <ImportGroupRow
+      {...row}
+      onChange={(choice) => store.set({ choices: { ...store.get().choices, [id]: choice } })}
+      onToggleExpanded={() => store.set({ expandedId: row.expanded ? null : id })}
+    />
+  );
+});
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    top: {
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: 12,
+      borderBottomWidth: 1,
+      borderBottomColor: colors.border,
+    },
+    note: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    noteText: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    list: { flex: 1, backgroundColor: colors.bgCanvas },
+    rows: { gap: 12, padding: Spacing.md },
+    back: { justifyContent: 'center', marginVertical: -Spacing.sm },
+  });

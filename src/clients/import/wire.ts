@@ -1,0 +1,116 @@
+// What the app and the edge function `import-clients` say to each other. Both read this file, so it
+// imports nothing.
+
+export type SourceFormat = 'image' | 'pdf' | 'csv' | 'text';
+
+export interface SentSource {
+  format: SourceFormat;
+  /** A data URL in Base64 for pictures and PDFs, else the text. Every picture is called a JPEG. */
+  data: string;
+  label: string;
+}
+
+export type GroupKind = 'new' | 'update' | 'maybe';
+
+/** When a client is visited. */
+export interface VisitPattern {
+  /** 0 is Sunday. */
+  weekday: number | null;
+  frequency_days: number | null;
+}
+
+/** One record of a source. */
+export interface ImportGroupMember extends VisitPattern {
+  id: string;
+  name: string;
+  address: string | null;
+}
+
+export interface ExistingClient {
+  name: string | null;
+  address_text: string | null;
+  phone: string | null;
+  email: string | null;
+  preferred_day_of_week: number | null;
+  service_frequency_days: number | null;
+}
+
+/** What an update would add to the existing client. */
+export interface ImportChanges {
+  phone?: string | null;
+  add_phones?: string[] | null;
+  email?: string | null;
+  address_text?: string | null;
+  note_line?: string | null;
+}
+
+/** The records that seem to be one client. */
+export interface ImportGroup extends VisitPattern {
+  group_id: string;
+  kind: GroupKind;
+  name: string;
+  /** As geocoded. */
+  formatted_address: string | null;
+  /** As read. */
+  address_text: string | null;
+  phones: string[];
+  email: string | null;
+  /** The labels of the sources that name this client. */
+  sources: string[];
+  /** It isn't certain that the records are one client. */
+  check_merge: boolean;
+  record_ids: string[];
+  members?: ImportGroupMember[];
+  no_address: boolean;
+  /** Why it is of its kind; shown as it stands. */
+  reason: string | null;
+  existing_client_id: string | null;
+  existing: ExistingClient | null;
+  changes: ImportChanges | null;
+}
+
+/** "split" adds each record as a client of its own. */
+export type ImportAction = 'add' | 'update' | 'split' | 'skip';
+
+/** Without a day or frequency the group's own stands; null means none. */
+export interface ImportDecision extends Partial<VisitPattern> {
+  group_id: string;
+  action: ImportAction;
+}
+
+export type ImportRequest =
+  | { action: 'extract'; target_user_id: string; sources: SentSource[] }
+  | { action: 'match'; session_id: string }
+  | { action: 'confirm'; session_id: string; revision: string; decisions: ImportDecision[] }
+  | { action: 'undo'; session_id: string };
+
+export interface GroupList {
+  groups: ImportGroup[];
+  /** Another one with each change of the groups. */
+  revision: string;
+}
+
+export interface MatchedGroups extends GroupList {
+  /** "model" when the full check for duplicates ran. */
+  match: string;
+}
+
+export interface ImportCounts {
+  imported: number;
+  updated: number;
+  skipped: number;
+}
+
+/** By action, what stands beside `success: true`. */
+export interface ImportAnswers {
+  extract: { session_id: string; preview: GroupList };
+  match: MatchedGroups;
+  confirm: ImportCounts;
+  undo: { reverted: number; hard_deleted: number; archived: number; warnings: string[] };
+}
+
+/** What stands beside `error` when a confirm is refused for a reason that the app knows. */
+export type ConfirmRefusal =
+  | ({ code: 'import_groups_changed' } & MatchedGroups)
+  | { code: 'import_update_target_gone'; client_id: string }
+  | { code: 'import_confirmed_different_selection' };
