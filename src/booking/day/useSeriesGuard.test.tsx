@@ -74,7 +74,7 @@ test('a series of the same service is named, and the choice holds for that day a
   expect(guard()!.state).toBe('loading');
   await checked();
   expect(guard()).toMatchObject({ state: 'ready', notice: NOTICE, choice: null, allowMove: true });
-  act(() => guard()!.onMove());
+  act(() => guard()!.onMove!());
   expect(guard()!.choice).toBe('move');
 
   set({ date: '2097-03-07' });
