@@ -1,5 +1,5 @@
-import { z } from 'zod';
 import type { Database } from '@/core/database';
+import { hasUsableInstructions } from './instructions';
 
 type Profile = Pick<
   Database['public']['Tables']['profiles']['Row'],
@@ -31,27 +31,4 @@ export function getInvoicingCapability(profile?: Profile | null): InvoicingCapab
   const outside = hasUsableInstructions(profile?.payment_instructions);
   const primary = stripe ? 'stripe' : bank ? 'bank' : outside ? 'outside' : 'none';
   return { stripe, bank, outside, capable: primary !== 'none', primary };
-}
-
-const switchedOn = z.object({ on: z.literal(true) });
-const filled = z.string().trim().min(1);
-const USABLE = {
-  zelle: switchedOn.extend({ to: filled }),
-  venmo: switchedOn.extend({ handle: filled }),
-  cash_app: switchedOn.extend({ tag: filled }),
-  check: switchedOn,
-  cash: switchedOn,
-};
-
-/** Whether the stored instructions name a way to pay. Some rows hold them as JSON text. */
-function hasUsableInstructions(stored: unknown): boolean {
-  if (typeof stored === 'string') {
-    try {
-      return hasUsableInstructions(JSON.parse(stored));
-    } catch {
-      return false;
-    }
-  }
-  const methods = Object(stored) as Record<string, unknown>;
-  return Object.entries(USABLE).some(([method, shape]) => shape.safeParse(methods[method]).success);
 }

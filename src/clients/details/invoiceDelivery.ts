@@ -1,0 +1,15 @@
+import { t } from '@/i18n/messages';
+import type { SendChannel } from '@/invoicing/sendChannels';
+
+const LABEL_KEYS = new Map<unknown, string>([
+  ['email', 'client.invoiceDeliveryEmail'],
+  ['sms', 'client.invoiceDeliverySms'],
+  ['both', 'client.invoiceDeliveryBoth'],
+  ['share', 'client.invoiceDeliveryShare'],
+]);
+
+/** In the order in which they are offered. Null leaves it to the app. */
+export const INVOICE_DELIVERIES: readonly (SendChannel | null)[] = [null, 'email', 'sms', 'both', 'share'];
+
+export const invoiceDeliveryLabel = (value?: string | null): string =>
+  t(LABEL_KEYS.get(value) ?? 'client.invoiceDeliveryAuto');

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { formatZelleRecipient, howToPayLines } from './instructions';
+
+test('each method that is on has its line, the preferred one first', () => {
+  const stored = {
+    cash: { on: true },
+    check: { on: true, mail_to: ' 1 Main St ' },
+    cash_app: { on: true, tag: '$jess' },
+    venmo: { on: true, handle: 'jess' },
+    zelle: { on: false, to: 'jess@example.com' },
+  };
+  expect(howToPayLines(stored, { businessName: 'Jess Mows', preferred: 'check' })).toEqual([
+    { method: 'check', label: 'Check', detail: 'Jess Mows', extra: '1 Main St' },
+    { method: 'venmo', label: 'Venmo', detail: '@jess', extra: null },
+    { method: 'cash_app', label: 'Cash App', detail: '$jess', extra: null },
+    { method: 'cash', label: 'Cash', detail: null, extra: null },
+  ]);
+});
+
+test.each([
+  ['+1 212.555.0123', '(212) 555-0123'],
+  ['2125550123@example.com', '2125550123@example.com'],
+  ['555 0123', '555 0123'],
+])('the Zelle recipient %s', (typed, shown) => {
+  expect(formatZelleRecipient(typed)).toBe(shown);
+});

@@ -1,0 +1,77 @@
+// The ways to pay that a business names on its invoices, and in which the app takes no part.
+
+export const PAYMENT_METHOD_ORDER = ['zelle', 'venmo', 'cash_app', 'check', 'cash'] as const;
+export type InstructedMethod = (typeof PAYMENT_METHOD_ORDER)[number];
+
+export interface HowToPayLine {
+  method: InstructedMethod;
+  /** In English, as invoices are. */
+  label: string;
+  detail: string | null;
+  extra: string | null;
+}
+
+type Fields = Record<string, unknown>;
+
+const LABELS = { zelle: 'Zelle', venmo: 'Venmo', cash_app: 'Cash App', check: 'Check', cash: 'Cash' };
+
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+const withSign = (sign: string, name: string) => (name.startsWith(sign) ? name : sign + name);
+
+/** Some rows hold them as JSON text. */
+export function parsePaymentInstructions(stored: unknown): Fields {
+  if (typeof stored !== 'string') return isRecord(stored) ? stored : {};
+  try {
+    return parsePaymentInstructions(JSON.parse(stored));
+  } catch {
+    return {};
+  }
+}
+
+export function formatZelleRecipient(recipient: string): string {
+  const number = /^1?(\d{3})(\d{3})(\d{4})$/.exec(recipient.replace(/\D/g, ''));
+  return number && !recipient.includes('@') ? `(${number[1]}) ${number[2]}-${number[3]}` : recipient;
+}
+
+/** Null when the method lacks what a client needs to use it. */
+function detailsOf(method: InstructedMethod, fields: Fields, businessName?: string | null) {
+  const needing = (value: unknown, format: (text: string) => string) =>
+    textOf(value) ? { detail: format(textOf(value)), extra: null } : null;
+  switch (method) {
+    case 'zelle':
+      return needing(fields.to, formatZelleRecipient);
+    case 'venmo':
+      return needing(fields.handle, (handle) => withSign('@', handle));
+    case 'cash_app':
+      return needing(fields.tag, (tag) => withSign('$', tag));
+    case 'check':
+      return {
+        detail: textOf(fields.payable_to) || textOf(businessName) || null,
+        extra: textOf(fields.mail_to) || null,
+      };
+    case 'cash':
+      return { detail: null, extra: null };
+  }
+}
+
+interface LineOptions {
+  businessName?: string | null;
+  /** The method that comes first. */
+  preferred?: string | null;
+}
+
+export function howToPayLines(
+  stored: unknown,
+  { businessName, preferred }: LineOptions = {},
+): HowToPayLine[] {
+  const instructions = parsePaymentInstructions(stored);
+  return PAYMENT_METHOD_ORDER.flatMap((method) => {
+    const fields = instructions[method];
+    const details = isRecord(fields) && fields.on === true && detailsOf(method, fields, businessName);
+    return details ? { method, label: LABELS[method], ...details } : [];
+  }).sort((a, b) => Number(b.method === preferred) - Number(a.method === preferred));
+}
+
+export const hasUsableInstructions = (stored: unknown): boolean => howToPayLines(stored).length > 0;
