@@ -155,6 +155,12 @@ function joinQueue(queue: QueuedAction[], action: QueuedAction): QueuedAction[] 
   if (refusedCreate && action.op === 'DELETE') return queue.filter((other) => !earlier.includes(other));
   // With this change the backend may take it.
   if (refusedCreate) Object.assign(refusedCreate, { status: 'queued', attempts: 0 });
+  // A client's last change wins: one that failed would undo this one if it were tried again after it.
+  for (const failed of earlier.filter(
+    ({ entityType, status }) => entityType === 'CLIENT' && status === 'error',
+  )) {
+    if (failed.userId) Object.assign(failed, { status: 'queued', attempts: 0 });
+  }
 
   const last = earlier.findLast(({ status }) => status === 'queued');
   if (!last || last.sentAt) return [...queue, action];

@@ -2,6 +2,7 @@ import { toastError } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
 import type { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { clearRestampDue, markRestampDue } from './dueRestamps';
 import type { QueuedAction } from './queue';
 import type { Sent } from './replayJobs';
 import type { Sender } from './sender';
@@ -13,15 +14,21 @@ export async function replayClientAction(action: QueuedAction, sender: Sender): 
   return action.op === 'CREATE' ? createClient(action, sender) : updateClient(action, sender);
 }
 
-async function createClient({ payload, businessId }: QueuedAction, sender: Sender): Promise<Sent> {
+async function createClient(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const { payload, businessId } = action;
   const client = toServerClientInsert(payload, businessId ?? sender.businessId);
   try {
     return { row: await sender.ask(sender.client.from('clients').insert(client).select().single()) };
   } catch (failure) {
-    // An earlier attempt has landed.
-    if ((failure as DataError).code === '23505') return {};
+    if ((failure as DataError).code === '23505') return completeClient(action, sender);
     throw failure;
   }
+}
+
+/** An earlier attempt has landed, perhaps with other values. But what somebody has edited since is newer. */
+async function completeClient(action: QueuedAction, sender: Sender): Promise<Sent> {
+  const [row] = await sender.ask(sender.client.from('clients').select().eq('id', action.entityId));
+  return row && row.updated_at === row.created_at ? updateClient(action, sender) : { row };
 }
 
 async function updateClient({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
@@ -33,8 +40,10 @@ async function updateClient({ entityId, payload }: QueuedAction, sender: Sender)
   const { address_text, lat = null, lng = null } = patch;
   if (row && address_text && payload[RESTAMP_JOBS_FLAG] === true) {
     const address = { address_text, lat, lng };
+    await markRestampDue(entityId);
     await sender
       .ask(replaySteps().restampClientJobsQuery(client, businessId, entityId, address))
+      .then(() => clearRestampDue(entityId))
       .catch(({ message }: Error) => {
         const reason = message.slice(0, 80);
         logger.logEvent('client_address_restamp_failed', { replay: true, reason });

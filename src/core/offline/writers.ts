@@ -123,11 +123,12 @@ export async function queueSeasonalCompletion(id: string, completedAt?: string):
   await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload });
 }
 
+/** A client with an id was sent and got no answer. The backend may have it, so later changes follow on their own. */
 export async function createClientOffline(client: Partial<CachedClient>): Promise<CachedClient> {
   const now = new Date().toISOString();
-  const id = generateLocalUuid();
+  const id = client.id ?? generateLocalUuid();
   const local = { ...client, id, created_at: now, updated_at: now, _dirty: true };
-  await keep({ entityType: 'CLIENT', entityId: id, op: 'CREATE', payload: local });
+  await keep({ entityType: 'CLIENT', entityId: id, op: 'CREATE', payload: local, sentAt: client.id && now });
   return local;
 }
 
