@@ -1,3 +1,5 @@
+import type { ClientPhone } from '../types';
+
 // One typed query finds clients the same way on every screen.
 
 type Text = string | null | undefined;
@@ -11,13 +13,6 @@ export interface SearchableClient {
   email?: Text;
   invoice_email?: Text;
   address_text?: Text;
-}
-
-export interface ClientPhone {
-  phone: string;
-  label?: string;
-  is_default: boolean;
-  use_whatsapp: boolean;
 }
 
 /** The best first. */

@@ -4,6 +4,7 @@ import { dataOf, isOfflineFailure } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
+import { sendWaitingChanges } from './waiting';
 
 /** The note for every visit; null when neither the backend nor the phone knows the client. */
 export async function loadClientNotes(clientId: string): Promise<string | null> {
@@ -22,6 +23,8 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
 export async function saveClientNotes(clientId: string, notes: string): Promise<'saved' | 'queued'> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
+  const hasWaiting = await sendWaitingChanges(clientId);
+  let isSaved = false;
   try {
     const changed = await withAuthRetry(() =>
       dataOf(
@@ -34,12 +37,12 @@ export async function saveClientNotes(clientId: string, notes: string): Promise<
         8000,
       ),
     );
-    if (changed.length) return 'saved';
+    isSaved = changed.length > 0;
   } catch (error) {
     const isUnreached = isOfflineFailure(error) || /network|fetch/i.test(String(error));
     if (!isUnreached && !isAuthError(error)) throw error;
   }
-  // Perhaps the client itself still waits on the phone.
-  await updateClientOffline(clientId, { notes });
-  return 'queued';
+  // Without a row, perhaps the client itself still waits on the phone.
+  if (!isSaved || hasWaiting) await updateClientOffline(clientId, { notes });
+  return isSaved ? 'saved' : 'queued';
 }

@@ -1,10 +1,16 @@
 import type { RegionalClient } from '@/core/backend/state';
 import type { NewAddress } from '@/core/offline/steps';
+import type { ClientAddress } from '../types';
 
 export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
 
 /** Visits that are over keep the address where the work was done. */
 export const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'];
+
+/** Visits keep their address when the client's is cleared. */
+export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: ClientAddress): boolean =>
+  !!next.address_text &&
+  (['address_text', 'lat', 'lng'] as const).some((column) => (previous[column] ?? null) !== next[column]);
 
 /** Copies a client's new address onto the open visits there; those at a property keep its address. */
 export const restampClientJobsQuery = (

@@ -42,11 +42,13 @@ export const clientForm = {
   passFees: 'Pass card fees to client',
   passFeesSub: 'The client pays the card fee on top of the invoice.',
   personal: 'Personal',
+  phoneNumber: 'Phone number {number}',
   phoneNumbers: 'PHONE NUMBERS',
   preferredDay: 'PREFERRED DAY',
   properties: 'PROPERTIES',
   propertiesHint: 'Additional job locations for this client',
   propertyFallback: 'Property',
+  propertyLabel: 'Property name',
   propertyLabelPlaceholder: 'e.g. Beach house',
   propertyReStampFailed:
     "The address changed, but upcoming visits couldn't be updated — check the run sheet and try editing the property again.",

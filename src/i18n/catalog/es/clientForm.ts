@@ -46,11 +46,13 @@ export const clientForm: Translation<typeof english> = {
   passFees: 'Pasar comisiones de tarjeta al cliente',
   passFeesSub: 'El cliente paga la comisión de tarjeta además de la factura.',
   personal: 'Personal',
+  phoneNumber: 'Teléfono {number}',
   phoneNumbers: 'TELÉFONOS',
   preferredDay: 'DÍA PREFERIDO',
   properties: 'PROPIEDADES',
   propertiesHint: 'Otros lugares de trabajo de este cliente',
   propertyFallback: 'Propiedad',
+  propertyLabel: 'Nombre de la propiedad',
   propertyLabelPlaceholder: 'ej. Casa de playa',
   propertyReStampFailed:
     'La dirección cambió, pero no se pudieron actualizar las próximas visitas — revisa la ruta y edita la propiedad otra vez.',

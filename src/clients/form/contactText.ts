@@ -1,0 +1,23 @@
+import type { ClientPhone } from '../types';
+
+export const PHONE_LABELS = ['Personal', 'Work', 'Other'] as const;
+export const MOST_PHONES = 4;
+
+export const cleanPhone = (text: string): string => text.replace(/[^\d+]/g, '');
+
+/** No address at all passes too. */
+export const isLikelyEmail = (text: string): boolean => /^([^\s@]+@[^\s@]+\.[^\s@]+)?$/.test(text.trim());
+
+export const makeEmptyPhone = (isDefault = false): ClientPhone => ({
+  label: 'Personal',
+  phone: '',
+  is_default: isDefault,
+  use_whatsapp: false,
+});
+
+export const defaultPhoneOf = (phones: readonly ClientPhone[]): ClientPhone | undefined =>
+  phones.find(({ is_default }) => is_default) ?? phones[0];
+
+/** The list with exactly one default entry. */
+export const withDefault = (phones: readonly ClientPhone[], chosen = defaultPhoneOf(phones)): ClientPhone[] =>
+  phones.map((entry) => ({ ...entry, is_default: entry === chosen }));

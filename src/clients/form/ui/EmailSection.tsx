@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
+import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
+import { t } from '@/i18n/messages';
+import type { Problem } from '../../saving/checks';
+import { EMAIL_INPUT, FormField } from './FormField';
+
+interface Props {
+  email: string;
+  problem: Problem | null;
+  onChange: (email: string) => void;
+}
+
+export function EmailSection({ email, problem, onChange }: Props) {
+  // While it is typed, every address looks like a slip.
+  const [isLeft, setIsLeft] = useState(false);
+  const suggestion = isLeft && suggestEmailCorrection(email);
+  return (
+    <FormField
+      {...EMAIL_INPUT}
+      label={t('clientForm.email')}
+      placeholder="client@example.com"
+      value={email}
+      problem={problem}
+      onChangeText={onChange}
+      onFocus={() => setIsLeft(false)}
+      onBlur={() => setIsLeft(true)}
+    >
+      {suggestion ? <EmailSuggestion suggestion={suggestion} onAccept={() => onChange(suggestion)} /> : null}
+    </FormField>
+  );
+}

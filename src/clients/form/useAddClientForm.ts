@@ -1,0 +1,142 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Keyboard } from 'react-native';
+import { toast } from '@/app/ui/dialogs/service';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { getRegion } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import type { Place } from '@/platform/map/types';
+import type { SavedClient } from '../types';
+import { type ContactImport, importContact } from './contactImport';
+import { isLikelyEmail } from './contactText';
+import { fetchFormSettings } from './formData';
+import { type Opening, useOpening, useOpeningState } from './useOpening';
+import { type ClientValues, type InitialNote, valuesOfClient, valuesOfNewClient } from './values';
+
+const SLOW_SAVE_MS = 15_000;
+const AUTO_IMPORT_AFTER_MS = 500;
+
+export interface FormInput {
+  isVisible: boolean;
+  /** A whole row: which of its columns it has decides what is offered. */
+  clientToEdit?: SavedClient | null;
+  /** Opens the contact picker by itself, for a new client. */
+  autoOpenImport?: boolean;
+  initialNote?: InitialNote | null;
+}
+
+export type ClientForm = ReturnType<typeof useAddClientForm>;
+type Change = (values: Partial<ClientValues>) => void;
+
+export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, initialNote }: FormInput) {
+  const opening = useOpening(isVisible, clientToEdit);
+  const isEdit = !!opening.client;
+  // What the user has set lies over the rest, so that a late default can't undo it.
+  const [filled, fill] = useOpeningState(opening, () =>
+    opening.client ? valuesOfClient(opening.client) : valuesOfNewClient(initialNote),
+  );
+  const [entered, enter] = useOpeningState<Partial<ClientValues>>(opening, () => ({}));
+  const [searchModalVisible, showSearch] = useOpeningState(opening, () => false);
+  const values = { ...filled, ...entered };
+  const change: Change = (next) => enter((before) => ({ ...before, ...next }));
+
+  const business = useBusinessSettings(opening, isVisible, (passFees) => {
+    if (!isEdit) fill((before) => ({ ...before, passFees }));
+  });
+
+  return {
+    opening,
+    isEdit,
+    values,
+    change,
+    canSave: !!values.name.trim() && isLikelyEmail(values.email),
+    searchModalVisible,
+    setSearchModalVisible: (isShown: boolean) => showSearch(() => isShown),
+    ...business,
+    isAuNz: ['AU', 'NZ'].includes(business.operatorCountry),
+    ...useSaving(opening, isVisible),
+    ...useContactImport(opening, isVisible && !isEdit && !!autoOpenImport, change),
+  };
+}
+
+/** Read at each opening. Without an answer the form keeps what it knows. */
+function useBusinessSettings(
+  opening: Opening,
+  isVisible: boolean,
+  onFeeDefault: (passFees: boolean) => void,
+) {
+  const [settings, setSettings] = useState(() => ({
+    operatorCountry: getRegion(),
+    operatorLoc: null as Place | null,
+    isGstRegistered: false,
+  }));
+
+  const take = useEffectEvent((profile: Awaited<ReturnType<typeof fetchFormSettings>>) => {
+    const { country, home_lat: lat, home_lng: lng } = profile;
+    onFeeDefault(profile.default_pass_fees !== false);
+    setSettings((before) => ({
+      operatorCountry: country || before.operatorCountry,
+      operatorLoc: lat && lng ? { lat, lng } : before.operatorLoc,
+      // A client's tax is for the owner to set.
+      isGstRegistered: !!profile.is_gst_registered && getCachedUserId() === getCachedBusinessId(),
+    }));
+  });
+  useEffect(() => {
+    const businessId = getCachedBusinessId();
+    if (!isVisible || !businessId) return;
+    fetchFormSettings(businessId).then(
+      (profile) => opening.isOpen && take(profile),
+      () => {},
+    );
+  }, [opening, isVisible]);
+
+  return settings;
+}
+
+/** A slow save goes on, but gives the form back to the user. */
+function useSaving(opening: Opening, isVisible: boolean) {
+  const [saving, update] = useOpeningState(opening, () => false);
+  const setSaving = (flag: boolean) => update(() => flag);
+
+  const giveUp = useEffectEvent(() => {
+    setSaving(false);
+    toast(t('clientForm.saveTimeout'));
+  });
+  useEffect(() => {
+    if (!saving || !isVisible) return;
+    const timer = setTimeout(() => giveUp(), SLOW_SAVE_MS);
+    return () => clearTimeout(timer);
+  }, [saving, isVisible]);
+
+  return { saving, setSaving };
+}
+
+function useContactImport(opening: Opening, startsByItself: boolean, change: Change) {
+  const [isImporting, setImporting] = useOpeningState(opening, () => false);
+  const [last, setLast] = useState<ContactImport>({});
+
+  async function handleImportContact(): Promise<void> {
+    Keyboard.dismiss();
+    setLast({});
+    setImporting(() => true);
+    const { values, ...outcome } = await importContact();
+    if (values) change(values);
+    setLast(outcome);
+    setImporting(() => false);
+  }
+
+  const start = useEffectEvent(handleImportContact);
+  useEffect(() => {
+    if (!startsByItself) return;
+    const timer = setTimeout(() => void start(), AUTO_IMPORT_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [startsByItself]);
+
+  return {
+    isImporting,
+    importError: last.errorKey ? t(last.errorKey) : null,
+    importNeedsSettings: !!last.needsSettings,
+    handleImportContact,
+    openContactsSettings: () => links.openSettings(),
+  };
+}

@@ -1,0 +1,32 @@
+import { useLoad } from '@/app/ui/useLoad';
+import { getCachedBusinessId, getCachedCountry, isAdmin } from '@/core/identity';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { fetchPaymentChoices, hasDeliveryColumn } from './formData';
+import type { Opening } from './useOpening';
+
+export type InvoiceChoices = ReturnType<typeof useInvoiceChoices>;
+
+/** Whether the form asks how the client gets invoices, and how they pay. */
+export function useInvoiceChoices({ client }: Opening, isVisible: boolean) {
+  const isNew = !client;
+  const { data: hasColumn } = useLoad(
+    async () => isVisible && isNew && hasDeliveryColumn(),
+    [isVisible, isNew],
+  );
+
+  const isPaymentAllowed =
+    isAdmin() &&
+    normalizeBusinessCountry(getCachedCountry()) === 'US' &&
+    (!client || 'usual_payment_method' in client);
+  const businessId = isVisible && isPaymentAllowed ? getCachedBusinessId() : null;
+  const { data: paymentChoices = [] } = useLoad(
+    async () => (businessId ? fetchPaymentChoices(businessId) : []),
+    [businessId],
+  );
+
+  return {
+    invoiceDeliverySupported: client ? 'invoice_delivery' in client : !!hasColumn,
+    usualPaymentSupported: paymentChoices.length > 0,
+    paymentChoices,
+  };
+}

@@ -1,0 +1,41 @@
+import { useLayoutEffect, useState } from 'react';
+import { generateLocalUuid } from '@/core/net';
+import type { SavedClient } from '../types';
+
+/** The time from the form's opening to its closing. What began in one must not end in the next. */
+export interface Opening {
+  /** A new client has its id from the start. */
+  readonly clientId: string;
+  /** The stored client as the form was filled, with what it has saved since. Null for a new one. */
+  client: SavedClient | null;
+  isOpen: boolean;
+}
+
+function open(clientToEdit?: SavedClient | null): Opening {
+  const client = clientToEdit?.id ? clientToEdit : null;
+  return { clientId: client?.id ?? generateLocalUuid(), client, isOpen: false };
+}
+
+/** The last one stays while the form slides away. */
+export function useOpening(isVisible: boolean, clientToEdit?: SavedClient | null): Opening {
+  const shownFor = isVisible ? (clientToEdit?.id ?? '') : null;
+  const [last, setLast] = useState(() => ({ shownFor, opening: open(clientToEdit) }));
+  if (last.shownFor !== shownFor)
+    setLast({ shownFor, opening: isVisible ? open(clientToEdit) : last.opening });
+
+  const { opening } = last;
+  useLayoutEffect(() => {
+    opening.isOpen = isVisible;
+    return () => void (opening.isOpen = false);
+  }, [opening, isVisible]);
+  return opening;
+}
+
+/** State that begins anew with each opening. A setter of an earlier one does nothing. */
+export function useOpeningState<State>(opening: Opening, initial: () => State) {
+  const [kept, setKept] = useState(() => ({ opening, state: initial() }));
+  if (kept.opening !== opening) setKept({ opening, state: initial() });
+  const update = (next: (state: State) => State) =>
+    setKept((before) => (before.opening === opening ? { opening, state: next(before.state) } : before));
+  return [kept.state, update] as const;
+}

@@ -1,0 +1,78 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import type { SavedClient } from '../types';
+import { canWait } from './failures';
+
+// A client's AutoPay limit stands on the client and on each of its saved cards, whose own is the one that binds.
+
+const CALL_MS = 8000;
+
+interface Authority {
+  max_amount: number | null;
+  max_amount_cents: number | null;
+}
+
+export interface LimitChange {
+  /** A lower limit goes to the cards first, a higher one last: a save that breaks off never allows more. */
+  isLowering: boolean;
+  write: () => Promise<void>;
+}
+
+const toCents = (amount: number) => Math.round(amount * 100);
+
+const centsOf = ({ max_amount, max_amount_cents }: Authority): number | null =>
+  max_amount_cents || (max_amount === null ? null : toCents(max_amount));
+
+const activeOf = (businessId: string, clientId: string) => ({
+  merchant_id: businessId,
+  client_id: clientId,
+  mandate_status: 'active',
+});
+
+/** What an edit must do to the saved cards, if anything. `entered` is missing when the user left the limit alone. */
+export async function planLimitChange(
+  businessId: string,
+  client: SavedClient,
+  entered?: number | null,
+): Promise<LimitChange | null> {
+  const old = client.autopay_limit ?? null;
+  if (!entered && old === null) return null;
+  const active = activeOf(businessId, client.id);
+  const authorities = await dataOf(
+    getClient()
+      .from('payment_authorities')
+      .select('id, max_amount, max_amount_cents, clients(autopay_limit)')
+      .match(active),
+    CALL_MS,
+  ).catch((failure: unknown) => {
+    if (!entered && canWait(failure)) return [];
+    throw failure;
+  });
+
+  // Not the form's own: somebody may have changed the limit since it was filled.
+  const limit = entered ?? authorities[0]?.clients?.autopay_limit;
+  if (!limit) return null;
+  const allowed = authorities.map(centsOf);
+  if (!entered && allowed.every((cents) => cents === toCents(limit))) return null;
+  return {
+    isLowering: (!!entered && entered < (old ?? 0)) || allowed.some((cents) => (cents ?? 0) > toCents(limit)),
+    write: () => writeAuthorityLimit(active, limit, authorities.length),
+  };
+}
+
+async function writeAuthorityLimit(
+  active: ReturnType<typeof activeOf>,
+  limit: number,
+  count: number,
+): Promise<void> {
+  if (!count) return;
+  const changed = await dataOf(
+    getClient()
+      .from('payment_authorities')
+      .update({ max_amount: limit, max_amount_cents: toCents(limit) })
+      .match(active)
+      .select('id'),
+    CALL_MS,
+  );
+  if (changed.length !== count) throw new Error('authority_update_incomplete');
+}

@@ -1,0 +1,49 @@
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { isLikelyEmail } from '../form/contactText';
+import type { ClientValues } from '../form/values';
+import type { SavedClient } from '../types';
+import { readLimit, readTaxRate } from './record';
+
+const LIMIT = { least: 50, most: 10_000 };
+const MOST_TAX_PERCENT = 30;
+
+export interface Problem {
+  /** Below a field, or as the form's banner. */
+  place: 'nameError' | 'emailError' | 'ccEmailError' | 'taxRateError' | 'saveError';
+  message: string;
+  /** For the log. */
+  reason?: string;
+}
+
+const problem = (place: Problem['place'], key: string, reason?: string): Problem => ({
+  place,
+  message: t(key),
+  reason,
+});
+
+/** The first thing that keeps the values from being saved. */
+export function findProblem(
+  values: ClientValues,
+  stored: SavedClient | null,
+  country: string | null,
+): Problem | null {
+  if (!values.name.trim()) return problem('nameError', 'clientForm.nameRequired', 'missing_name');
+  if (!isLikelyEmail(values.email)) return problem('emailError', 'clientForm.invalidEmail', 'invalid_email');
+  if (!isLikelyEmail(values.ccEmail))
+    return problem('ccEmailError', 'clientForm.invalidCcEmail', 'invalid_cc_email');
+  if (!isLikelyEmail(values.invoiceEmail)) return problem('saveError', 'clientForm.invalidEmail');
+
+  const limit = readLimit(values.autopayLimit);
+  if (limit === null && typeof stored?.autopay_limit === 'number')
+    return problem('saveError', 'phase5.limitCannotClear');
+  if (limit !== null && !(limit >= LIMIT.least && limit <= LIMIT.most)) {
+    return { place: 'saveError', message: t('client.invalidLimit', { symbol: getCurrencySymbol(country) }) };
+  }
+
+  const rate = readTaxRate(values.clientTaxRate);
+  if (rate !== null && !(rate > 0 && rate <= MOST_TAX_PERCENT)) {
+    return problem('taxRateError', 'clientForm.invalidTaxRate', 'invalid_tax_rate');
+  }
+  return null;
+}

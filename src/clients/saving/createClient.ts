@@ -1,0 +1,48 @@
+import { toast } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { DataError, dataOf } from '@/core/net';
+import { createClientOffline } from '@/core/offline/writers';
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
+import type { Client, SavedClient } from '../types';
+import { canWait } from './failures';
+import type { ClientRecord } from './record';
+
+const FIRST_CLIENT_KEY = 'tavrel_first_client_added';
+
+/** The id is made on the phone, so that a client who is sent twice is there once. */
+type NewClient = ClientRecord & Pick<Client, 'id' | 'user_id'>;
+
+export async function createClient(client: NewClient): Promise<SavedClient> {
+  try {
+    const row = await withAuthRetry(() => insertClient(client));
+    logger.logEvent('client_saved', { clientId: row.id, isNew: true });
+    noteFirstClient(row.id).catch(() => {});
+    return row;
+  } catch (failure) {
+    if (!canWait(failure)) throw failure;
+  }
+  const local = await createClientOffline(client);
+  logger.logEvent('add_client_save_error', { outcome: 'offline_create', is_edit: false });
+  toast(t('clientForm.savedOfflineCreate'));
+  return { ...client, ...local };
+}
+
+async function insertClient(client: NewClient): Promise<Client> {
+  try {
+    return await dataOf(getClient().from('clients').insert(client).select().single());
+  } catch (failure) {
+    if (!(failure instanceof DataError && failure.code === '23505')) throw failure;
+    // An earlier save of this form has landed.
+    const { id, user_id, ...record } = client;
+    return dataOf(getClient().from('clients').update(record).match({ id, user_id }).select().single());
+  }
+}
+
+async function noteFirstClient(clientId: string): Promise<void> {
+  if (await storage.get(FIRST_CLIENT_KEY)) return;
+  await storage.set(FIRST_CLIENT_KEY, '1');
+  logger.logEvent('first_client_added', { clientId });
+}

@@ -1,0 +1,120 @@
+import { toast, toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { DataError, dataOf } from '@/core/net';
+import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
+import type { NewAddress } from '@/core/offline/steps';
+import { updateClientOffline } from '@/core/offline/writers';
+import { withAuthRetry } from '@/core/session';
+import { t } from '@/i18n/messages';
+import type { ClientValues } from '../form/values';
+import type { Client, SavedClient } from '../types';
+import { planLimitChange } from './authorityLimit';
+import { noteEmailChange } from './emailChange';
+import { canWait, LimitNotSaved, reasonOf } from './failures';
+import { addressColumns, changesOf, type ClientRecord, type Support } from './record';
+import { RESTAMP_JOBS_FLAG, restampClientJobsQuery, shouldRestampClientJobs } from './restamp';
+import { sendWaitingChanges } from './waiting';
+
+interface Edit {
+  businessId: string;
+  /** As the form knows it. */
+  client: SavedClient;
+  changes: Partial<ClientRecord>;
+  /** What the open visits must get. */
+  newAddress: NewAddress | null;
+}
+
+export async function toEdit(
+  businessId: string,
+  client: SavedClient,
+  values: ClientValues,
+  support: Support,
+): Promise<Edit> {
+  const changes = changesOf(client, values, support);
+  const address = addressColumns(values);
+  const isMoved = 'address_text' in changes && shouldRestampClientJobs(client, address);
+  const { address_text } = address;
+  const newAddress =
+    address_text && (isMoved || (await isRestampDue(client.id))) ? { ...address, address_text } : null;
+  return { businessId, client, changes: { ...changes, ...newAddress }, newAddress };
+}
+
+const stopWith = (key: string) => (): never => {
+  throw new LimitNotSaved(t(key));
+};
+
+/** `onWritten` tells that the client has the changes, even if the save fails after that. */
+export async function editClient(edit: Edit, onWritten: () => void): Promise<SavedClient> {
+  const { businessId, client, changes, newAddress } = edit;
+  const hasWaiting = await sendWaitingChanges(client.id);
+  const limit = await planLimitChange(businessId, client, changes.autopay_limit).catch(
+    stopWith('phase6.limitRetry'),
+  );
+  if (limit?.isLowering) await limit.write().catch(stopWith('phase6.limitRetry'));
+
+  // Before the write, which may land although its answer is lost.
+  if (newAddress) await markRestampDue(client.id);
+  let row: Client;
+  try {
+    row = await withAuthRetry(() => updateClient(edit));
+  } catch (failure) {
+    if (limit) throw new LimitNotSaved(t('phase6.limitPartialRetry'));
+    const isStillNew = hasWaiting && failure instanceof DataError && failure.code === 'PGRST116';
+    if (!canWait(failure) && !isStillNew) throw failure;
+    return saveOffline(edit);
+  }
+  onWritten();
+  if (hasWaiting) await queueEdit(edit);
+  await noteEmailChange(client.id, client, { ...client, ...changes });
+  if (newAddress) await restampJobs(businessId, client.id, newAddress);
+  if (limit && !limit.isLowering) await limit.write().catch(stopWith('phase6.limitPartialRetry'));
+
+  logger.logEvent('client_saved', { clientId: client.id, isNew: false });
+  syncCustomer(client.id).catch((failure: unknown) => console.warn('Customer sync failed:', failure));
+  return row;
+}
+
+/** It has no time limit: after a while the form says that it is slow. */
+async function updateClient({ businessId, client, changes }: Edit): Promise<Client> {
+  const answer = await getClient()
+    .from('clients')
+    .update(changes)
+    .match({ id: client.id, user_id: businessId })
+    .select()
+    .single();
+  if (answer.error) throw new DataError(answer);
+  return answer.data;
+}
+
+const queueEdit = ({ client, changes, newAddress }: Edit): Promise<void> =>
+  updateClientOffline(
+    client.id,
+    { ...changes, ...(newAddress && { [RESTAMP_JOBS_FLAG]: true }) },
+    client.updated_at,
+  );
+
+async function saveOffline(edit: Edit): Promise<SavedClient> {
+  const saved = { ...edit.client, ...edit.changes };
+  await queueEdit(edit);
+  await noteEmailChange(saved.id, edit.client, saved);
+  logger.logEvent('add_client_save_error', { outcome: 'offline_edit', is_edit: true });
+  toast(t('clientForm.savedOfflineEdit'));
+  return saved;
+}
+
+async function restampJobs(businessId: string, clientId: string, address: NewAddress): Promise<void> {
+  try {
+    await dataOf(restampClientJobsQuery(getClient(), businessId, clientId, address));
+    await clearRestampDue(clientId);
+  } catch (failure) {
+    logger.logEvent('client_address_restamp_failed', { reason: reasonOf(failure) });
+    toastError(t('clientForm.addressReStampFailed'));
+  }
+}
+
+/** The card processor keeps a record of the client too. */
+async function syncCustomer(clientId: string): Promise<void> {
+  const { error } = await getClient().functions.invoke('sync-stripe-customer', { body: { clientId } });
+  if (error) throw error;
+}

@@ -1,0 +1,37 @@
+import { z } from 'zod';
+import { normaliseEmail } from '@/payments/emailStatus';
+import { storage } from '@/platform/storage';
+import type { Client } from '../types';
+
+// The phone remembers when a client's invoices got a new address: an earlier bounce says nothing about that one.
+
+const Stored = z.object({ address: z.string(), at: z.string() });
+export type ClientEmailChange = z.infer<typeof Stored>;
+
+type Emails = Partial<Pick<Client, 'email' | 'invoice_email'>>;
+
+const keyOf = (clientId: string) => `tavrel_client_email_changed:${clientId}`;
+
+export const invoiceAddressOf = ({ invoice_email, email }: Emails): string =>
+  invoice_email?.trim() || email?.trim() || '';
+
+export async function recordClientEmailChange(clientId: string, address: string): Promise<void> {
+  if (!clientId || !normaliseEmail(address)) return;
+  const change: ClientEmailChange = { address: address.trim(), at: new Date().toISOString() };
+  await storage.set(keyOf(clientId), JSON.stringify(change)).catch(() => {});
+}
+
+export async function readClientEmailChange(clientId: string): Promise<ClientEmailChange | null> {
+  try {
+    return Stored.parse(JSON.parse((await storage.get(keyOf(clientId))) ?? ''));
+  } catch {
+    return null;
+  }
+}
+
+/** Records the address if the edit has made it another. */
+export async function noteEmailChange(clientId: string, before: Emails, after: Emails): Promise<void> {
+  const address = invoiceAddressOf(after);
+  const isNew = normaliseEmail(address) !== normaliseEmail(invoiceAddressOf(before));
+  if (isNew) await recordClientEmailChange(clientId, address);
+}

@@ -1,0 +1,88 @@
+import { cleanPhone, defaultPhoneOf, withDefault } from '../form/contactText';
+import { type ClientValues, placeOf, valuesOfClient } from '../form/values';
+import type { ClientAddress, SavedClient } from '../types';
+
+/** Which of the choices that not every business has were offered. */
+export interface Support {
+  invoiceDeliverySupported: boolean;
+  usualPaymentSupported: boolean;
+}
+
+/** The columns that the form writes. */
+export type ClientRecord = ReturnType<typeof toClientRecord>;
+
+const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
+
+/** Null for an empty field, NaN for what isn't a number from end to end. */
+export function readLimit(text: string): number | null {
+  if (!text.trim()) return null;
+  return DECIMAL.test(text.trim()) ? Number(text) : NaN;
+}
+
+/** The number that the text begins with, as in "7.25%". Some keypads have only a decimal comma. */
+export const readTaxRate = (text: string): number | null =>
+  text.trim() ? parseFloat(text.replace(',', '.')) : null;
+
+export const toClientRecord = (values: ClientValues, support: Support) => ({
+  name: values.name.trim(),
+  ...phoneColumns(values),
+  email: values.email.trim(),
+  cc_email: values.ccEmail.trim() || null,
+  ...addressColumns(values),
+  notes: values.notes.trim(),
+  pass_fees: values.passFees,
+  invoice_comment: values.invoiceComment.trim() || null,
+  invoice_name: values.invoiceName.trim() || null,
+  invoice_email: values.invoiceEmail.trim() || null,
+  ndis_number: values.referenceNumber.trim() || null,
+  show_service_date: values.showServiceDate,
+  autopay_limit: readLimit(values.autopayLimit),
+  ...(support.invoiceDeliverySupported && { invoice_delivery: values.invoiceDelivery }),
+  ...(support.usualPaymentSupported && { usual_payment_method: values.usualPaymentMethod }),
+  custom_tax_rate: readTaxRate(values.clientTaxRate),
+  preferred_day_of_week: values.preferredDay,
+  unit_billing: values.unitBilling,
+  gst_free: values.clientGstFree,
+  reminders_enabled: values.remindersEnabled,
+});
+
+function phoneColumns({ phones: entered }: ClientValues) {
+  const cleaned = entered.map((entry) => ({ ...entry, phone: cleanPhone(entry.phone) }));
+  const phones = withDefault(cleaned.filter(({ phone }) => phone));
+  const main = defaultPhoneOf(phones) ?? defaultPhoneOf(cleaned);
+  return {
+    phone: main?.phone ?? '',
+    use_whatsapp: !!main?.use_whatsapp,
+    phones: phones.length ? phones : null,
+  };
+}
+
+export const addressColumns = (values: ClientValues): ClientAddress => ({
+  address_text: (!values.noFixedAddress && values.address.trim()) || null,
+  ...((!values.noFixedAddress && placeOf(values)) || { lat: null, lng: null }),
+});
+
+/** Columns that only make sense together. */
+const GROUPS = [
+  ['address_text', 'lat', 'lng'],
+  ['phone', 'phones', 'use_whatsapp'],
+];
+
+/**
+ * The name, and what the user has changed since the form was filled from `client`. The rest may be older than
+ * what the backend has by now.
+ */
+export function changesOf(
+  client: SavedClient,
+  values: ClientValues,
+  support: Support,
+): Partial<ClientRecord> {
+  const filled: Record<string, unknown> = toClientRecord(valuesOfClient(client), support);
+  const columns = Object.entries(toClientRecord(values, support));
+  const changed = columns
+    .filter(
+      ([column, value]) => column === 'name' || JSON.stringify(value) !== JSON.stringify(filled[column]),
+    )
+    .flatMap(([column]) => GROUPS.find((group) => group.includes(column)) ?? column);
+  return Object.fromEntries(columns.filter(([column]) => changed.includes(column)));
+}

@@ -1,0 +1,85 @@
+import { useState } from 'react';
+import { Keyboard } from 'react-native';
+import { toastError } from '@/app/ui/dialogs/service';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import type { Opening } from '../form/useOpening';
+import type { ClientValues } from '../form/values';
+import type { SavedClient } from '../types';
+import { findProblem, type Problem } from './checks';
+import { createClient } from './createClient';
+import { editClient, toEdit } from './editClient';
+import { LimitNotSaved, reasonOf } from './failures';
+import { type Support, toClientRecord } from './record';
+
+interface SaveInput extends Support {
+  opening: Opening;
+  values: ClientValues;
+  setSaving: (saving: boolean) => void;
+  onClientAdded: (client: SavedClient) => void;
+  onClose: () => void;
+}
+
+export type ClientSave = ReturnType<typeof useAddClientSave>;
+
+export function useAddClientSave(input: SaveInput) {
+  const { opening, values, setSaving } = input;
+  const onClientAdded = useStableCallback(input.onClientAdded);
+  const onClose = useStableCallback(input.onClose);
+  const [last, setLast] = useState<{ opening: Opening; problem: Problem | null }>();
+  const problem = last?.opening === opening ? last.problem : null;
+
+  const handleSave = useStableCallback(async (): Promise<void> => {
+    Keyboard.dismiss();
+    const is_edit = !!opening.client;
+    const found = findProblem(values, opening.client, getCachedCountry());
+    setLast({ opening, problem: found });
+    if (found?.reason) logger.logEvent('add_client_validation_block', { reason: found.reason, is_edit });
+    if (found) return;
+
+    setSaving(true);
+    try {
+      const client = await saveClient(input);
+      // Else they would close, or fill in, whatever has been opened since.
+      if (!opening.isOpen) return;
+      onClientAdded(client);
+      onClose();
+    } catch (failure) {
+      const message = explain(failure, is_edit);
+      if (opening.isOpen) setLast({ opening, problem: { place: 'saveError', message } });
+      else toastError(message);
+    } finally {
+      setSaving(false);
+    }
+  });
+
+  const messageAt = (place: Problem['place']) => (problem?.place === place ? problem.message : null);
+  return {
+    handleSave,
+    /** A new one with each save that fails. */
+    problem,
+    nameError: messageAt('nameError'),
+    emailError: messageAt('emailError'),
+    ccEmailError: messageAt('ccEmailError'),
+    taxRateError: messageAt('taxRateError'),
+    saveError: messageAt('saveError'),
+  };
+}
+
+async function saveClient({ opening, values, ...support }: SaveInput): Promise<SavedClient> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('No user logged in');
+  const { client, clientId } = opening;
+  if (!client) return createClient({ ...toClientRecord(values, support), id: clientId, user_id: businessId });
+  const edit = await toEdit(businessId, client, values, support);
+  return editClient(edit, () => (opening.client = { ...client, ...edit.changes }));
+}
+
+function explain(failure: unknown, is_edit: boolean): string {
+  if (failure instanceof LimitNotSaved) return failure.message;
+  logger.logEvent('add_client_save_error', { outcome: 'hard_error', is_edit, reason: reasonOf(failure) });
+  return humanizeDbError(failure, t('clientForm.saveFailedGeneric'));
+}

@@ -1,0 +1,43 @@
+import type { Contacts } from './types';
+
+/** Updates over the air also reach builds without it, where importing it at the start would end the app. */
+const load = () => import('expo-contacts');
+
+export const contacts: Contacts = {
+  readPermission: async () => (await load()).getPermissionsAsync(),
+  askPermission: async () => (await load()).requestPermissionsAsync(),
+  async pick() {
+    const { Contact, ContactField: Field } = await load();
+    const picked = await Contact.presentPicker();
+    if (!picked) return null;
+    // Only these: on iOS a contact's note needs a right of its own.
+    const details = await picked.getDetails([
+      Field.FULL_NAME,
+      Field.GIVEN_NAME,
+      Field.MIDDLE_NAME,
+      Field.FAMILY_NAME,
+      Field.PHONES,
+      Field.EMAILS,
+      Field.ADDRESSES,
+    ]);
+    return {
+      displayName: details.fullName,
+      firstName: details.givenName,
+      middleName: details.middleName,
+      lastName: details.familyName,
+      // iOS writes its own labels as "_$!<Mobile>!$_".
+      phones: details.phones.map(({ label, number }) => ({
+        label: label?.replace(/^_\$!<|>!\$_$/g, ''),
+        number,
+      })),
+      emails: details.emails.flatMap(({ address }) => address ?? []),
+      addresses: details.addresses.map(({ street, city, state, region, postcode, country }) => ({
+        street,
+        city,
+        region: state || region,
+        postalCode: postcode,
+        country,
+      })),
+    };
+  },
+};
