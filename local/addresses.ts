@@ -1,4 +1,4 @@
-import type { RegionKeys } from './keys.ts';
+import { outsideKey, type RegionKeys } from './keys.ts';
 import type { Region } from './region.ts';
 
 /** Every address is a name of this machine on one port. Browsers resolve these names by themselves. */
@@ -32,5 +32,7 @@ export function appSettings(keys: Record<Region, RegionKeys>): Record<string, st
     EXPO_PUBLIC_GALLERY: '1',
     EXPO_PUBLIC_SITE_URL: addressOf('app'),
     EXPO_PUBLIC_WEATHER_URL: `${addressOf('outside')}/weather`,
+    EXPO_PUBLIC_PLACES_URL: `${addressOf('outside')}/places`,
+    EXPO_PUBLIC_PLACES_KEY: outsideKey('places', 'AU', keys.AU),
   };
 }

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHmac, randomBytes } from 'node:crypto';
 import { errors, jwtVerify, SignJWT } from 'jose';
 
 /** The keys of one region's backend. They are made on this machine and work nowhere else. */
@@ -36,6 +36,11 @@ export async function createRegionKeys(): Promise<RegionKeys> {
   const secret = randomBytes(32).toString('base64url');
   const apiKey = (role: Role) => signToken(secret, { role }, TEN_YEARS_S);
   return { secret, anonKey: await apiKey('anon'), serviceRoleKey: await apiKey('service_role') };
+}
+
+/** A region's key for an outside service. It stays the same between starts and needs no place to be kept. */
+export function outsideKey(service: string, region: string, keys: RegionKeys): string {
+  return createHmac('sha256', keys.secret).update(`${region}:${service}`).digest('base64url');
 }
 
 export function signToken(secret: string, claims: Claims, seconds: number): Promise<string> {

@@ -1,9 +1,10 @@
-import { createHmac } from 'node:crypto';
 import { Hono } from 'hono';
 import { addressOf } from '../addresses.ts';
-import type { RegionKeys } from '../keys.ts';
+import { outsideKey, type RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
+import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
+import { placesService } from './places.ts';
 import { roadService } from './roads.ts';
 import { chatService, mailService, pushService, smsService } from './senders.ts';
 import { weatherService } from './weather.ts';
@@ -18,15 +19,18 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   push: pushService,
   chat: chatService,
   roads: () => roadService,
+  model: () => modelService,
 };
 
 export function outsideService(regions: Record<Region, RegionSetup>): Service {
   const app = new Hono();
   app.get('/outbox', (c) => c.html(outboxPage(regions), 200, { 'cache-control': 'no-store' }));
   app.all('/weather/*', (c) => weatherService(c.req.raw));
+  const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
+  app.all('/places/*', (c) => places(c.req.raw));
   for (const [name, standIn] of Object.entries(STAND_INS)) {
     const serviceByKey = new Map(
-      REGIONS.map((region) => [keyFor(name, region, regions[region].keys), standIn(regions[region])]),
+      REGIONS.map((region) => [outsideKey(name, region, regions[region].keys), standIn(regions[region])]),
     );
     app.all(`/${name}/*`, (c) => {
       const [, token] = /^bearer (.+)$/i.exec(c.req.header('authorization') ?? '') ?? [];
@@ -40,14 +44,9 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
 
 export function outsideSettings(region: Region, keys: RegionKeys): Record<string, string> {
   return Object.fromEntries(
-    Object.keys(STAND_INS).flatMap((name) => [
+    [...Object.keys(STAND_INS), 'places'].flatMap((name) => [
       [`${name.toUpperCase()}_URL`, `${addressOf('outside')}/${name}`],
-      [`${name.toUpperCase()}_KEY`, keyFor(name, region, keys)],
+      [`${name.toUpperCase()}_KEY`, outsideKey(name, region, keys)],
     ]),
   );
-}
-
-/** Made from the region's secret: it stays the same between starts and needs no place to be kept. */
-function keyFor(name: string, region: Region, keys: RegionKeys): string {
-  return createHmac('sha256', keys.secret).update(`${region}:${name}`).digest('base64url');
 }

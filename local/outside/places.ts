@@ -1,0 +1,116 @@
+import type { Service } from '../region.ts';
+import { positionOf, STREETS, type Position, type Street } from './streets.ts';
+
+const METRES_A_DEGREE = 111_195;
+const MOST_PREDICTIONS = 5;
+
+const COUNTRIES = {
+  AU: { code: 'au', name: 'Australia' },
+  US: { code: 'us', name: 'USA' },
+  UK: { code: 'gb', name: 'UK' },
+};
+const LONG_FORMS: Record<string, string> = { st: 'street', rd: 'road', ave: 'avenue', s: 'south' };
+/** Such as "12", "12a" or, for a flat, "3/12". */
+const HOUSE_AND_REST = /^\s*((?:\d+\/)?\d+[a-z]?\b)?(.*)$/is;
+
+/** A street, or a house in it. */
+interface Place {
+  street: Street;
+  house: string;
+}
+
+const QUESTIONS: Record<string, (query: URLSearchParams) => object> = {
+  '/places/maps/api/place/autocomplete/json': autocomplete,
+  '/places/maps/api/place/details/json': details,
+  '/places/maps/api/geocode/json': geocode,
+};
+
+/** It refuses with the status in its answer, not with that of HTTP. */
+export const placesService =
+  (keys: string[]): Service =>
+  async (request) => {
+    const { pathname, searchParams } = new URL(request.url);
+    const answer = QUESTIONS[pathname];
+    if (!answer) return new Response('Not Found', { status: 404 });
+    const isKnown = keys.includes(searchParams.get('key') ?? '');
+    return Response.json(
+      isKnown ? answer(searchParams) : { status: 'REQUEST_DENIED', error_message: 'The key is invalid.' },
+    );
+  };
+
+/** Words may be begun. Places near `location` come first; with `strictbounds`, only those within `radius`. */
+function autocomplete(query: URLSearchParams) {
+  const input = query.get('input');
+  if (!input) return { status: 'INVALID_REQUEST', predictions: [] };
+  const centre = middleOf(query.get('location'));
+  const radius = query.has('strictbounds') ? Number(query.get('radius')) : Infinity;
+  const predictions = placesOf(input, query, centre, (word, typed) => word.startsWith(typed))
+    .filter(({ street }) => !centre || metresBetween(street, centre) <= radius)
+    .slice(0, MOST_PREDICTIONS)
+    .map((place) => ({
+      place_id: idOf(place),
+      description: addressOf(place),
+      structured_formatting: { main_text: firstLineOf(place), secondary_text: areaOf(place.street) },
+    }));
+  return { status: predictions.length ? 'OK' : 'ZERO_RESULTS', predictions };
+}
+
+function details(query: URLSearchParams) {
+  const [, index, house = ''] = /^(\d+):(.*)$/.exec(query.get('place_id') ?? '') ?? [];
+  const street = STREETS[Number(index)];
+  return street ? { status: 'OK', result: resultOf({ street, house }) } : { status: 'NOT_FOUND' };
+}
+
+/** Words must be whole. Places near the middle of `bounds` come first. */
+function geocode(query: URLSearchParams) {
+  const address = query.get('address');
+  if (!address) return { status: 'INVALID_REQUEST', results: [] };
+  const centre = middleOf(query.get('bounds'));
+  const results = placesOf(address, query, centre, (word, typed) => word === typed).map(resultOf);
+  return { status: results.length ? 'OK' : 'ZERO_RESULTS', results };
+}
+
+/** The text must begin with a word of the street's name, and hold no word that its address lacks. */
+function placesOf(
+  text: string,
+  query: URLSearchParams,
+  centre: Position | null,
+  fits: (word: string, typed: string) => boolean,
+): Place[] {
+  const [, house = '', rest = ''] = HOUSE_AND_REST.exec(text) ?? [];
+  const typed = wordsOf(rest);
+  const country = /country:(\w+)/.exec(query.get('components') ?? '')?.[1]?.toLowerCase();
+  const holds = (known: string, wanted: string) =>
+    wordsOf(known).some((word) => fits(word, wanted) || fits(longFormOf(word), longFormOf(wanted)));
+
+  return STREETS.filter(({ region }) => !country || COUNTRIES[region].code === country)
+    .filter(({ name }) => typed[0] && holds(name, typed[0]))
+    .filter((street) => typed.every((word) => holds(addressOf({ street, house: '' }), word)))
+    .sort((a, b) => (centre ? metresBetween(a, centre) - metresBetween(b, centre) : 0))
+    .map((street) => ({ street, house }));
+}
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [];
+const longFormOf = (word: string) => (Object.hasOwn(LONG_FORMS, word) ? LONG_FORMS[word]! : word);
+
+const idOf = ({ street, house }: Place) => `${STREETS.indexOf(street)}:${house}`;
+const firstLineOf = ({ street, house }: Place) => `${house} ${street.name}`.trim();
+const areaOf = ({ area, region }: Street) => `${area}, ${COUNTRIES[region].name}`;
+const addressOf = (place: Place) => `${firstLineOf(place)}, ${areaOf(place.street)}`;
+
+const resultOf = (place: Place) => ({
+  place_id: idOf(place),
+  types: [place.house ? 'street_address' : 'route'],
+  formatted_address: addressOf(place),
+  geometry: { location: positionOf(place.street, place.house) },
+});
+
+/** Of "lat,lng", or of the two corners "lat,lng|lat,lng". */
+function middleOf(points: string | null): Position | null {
+  if (!points) return null;
+  const [lat = 0, lng = 0, otherLat = lat, otherLng = lng] = points.split(/[,|]/).map(Number);
+  return { lat: (lat + otherLat) / 2, lng: (lng + otherLng) / 2 };
+}
+
+const metresBetween = (a: Position, b: Position) =>
+  METRES_A_DEGREE * Math.hypot(a.lat - b.lat, (a.lng - b.lng) * Math.cos((a.lat * Math.PI) / 180));
