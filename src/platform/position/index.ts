@@ -2,16 +2,32 @@ import {
   Accuracy,
   getCurrentPositionAsync,
   getForegroundPermissionsAsync,
+  getLastKnownPositionAsync,
   requestForegroundPermissionsAsync,
 } from 'expo-location';
 
 // The package has a browser side of its own.
 
-/** Where the phone is, to about a hundred metres; null when its owner doesn't tell. */
-export async function findPosition(): Promise<{ lat: number; lng: number } | null> {
-  const isAllowed =
-    (await getForegroundPermissionsAsync()).granted || (await requestForegroundPermissionsAsync()).granted;
-  if (!isAllowed) return null;
+type Position = { lat: number; lng: number };
+
+const mayAsk = async () =>
+  (await getForegroundPermissionsAsync()).granted || (await requestForegroundPermissionsAsync()).granted;
+
+async function measure(): Promise<Position> {
   const { coords } = await getCurrentPositionAsync({ accuracy: Accuracy.Balanced });
   return { lat: coords.latitude, lng: coords.longitude };
 }
+
+/** Where the phone is, to about a hundred metres; null when its owner doesn't tell. */
+export const findPosition = async (): Promise<Position | null> => ((await mayAsk()) ? measure() : null);
+
+/** Quicker: where the phone was last, if it knows. */
+export async function findRecentPosition(): Promise<Position | null> {
+  if (!(await mayAsk())) return null;
+  const last = (await getLastKnownPositionAsync())?.coords;
+  return last?.latitude && last.longitude ? { lat: last.latitude, lng: last.longitude } : measure();
+}
+
+/** Whether the phone's owner has allowed it already. Never asks. */
+export const isPositionAllowed = async (): Promise<boolean> =>
+  (await getForegroundPermissionsAsync()).granted;

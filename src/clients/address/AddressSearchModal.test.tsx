@@ -1,0 +1,150 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { pause } from '@/core/net';
+import { findRecentPosition } from '@/platform/position';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { AddressSearchModal } from './AddressSearchModal';
+
+vi.mock('@/platform/position', () => ({ findRecentPosition: vi.fn() }));
+
+const backend = freshBackend();
+const HOME = { lat: -33.899, lng: 151.174 };
+const SEARCHES = { path: /autocomplete/ };
+const DETAILS = { path: /details/ };
+const NEAR = 'Enmore NSW 2042, Australia';
+const FAR = 'Bendigo VIC 3550, Australia';
+
+beforeEach(() => {
+  backend.faults.reset();
+  vi.mocked(findRecentPosition).mockResolvedValue(null);
+});
+afterEach(() => vi.unstubAllEnvs());
+
+type Props = Partial<ComponentProps<typeof AddressSearchModal>>;
+
+function open(first: Props = {}) {
+  const calls = { onSelect: vi.fn(), onClose: vi.fn() };
+  const modal = (props: Props) => (
+    <AddressSearchModal visible country="AU" allowManualFallback {...calls} {...first} {...props} />
+  );
+  const { rerender } = render(modal({}));
+  return { ...calls, redraw: (props: Props) => rerender(modal(props)) };
+}
+
+const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const places = () => screen.queryAllByText(/Australia/).map((row) => row.textContent);
+const asked = (name: string) =>
+  backend.faults.requests({ at: 'outside' }).map(({ query }) => new URLSearchParams(query).get(name));
+const letAnswersCome = () => act(() => pause(300));
+
+test('one search for a word, nearby first, and the chosen place comes without its country', async () => {
+  const { onSelect, onClose, redraw } = open({ biasLocation: HOME });
+  for (const text of ['12 w', '12 wa', '12 wat']) type(text);
+  await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
+  screen.getByText(/Nearby first/);
+  redraw({ biasLocation: { ...HOME } });
+
+  await press(/Enmore/);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(onSelect.mock.calls).toEqual([
+    [{ address: '12 Wattle St, Enmore NSW 2042', lat: -33.9035, lng: 151.16994 }],
+  ]);
+  expect(asked('input')).toEqual(['12 wat', '12 wat', null]);
+  expect(new Set(asked('sessiontoken')).size).toBe(1);
+});
+
+test("a point at 0 gives way to the phone's position, which sorts the list when it comes", async () => {
+  let tell = (_position: typeof HOME) => {};
+  vi.mocked(findRecentPosition).mockReturnValue(new Promise((resolve) => (tell = resolve)));
+  open({ biasLocation: { lat: 0, lng: 151 } });
+  type('12 wat');
+  await waitFor(() => expect(places()).toEqual([FAR, NEAR]));
+  expect(screen.queryByText(/Nearby first/)).toBeNull();
+  tell(HOME);
+  await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
+});
+
+test('a slow search gives way to the next, and two letters empty the list', async () => {
+  const slow = backend.faults.next(SEARCHES, 'late-answer');
+  open();
+  type('5 oak');
+  await waitFor(() => expect(asked('input')).toHaveLength(1));
+  type('12 wat');
+  await waitFor(() => expect(places()).toEqual([FAR, NEAR]));
+  slow.release();
+  await letAnswersCome();
+  expect(places()).toEqual([FAR, NEAR]);
+
+  type(' 12 ');
+  await waitFor(() => expect(places()).toEqual([]));
+  expect(screen.queryByRole('status')).toBeNull();
+  expect(asked('input')).toHaveLength(2);
+});
+
+test.each([
+  ['cut', "Couldn't reach Google"],
+  [{ status: 200, body: { status: 'OVER_QUERY_LIMIT' } }, 'Search service unavailable'],
+] as const)('one of the two requests fails (%j): it says so, and can try again', async (fault, title) => {
+  backend.faults.next(SEARCHES, fault);
+  open({ biasLocation: HOME });
+  type('12 wat');
+  await screen.findByText(title);
+  expect(places()).toEqual([]);
+  await press('Retry');
+  await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
+});
+
+test('the typed text can be kept, where the caller allows it', async () => {
+  const { onSelect, redraw } = open({ allowManualFallback: false });
+  type(' Lot 4, Back Creek ');
+  await screen.findByText('No matches');
+  expect(screen.queryByText('Use typed address')).toBeNull();
+  redraw({ allowManualFallback: true });
+  await press('Use typed address');
+  expect(onSelect).toHaveBeenCalledWith({ address: 'Lot 4, Back Creek', lat: null, lng: null });
+});
+
+test('a build without a key asks nobody', async () => {
+  vi.stubEnv('EXPO_PUBLIC_PLACES_KEY', '');
+  open();
+  type('12 wat');
+  await screen.findByText('Address search unavailable');
+  expect(asked('input')).toEqual([]);
+});
+
+test('a place without a position leaves the list standing, and of two taps the newer counts', async () => {
+  backend.faults.next(DETAILS, { status: 200, body: { status: 'NOT_FOUND' } });
+  const { onSelect } = open();
+  type('12 wat');
+  await press(/Bendigo/);
+  await screen.findByText('Could not fetch location details.');
+
+  const slow = backend.faults.next(DETAILS, 'late-answer');
+  await press(/Bendigo/);
+  await press(/Enmore/);
+  await waitFor(() => expect(onSelect).toHaveBeenCalled());
+  slow.release();
+  await letAnswersCome();
+  expect(onSelect.mock.calls).toMatchObject([[{ address: '12 Wattle St, Enmore NSW 2042' }]]);
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+test('an answer that comes after closing does not reach the next opening, which begins anew', async () => {
+  const slow = backend.faults.next(DETAILS, 'late-answer');
+  const { onSelect, onClose, redraw } = open();
+  type('12 wat');
+  await press(/Enmore/);
+  redraw({ visible: false });
+  redraw({ visible: true });
+  expect(screen.getByRole('textbox')).toHaveProperty('value', '');
+  expect(places()).toEqual([]);
+
+  slow.release();
+  type('5 oak');
+  await screen.findByText('5 Oak Rd');
+  expect(onSelect).not.toHaveBeenCalled();
+  expect(onClose).not.toHaveBeenCalled();
+  expect(new Set(asked('sessiontoken')).size).toBe(2);
+});

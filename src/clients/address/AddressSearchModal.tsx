@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { AddressSearch, type AddressSearchProps } from './ui/AddressSearch';
+
+interface Props extends AddressSearchProps {
+  visible: boolean;
+  /** Fills the space that it is given: for callers that are a modal themselves. */
+  inline?: boolean;
+}
+
+/** Turns a few typed words into a street address with its position. Each opening begins empty. */
+export function AddressSearchModal({ visible, inline, ...props }: Props) {
+  useLanguage();
+  const [detailsFailed, setDetailsFailed] = useState(false);
+  const search = visible ? (
+    <AddressSearch {...props} detailsFailed={detailsFailed} onDetailsFailed={setDetailsFailed} />
+  ) : null;
+  if (inline) return search;
+  return (
+    <ModalLayer
+      transparent
+      visible={visible}
+      animationType="slide"
+      aria-label={t('addressSearch.title')}
+      onRequestClose={props.onClose}
+    >
+      {search}
+    </ModalLayer>
+  );
+}

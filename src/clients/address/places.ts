@@ -1,0 +1,85 @@
+import { settings } from '@/core/settings';
+
+/** Near which places are looked for first. */
+export interface BiasPoint {
+  lat: number;
+  lng: number;
+}
+
+/** Without coordinates when the user kept the typed text. */
+export interface ChosenAddress {
+  address: string;
+  lat: number | null;
+  lng: number | null;
+}
+
+export interface PlacePrediction {
+  place_id: string;
+  description: string;
+  structured_formatting?: { main_text?: string; secondary_text?: string };
+}
+
+const NEARBY_METRES = 50_000;
+
+/** A 0 stands for a position that was never set. */
+export const biasPointOf = (lat?: number | null, lng?: number | null): BiasPoint | null =>
+  lat && lng ? { lat, lng } : null;
+
+/** The first candidate that is a country code, as the service spells it. */
+export function resolvePlacesCountry(...candidates: (string | null | undefined)[]): string | null {
+  const code = candidates.map((text) => text?.trim() ?? '').find((text) => /^[a-z]{2}$/i.test(text));
+  return code?.toLowerCase().replace('uk', 'gb') ?? null;
+}
+
+/** One for all requests that lead to one choice: the service bills them as one. */
+export const newSessionToken = (): string => `${Date.now()}_${Math.random().toString(16).slice(2)}`;
+
+export function placeAutocompleteUrl(
+  input: string,
+  key: string,
+  token: string,
+  country?: string | null,
+  bias?: BiasPoint | null,
+  strict = false,
+): string {
+  return placesUrl('autocomplete', [
+    `key=${encodeURIComponent(key)}`,
+    `input=${encodeURIComponent(input.trim())}`,
+    `sessiontoken=${encodeURIComponent(token)}`,
+    'types=address',
+    // A region is named by its internet domain.
+    ...(country ? [`region=${country === 'gb' ? 'uk' : country}`, `components=country:${country}`] : []),
+    ...(bias ? [`location=${bias.lat},${bias.lng}`, `radius=${NEARBY_METRES}`] : []),
+    ...(bias && strict ? ['strictbounds'] : []),
+  ]);
+}
+
+export const placeDetailsUrl = (placeId: string, key: string, token: string): string =>
+  placesUrl('details', [
+    `key=${encodeURIComponent(key)}`,
+    `place_id=${encodeURIComponent(placeId)}`,
+    'fields=geometry,formatted_address',
+    `sessiontoken=${encodeURIComponent(token)}`,
+  ]);
+
+const placesUrl = (question: string, parameters: string[]) =>
+  `${settings.placesUrl()}/maps/api/place/${question}/json?${parameters.join('&')}`;
+
+/** Each place once, where it stands first. */
+export const mergePlacePredictions = <Place extends { place_id?: string }>(
+  first: readonly Place[],
+  second: readonly Place[],
+): Place[] =>
+  [...first, ...second].filter(
+    ({ place_id }, index, all) => place_id && all.findIndex((other) => other.place_id === place_id) === index,
+  );
+
+const COUNTRY_NAME = /^(australia|new zealand|united states|usa|united kingdom|uk|canada|ireland)$/i;
+
+export function stripCountry(address: string): string {
+  const parts = address
+    .split(',')
+    .map((part) => part.trim())
+    .filter(Boolean);
+  return parts.filter((part, i) => i === 0 || i < parts.length - 1 || !COUNTRY_NAME.test(part)).join(', ');
+}

@@ -1,0 +1,98 @@
+import { useContext, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { getClientRegion } from '@/core/backend/state';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { newSessionToken, resolvePlacesCountry, type BiasPoint, type ChosenAddress } from '../places';
+import { useBiasPoint } from '../useBiasPoint';
+import { usePlaceChoice } from '../usePlaceChoice';
+import { usePlaceSearch } from '../usePlaceSearch';
+import { NoPlaces } from './NoPlaces';
+import { PlaceRow } from './PlaceRow';
+import { QueryField } from './QueryField';
+
+export interface AddressSearchProps {
+  /** Also called after a choice. */
+  onClose: () => void;
+  onSelect: (chosen: ChosenAddress) => void;
+  /** Without it, places near the phone come first. */
+  biasLocation?: BiasPoint | null;
+  country?: string | null;
+  /** When nothing is found, the typed text may be kept. */
+  allowManualFallback?: boolean;
+}
+
+interface Props extends AddressSearchProps {
+  detailsFailed: boolean;
+  onDetailsFailed: (hasFailed: boolean) => void;
+}
+
+/** Lives for one opening. */
+export function AddressSearch(props: Props) {
+  const { onClose, onSelect, biasLocation, country, allowManualFallback } = props;
+  const styles = useThemedStyles(makeStyles);
+  const insets = useContext(SafeAreaInsetsContext);
+  const [token] = useState(newSessionToken);
+  const search = usePlaceSearch({
+    token,
+    country: resolvePlacesCountry(country, getCachedCountry(), getClientRegion()),
+    bias: useBiasPoint(biasLocation),
+  });
+
+  function finish(chosen: ChosenAddress) {
+    onSelect(chosen);
+    onClose();
+  }
+  const { handleSelect, isResolving } = usePlaceChoice(token, finish, props.onDetailsFailed);
+  const handleUseTyped = () => finish({ address: search.query.trim(), lat: null, lng: null });
+
+  return (
+    <KeyboardSafeView style={[styles.screen, { paddingTop: insets?.top, paddingBottom: insets?.bottom }]}>
+      <View style={styles.header}>
+        <Pressable role="button" aria-label={t('common.close')} onPress={onClose} style={styles.close}>
+          <Icon name="close" size={26} color={styles.title.color} />
+        </Pressable>
+        <Text role="heading" style={styles.title}>
+          {t('addressSearch.title')}
+        </Text>
+      </View>
+      <QueryField value={search.query} isBusy={search.isSearching || isResolving} onChange={search.type} />
+      <InlineError variant="banner" message={props.detailsFailed ? t('addressSearch.detailsFailed') : null} />
+      <ScrollView keyboardShouldPersistTaps="handled">
+        {search.places.map((place) => (
+          <PlaceRow key={place.place_id} place={place} onPress={() => handleSelect(place)} />
+        ))}
+        {search.foundNothing ? (
+          <NoPlaces
+            failure={search.failure}
+            onRetry={search.retry}
+            onUseTyped={allowManualFallback ? handleUseTyped : undefined}
+          />
+        ) : null}
+      </ScrollView>
+      <View style={styles.footer}>
+        <Text style={styles.note}>{t('addressSearch.poweredByGoogle')}</Text>
+        {search.isNearbyFirst && search.places.length ? (
+          <Text style={styles.note}>{t('addressSearch.nearbyFirstHint')}</Text>
+        ) : null}
+      </View>
+    </KeyboardSafeView>
+  );
+}
+
+const TOUCH = 48;
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { backgroundColor: colors.bgCard },
+    header: { flexDirection: 'row', alignItems: 'center', padding: Spacing.sm },
+    close: { width: TOUCH, height: TOUCH, alignItems: 'center', justifyContent: 'center' },
+    title: { flex: 1, marginRight: TOUCH, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
+    footer: { gap: 2, paddingHorizontal: Spacing.md, paddingVertical: 12 },
+    note: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.textSecondary },
+  });

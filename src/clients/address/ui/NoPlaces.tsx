@@ -1,0 +1,42 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import type { SearchFailure } from '../placesData';
+
+const STATES = {
+  missing_key: { title: 'addressSearch.unavailable', body: 'addressSearch.missingKey', canRetry: false },
+  network: { title: 'addressSearch.googleUnavailable', body: 'common.connectionRetry', canRetry: true },
+  api: { title: 'addressSearch.rejected', body: 'addressSearch.rejectedBody', canRetry: true },
+  none: { title: 'addressSearch.noMatches', body: 'addressSearch.noMatchesBody', canRetry: false },
+};
+
+interface Props {
+  failure: SearchFailure | null;
+  onRetry: () => void;
+  onUseTyped?: () => void;
+}
+
+/** Why the list is empty, and the ways on. It stands at the top, clear of the keyboard. */
+export function NoPlaces({ failure, onRetry, onUseTyped }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const { title, body, canRetry } = STATES[failure ?? 'none'];
+  return (
+    <View style={styles.place}>
+      <View role="status" style={styles.texts}>
+        <Text style={styles.title}>{t(title)}</Text>
+        <Text style={styles.body}>{t(body)}</Text>
+      </View>
+      {canRetry ? <Button variant="quiet" label={t('common.retry')} onPress={onRetry} /> : null}
+      {onUseTyped ? <Button label={t('addressSearch.useTyped')} onPress={onUseTyped} /> : null}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    place: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: Spacing.lg },
+    texts: { gap: Spacing.xs, paddingHorizontal: Spacing.md, paddingBottom: Spacing.md },
+    title: { ...boldText(18), textAlign: 'center', color: colors.textPrimary },
+    body: { fontSize: 16, lineHeight: 22, textAlign: 'center', color: colors.textSecondary },
+  });

@@ -1,0 +1,34 @@
+import { useEffect, useRef, useState } from 'react';
+import { Keyboard } from 'react-native';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import type { ChosenAddress, PlacePrediction } from './places';
+import { fetchPlaceAddress } from './placesData';
+
+/**
+ * Looks up where a tapped place is. Only the newest tap counts, and none once the search has gone: by then
+ * the caller may show another client.
+ */
+export function usePlaceChoice(
+  token: string,
+  onChosen: (chosen: ChosenAddress) => void,
+  setFailed: (hasFailed: boolean) => void,
+) {
+  const [isResolving, setResolving] = useState(false);
+  const taps = useRef(0);
+  const handOver = useStableCallback(onChosen);
+  useEffect(() => () => void (taps.current += 1), []);
+
+  async function handleSelect(place: PlacePrediction) {
+    const tap = ++taps.current;
+    Keyboard.dismiss();
+    setFailed(false);
+    setResolving(true);
+    const chosen = await fetchPlaceAddress(place, token).catch(() => null);
+    if (tap !== taps.current) return;
+    setResolving(false);
+    if (chosen) handOver(chosen);
+    else setFailed(true);
+  }
+
+  return { handleSelect, isResolving };
+}
