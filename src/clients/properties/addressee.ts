@@ -1,0 +1,87 @@
+import type { SendChannel } from '@/invoicing/sendChannels';
+import type { Client } from '../types';
+import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
+
+// To whom an invoice or a message for work at a property goes. What its billing leaves open is the client's.
+
+export interface BillingColumns {
+  billing_name: string | null;
+  invoice_email: string | null;
+  invoice_delivery: string | null;
+  pass_fees: boolean | null;
+  autopay_enabled: boolean;
+  phones: PropertyContact[] | null;
+  emails: PropertyContact[] | null;
+}
+
+/** Null or missing for an address without billing of its own. */
+type Billing = Partial<BillingColumns> | null | undefined;
+
+type Addressee =
+  | Partial<Pick<Client, 'name' | 'invoice_name' | 'email' | 'invoice_email' | 'phone' | 'invoice_delivery'>>
+  | null
+  | undefined;
+
+export const PROPERTY_DELIVERIES: readonly SendChannel[] = ['email', 'sms', 'both', 'share'];
+
+export const deliveryOf = (billing: Billing): SendChannel | null =>
+  PROPERTY_DELIVERIES.find((delivery) => delivery === billing?.invoice_delivery) ?? null;
+
+const firstFilled = (...texts: (string | null | undefined)[]): string | null =>
+  texts.find((text) => text?.trim())?.trim() ?? null;
+
+/** Undefined without a list, null for a list that names nobody. */
+function defaultContact(list: PropertyContact[] | null | undefined, kind: ContactKind) {
+  if (!Array.isArray(list)) return undefined;
+  return normalizePropertyContacts(list, kind).find((entry) => entry.is_default)?.[kind] ?? null;
+}
+
+export const addresseeName = (client: Addressee, billing: Billing): string | null =>
+  firstFilled(billing?.billing_name) ?? (client?.invoice_name || client?.name || null);
+
+export const addresseeEmail = (client: Addressee, billing: Billing): string | null =>
+  firstFilled(billing?.invoice_email) ?? (client?.invoice_email || client?.email || null);
+
+export const addresseePhone = (client: Addressee, billing: Billing): string | null =>
+  defaultContact(billing?.phones, 'phone') ?? client?.phone ?? null;
+
+export const addresseeDelivery = (client: Addressee, billing: Billing): string | null =>
+  deliveryOf(billing) ?? client?.invoice_delivery ?? null;
+
+export const propertyPassFees = <Own>(clientPassFees: Own, billing: Billing): boolean | Own =>
+  billing?.pass_fees ?? clientPassFees;
+
+export const propertyAllowsAutopay = (billing: Billing): boolean => billing?.autopay_enabled !== false;
+
+/** A property whose list was emptied gets no texts, not even at the client's number. */
+export const propertyPhoneForApp = (client: Addressee, billing: Billing): string | null =>
+  defaultContact(billing?.phones, 'phone') === null ? null : addresseePhone(client, billing);
+
+/** Likewise for e-mails, unless it has an address for invoices. */
+export const propertyInvoiceEmailForApp = (client: Addressee, billing: Billing): string | null =>
+  defaultContact(billing?.emails, 'email') === null
+    ? firstFilled(billing?.invoice_email)
+    : addresseeEmail(client, billing);
+
+export const hasPropertyBilling = (billing: Billing): boolean =>
+  !!firstFilled(billing?.billing_name, billing?.invoice_email, deliveryOf(billing)) ||
+  typeof billing?.pass_fees === 'boolean';
+
+/** The property at which all of these jobs are, if there is one. */
+export function commonPropertyId(rows: readonly { property_id?: string | null }[]): string | null {
+  const first = rows[0]?.property_id;
+  return first && rows.every((row) => row.property_id === first) ? first : null;
+}
+
+export const receiptRecipient = (
+  explicit: string | null | undefined,
+  given: string | null | undefined,
+  client: Addressee,
+  billing: Billing,
+): string | null => firstFilled(explicit, given, addresseeEmail(client, billing));
+
+/** The client's copy address gets no invoices that go to somebody else. */
+export function clientCcAllowed(client: Addressee, billing: Billing): boolean {
+  const own = firstFilled(billing?.invoice_email);
+  return !own || own === addresseeEmail(client, null);
+}

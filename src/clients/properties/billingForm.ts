@@ -1,0 +1,68 @@
+import { isLikelyEmail } from '../form/contactText';
+import { deliveryOf, propertyAllowsAutopay, type BillingColumns } from './addressee';
+import {
+  normalizePropertyContacts,
+  prefillPropertyContacts,
+  type ClientContact,
+  type PropertyContact,
+} from './contacts';
+import { withTrimmedTexts } from './propertyBilling';
+
+export interface BillingValues extends BillingColumns {
+  phones: PropertyContact[];
+  emails: PropertyContact[];
+}
+
+export interface BillingForm {
+  isNew: boolean;
+  /** What the fields were filled with. */
+  filled: BillingValues;
+  /** The fields that were touched. */
+  changes: Partial<BillingValues>;
+}
+
+const LISTS = [
+  ['phones', 'phone'],
+  ['emails', 'email'],
+] as const;
+
+/** `stored` is the property's billing; for a new one that of the client's first, which lends its contacts. */
+export function openBillingForm(
+  stored: BillingColumns | null,
+  client: ClientContact | null | undefined,
+  isNew: boolean,
+): BillingForm {
+  const own = isNew ? null : stored;
+  const contacts = prefillPropertyContacts(client);
+  const filled = {
+    billing_name: own?.billing_name ?? null,
+    invoice_email: own?.invoice_email ?? null,
+    invoice_delivery: deliveryOf(own),
+    pass_fees: own?.pass_fees ?? null,
+    autopay_enabled: propertyAllowsAutopay(own),
+    phones: stored?.phones ?? contacts.phones,
+    emails: stored?.emails ?? contacts.emails,
+  };
+  // A list that is lent empty must be filled: left out, it would mean the client's.
+  const lentEmpty = LISTS.filter(([list]) => isNew && stored?.[list]?.length === 0);
+  return { isNew, filled, changes: Object.fromEntries(lentEmpty.map(([list]) => [list, []])) };
+}
+
+/** The key of the text that says why it can't be saved. */
+export function billingProblem({ changes }: BillingForm): string | null {
+  const emails = [changes.invoice_email, ...(changes.emails ?? []).map((entry) => entry.email)];
+  if (emails.some((email) => !isLikelyEmail(email ?? ''))) return 'phase5b.invalidEmail';
+  const isEmptied = LISTS.some(([list, kind]) => changes[list]?.every((entry) => !entry[kind]?.trim()));
+  return isEmptied ? 'phase5b.lastContactRequired' : null;
+}
+
+/** A new property writes every field, an existing one the touched ones. */
+export function billingColumns({ isNew, filled, changes }: BillingForm, mayPassFees: boolean) {
+  const columns = withTrimmedTexts(isNew ? { ...filled, ...changes } : changes);
+  if (!mayPassFees) delete columns.pass_fees;
+  for (const [list, kind] of LISTS) {
+    columns[list] = normalizePropertyContacts(columns[list] ?? [], kind);
+    if (!columns[list].length) delete columns[list];
+  }
+  return columns;
+}

@@ -1,0 +1,49 @@
+import type { Client } from '../types';
+
+/** An entry of a property's `phones` or `emails`. */
+export interface PropertyContact {
+  label: string | null;
+  phone?: string;
+  email?: string;
+  is_default: boolean;
+  use_whatsapp?: true;
+}
+
+export type ContactKind = 'phone' | 'email';
+
+export type ClientContact = Partial<Pick<Client, 'phone' | 'phones' | 'email'>>;
+
+/** What a property's lists begin with: the client's own numbers and address. */
+export function prefillPropertyContacts(client?: ClientContact | null) {
+  const listed = Array.isArray(client?.phones) ? client.phones.flatMap(phoneEntryOf) : [];
+  return {
+    phones: listed.length ? listed : onlyContact('phone', client?.phone),
+    emails: onlyContact('email', client?.email),
+  };
+}
+
+function phoneEntryOf(stored: unknown): PropertyContact[] {
+  const { label, phone, is_default, use_whatsapp }: Record<string, unknown> = Object(stored);
+  if (typeof phone !== 'string' || !phone.trim()) return [];
+  return [
+    {
+      label: typeof label === 'string' ? label : null,
+      phone: phone.trim(),
+      is_default: is_default === true,
+      ...(use_whatsapp === true && { use_whatsapp }),
+    },
+  ];
+}
+
+const onlyContact = (kind: ContactKind, text?: string | null): PropertyContact[] =>
+  text?.trim() ? [{ label: null, [kind]: text.trim(), is_default: true }] : [];
+
+/** Trimmed, without blank entries, and with exactly one default. */
+export function normalizePropertyContacts(
+  list: readonly PropertyContact[],
+  kind: ContactKind,
+): PropertyContact[] {
+  const filled = list.filter((entry) => entry[kind]?.trim());
+  const usual = filled.find((entry) => entry.is_default) ?? filled[0];
+  return filled.map((entry) => ({ ...entry, [kind]: entry[kind]?.trim(), is_default: entry === usual }));
+}

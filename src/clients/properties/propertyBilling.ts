@@ -1,0 +1,135 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { DataError, dataOf, withTimeout } from '@/core/net';
+import { readAllPages } from '@/messaging/readAllPages';
+import type { SendChannel } from '@/invoicing/sendChannels';
+import {
+  commonPropertyId,
+  hasPropertyBilling,
+  propertyAllowsAutopay,
+  type BillingColumns,
+} from './addressee';
+import { PROPERTY_BILLING_ENABLED } from './billingSwitch';
+import { updateProperty } from './propertyRows';
+
+export interface PropertyBilling extends BillingColumns {
+  id: string;
+  client_id: string;
+}
+
+export const PROPERTY_BILLING_SELECT =
+  'id, client_id, billing_name, invoice_email, invoice_delivery, pass_fees, autopay_enabled, phones, emails';
+
+const BILLING_COLUMN = /billing_name|invoice_email|invoice_delivery|pass_fees|autopay_enabled|phones|emails/i;
+const JOBS_A_PAGE = 500;
+
+export class PropertyBillingUnavailable extends Error {
+  constructor(options?: ErrorOptions) {
+    super('property_billing_unavailable', options);
+  }
+}
+
+/** Whether the backend is older than the billing of properties. */
+export function isMissingBillingColumns(failure: unknown): boolean {
+  const { code, message } = Object(failure);
+  if (code === '42703' || code === 'PGRST204') return true;
+  return BILLING_COLUMN.test(message) && /does not exist|could not find/i.test(message);
+}
+
+const unavailable = (cause: unknown) =>
+  cause instanceof DataError ? new PropertyBillingUnavailable({ cause }) : cause;
+
+const billingRows = () =>
+  getClient().from('client_properties').select<string, PropertyBilling>(PROPERTY_BILLING_SELECT);
+
+/** Raises when the backend can't be asked. */
+export async function hasBillingColumns(): Promise<boolean> {
+  try {
+    await dataOf(billingRows().limit(1), 8000);
+    return true;
+  } catch (failure) {
+    if (isMissingBillingColumns(failure)) return false;
+    throw failure;
+  }
+}
+
+/** Null when the property is billed as its client is. Raises rather than guess: the invoice would go astray. */
+export async function loadPropertyBillingStrict(propertyId?: string | null): Promise<PropertyBilling | null> {
+  if (!PROPERTY_BILLING_ENABLED || !propertyId) return null;
+  try {
+    const row = await dataOf(billingRows().eq('id', propertyId).maybeSingle());
+    return hasPropertyBilling(row) || !propertyAllowsAutopay(row) || row?.phones || row?.emails ? row : null;
+  } catch (failure) {
+    if (isMissingBillingColumns(failure)) return null;
+    throw unavailable(failure);
+  }
+}
+
+export const loadPropertyBilling = (propertyId?: string | null): Promise<PropertyBilling | null> =>
+  loadPropertyBillingStrict(propertyId).catch(() => null);
+
+/** Of the one property at which all jobs of the invoice are, or else all jobs of its season. */
+export async function loadInvoicePropertyBillingStrict(
+  invoiceId: string,
+  businessId: string,
+  seasonalPlanId?: string | null,
+): Promise<PropertyBilling | null> {
+  if (!PROPERTY_BILLING_ENABLED) return null;
+  let jobs = await readJobs(() =>
+    jobsOf(businessId).or(`invoice_id.eq.${invoiceId},bill_to_invoice_id.eq.${invoiceId}`),
+  );
+  if (!jobs.length && seasonalPlanId) {
+    jobs = await readJobs(() =>
+      jobsOf(businessId).eq('seasonal_plan_id', seasonalPlanId).eq('archived', false),
+    );
+  }
+  return loadPropertyBillingStrict(commonPropertyId(jobs));
+}
+
+const jobsOf = (businessId: string) =>
+  getClient().from('jobs').select('property_id').eq('user_id', businessId).order('id');
+
+async function readJobs(query: () => ReturnType<typeof jobsOf>) {
+  try {
+    return await readAllPages((first, last) => withTimeout(query().range(first, last)), JOBS_A_PAGE);
+  } catch (failure) {
+    throw unavailable(failure);
+  }
+}
+
+type NotSaved = { ok: false; reason: 'unavailable' | 'failed' };
+
+export async function savePropertyBilling(
+  propertyId: string,
+  columns: Partial<BillingColumns>,
+  clientId?: string | null,
+): Promise<{ ok: true } | NotSaved> {
+  if (!PROPERTY_BILLING_ENABLED) return { ok: false, reason: 'unavailable' };
+  const businessId = getCachedBusinessId();
+  if (!businessId) return { ok: false, reason: 'failed' };
+  try {
+    await updateProperty({ id: propertyId, businessId, clientId }, withTrimmedTexts(columns));
+    return { ok: true };
+  } catch (failure) {
+    return { ok: false, reason: isMissingBillingColumns(failure) ? 'unavailable' : 'failed' };
+  }
+}
+
+export function withTrimmedTexts(columns: Partial<BillingColumns>): Partial<BillingColumns> {
+  const trimmed = { ...columns };
+  for (const name of ['billing_name', 'invoice_email'] as const) {
+    if (name in columns) trimmed[name] = columns[name]?.trim() || null;
+  }
+  return trimmed;
+}
+
+/** Sends only once the property has kept how its invoices go out. */
+export async function sendAfterRememberingProperty<Result>(
+  propertyId: string,
+  clientId: string,
+  delivery: SendChannel,
+  send: () => Promise<Result>,
+): Promise<{ ok: true; result: Result } | NotSaved> {
+  const saved = await savePropertyBilling(propertyId, { invoice_delivery: delivery }, clientId);
+  return saved.ok ? { ok: true, result: await send() } : saved;
+}

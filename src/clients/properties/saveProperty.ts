@@ -1,0 +1,43 @@
+import { getClient } from '@/core/backend/state';
+import { withTimeout } from '@/core/net';
+import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
+import { RESTAMP_JOB_STATUSES } from '../saving/restamp';
+import type { ClientProperty } from './properties';
+import { updateProperty, type PropertyColumns } from './propertyRows';
+
+export type PropertyAddress = Pick<ClientProperty, 'address_text' | 'lat' | 'lng'>;
+
+/**
+ * Writes an edit, and copies a new address onto the open visits there. Until they have it the phone remembers
+ * that they are due: the next save would see no change, and the crew would drive to the old address.
+ */
+export async function savePropertyEdit(
+  property: ClientProperty,
+  businessId: string,
+  address: PropertyAddress,
+  columns: PropertyColumns,
+): Promise<'saved' | 'visitsLeftBehind'> {
+  const { id, client_id: clientId } = property;
+  const isDue = hasMoved(property, address) || (await isRestampDue(id));
+  // Before the write, which may land although its answer is lost.
+  if (isDue) await markRestampDue(id);
+  await updateProperty({ id, businessId, clientId }, { ...columns, ...(isDue && address) });
+  if (!isDue) return 'saved';
+
+  const { error } = await withTimeout(restampQuery(id, businessId, address));
+  if (error) return 'visitsLeftBehind';
+  await clearRestampDue(id);
+  return 'saved';
+}
+
+const hasMoved = (from: PropertyAddress, to: PropertyAddress) =>
+  from.address_text !== to.address_text || from.lat !== to.lat || from.lng !== to.lng;
+
+const restampQuery = (propertyId: string, businessId: string, { address_text, lat, lng }: PropertyAddress) =>
+  getClient()
+    .from('jobs')
+    .update({ location_address: address_text, lat, lng })
+    .eq('user_id', businessId)
+    .eq('property_id', propertyId)
+    .in('status', RESTAMP_JOB_STATUSES)
+    .eq('archived', false);

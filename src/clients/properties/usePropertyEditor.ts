@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState } from 'react';
+import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { generateLocalUuid } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { noSurcharge } from '@/payments/surcharge';
+import type { BiasPoint, ChosenAddress } from '../address/places';
+import type { ClientAddress } from '../types';
+import { billingColumns, billingProblem } from './billingForm';
+import type { ClientContact } from './contacts';
+import type { ClientProperty } from './properties';
+import { addProperty, updateProperty } from './propertyRows';
+import { savePropertyEdit, type PropertyAddress } from './saveProperty';
+import { useBillingForm } from './useBillingForm';
+
+export interface PropertyEditorProps {
+  clientId: string;
+  /** Without it a new one is added. */
+  property?: ClientProperty | null;
+  country?: string | null;
+  biasLocation?: BiasPoint | null;
+  /** What a new property begins with. */
+  initialAddress?: Partial<ClientAddress> | null;
+  /** These two fill the contacts of the billing fields. */
+  clientContact?: ClientContact | null;
+  firstPropertyId?: string | null;
+  onClose: () => void;
+  /** After a save or a removal, before `onClose`. */
+  onSaved: () => void;
+}
+
+export type PropertyEditor = ReturnType<typeof usePropertyEditor>;
+
+/** The state of one opening. */
+export function usePropertyEditor(props: PropertyEditorProps) {
+  const { clientId, property } = props;
+  const [fields, setFields] = useFields(props);
+  const billing = useBillingForm(property?.id, props.firstPropertyId, props.clientContact);
+  const { write, isWriting, banner, setBanner } = useWrite(props);
+  const [newId] = useState(generateLocalUuid);
+  const mayPassFees = !noSurcharge(props.country);
+
+  async function handleSave() {
+    const { address } = fields;
+    if (!address.address_text.trim()) return setFields({ isAddressMissing: true });
+    const problem = billing.form && billingProblem(billing.form);
+    if (problem) return setBanner(t(problem));
+
+    const columns = {
+      label: fields.label.trim() || null,
+      ...(billing.form && billingColumns(billing.form, mayPassFees)),
+    };
+    await write('clientForm.savePropertyFailed', async (businessId) => {
+      if (!property) return addProperty({ id: newId, businessId, clientId }, { ...columns, ...address });
+      const outcome = await savePropertyEdit(property, businessId, address, columns);
+      if (outcome === 'visitsLeftBehind') toastError(t('clientForm.propertyReStampFailed'));
+    });
+  }
+
+  async function handleArchive() {
+    if (!property || !(await confirmRemoval())) return;
+    await write('clientForm.removePropertyFailed', (businessId) =>
+      updateProperty({ id: property.id, businessId, clientId }, { archived: true }),
+    );
+  }
+
+  return {
+    ...fields,
+    isNew: !property,
+    billing,
+    mayPassFees,
+    banner: billing.hasFailed ? t('phase5b.loadUnavailable') : banner,
+    isWriting,
+    setLabel: (label: string) => setFields({ label }),
+    setAddress: ({ address, lat, lng }: ChosenAddress) =>
+      setFields({ address: { address_text: address, lat, lng }, isAddressMissing: false }),
+    handleSave,
+    handleArchive,
+  };
+}
+
+const confirmRemoval = () =>
+  confirmDialog({
+    title: t('clientForm.removePropertyTitle'),
+    message: t('clientForm.removePropertyBody'),
+    confirmText: t('clientForm.removePropertyConfirm'),
+    destructive: true,
+  });
+
+interface Fields {
+  label: string;
+  address: PropertyAddress;
+  isAddressMissing: boolean;
+}
+
+/** Filled again when what they began with changes: by value, as callers make these props at each drawing. */
+function useFields({ property, initialAddress }: PropertyEditorProps) {
+  const { address_text, lat = null, lng = null } = property ?? initialAddress ?? {};
+  const start: Fields = {
+    label: property?.label ?? '',
+    address: { address_text: address_text ?? '', lat, lng },
+    isAddressMissing: false,
+  };
+  const source = JSON.stringify(start);
+  const [kept, setKept] = useState({ source, fields: start });
+  if (kept.source !== source) setKept({ source, fields: start });
+  const change = (fields: Partial<Fields>) =>
+    setKept((before) => ({ ...before, fields: { ...before.fields, ...fields } }));
+  return [kept.fields, change] as const;
+}
+
+/** One write at a time. One that outlasts its editor closes no other, and tells of its failure in a toast. */
+function useWrite({ onSaved, onClose }: PropertyEditorProps) {
+  const [isWriting, setWriting] = useState(false);
+  const [banner, setBanner] = useState('');
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => void (isOpen.current = false);
+  }, []);
+
+  const finish = useStableCallback(() => {
+    onSaved();
+    if (isOpen.current) onClose();
+  });
+
+  async function write(failureKey: string, send: (businessId: string) => Promise<void>) {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return setBanner(t('clientForm.notSignedIn'));
+    setBanner('');
+    setWriting(true);
+    try {
+      await send(businessId);
+      finish();
+    } catch (failure) {
+      (isOpen.current ? setBanner : toastError)(humanizeDbError(failure, t(failureKey)));
+    }
+    setWriting(false);
+  }
+
+  return { write, isWriting, banner, setBanner };
+}

@@ -1,0 +1,29 @@
+import { randomUUID } from 'node:crypto';
+import type { NewRow } from '../../local/rows.ts';
+import type { TestBackend } from './backend.ts';
+import { aClient } from './records.ts';
+
+/** Adds "Rental", a further address of a client: of a new one, unless the fields name it. */
+export async function addRental(backend: TestBackend, fields: Partial<NewRow<'client_properties'>> = {}) {
+  const client = aClient();
+  const property = {
+    id: randomUUID(),
+    user_id: client.user_id,
+    client_id: client.id,
+    label: 'Rental',
+    address_text: '5 Oak Rd, Enmore',
+    lat: -33.9,
+    lng: 151.17,
+    archived: false,
+    ...fields,
+  };
+  if (!fields.client_id) await backend.insert('clients', [client]);
+  await backend.insert('client_properties', [property]);
+  return property;
+}
+
+/** A client's properties as the backend has them, the oldest first. */
+export async function propertiesOf({ regions }: TestBackend, clientId: string) {
+  const sql = 'select * from client_properties where client_id = $1 order by created_at';
+  return (await regions.AU.db.query(sql, [clientId])).rows;
+}

@@ -1,0 +1,37 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { expect, vi } from 'vitest';
+import { PropertyEditorModal } from '@/clients/properties/PropertyEditorModal';
+
+type Props = Partial<ComponentProps<typeof PropertyEditorModal>>;
+
+export const press = async (name: string | RegExp) =>
+  fireEvent.click(await screen.findByRole('button', { name }));
+
+export const fill = async (name: string, value: string) =>
+  fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } });
+
+/** As its callers do, it is given fresh objects at each drawing. */
+export function openEditor(first: Props & { clientId: string }) {
+  const calls = { onSaved: vi.fn(), onClose: vi.fn() };
+  const modal = (props: Props) => (
+    <PropertyEditorModal
+      visible
+      biasLocation={{ lat: -33.9, lng: 151.17 }}
+      {...calls}
+      {...structuredClone(first)}
+      {...props}
+    />
+  );
+  const { rerender } = render(modal({}));
+  return {
+    ...calls,
+    redraw: (props: Props = {}) => rerender(modal(props)),
+    /** Saves, and waits until it asks to be closed. */
+    save: async () => {
+      calls.onClose.mockClear();
+      await press('Save');
+      await waitFor(() => expect(calls.onClose).toHaveBeenCalledOnce());
+    },
+  };
+}
