@@ -7,17 +7,18 @@ interface Props {
   icon: IconName;
   /** The text only says what to choose. */
   isEmpty?: boolean;
+  isWrong?: boolean;
   onPress: () => void;
 }
 
 /** Looks like a field, but its value is chosen elsewhere. */
-export function FieldButton({ text, icon, isEmpty, onPress }: Props) {
+export function FieldButton({ text, icon, isEmpty, isWrong, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
       role="button"
       onPress={onPress}
-      style={({ pressed }) => [styles.frame, pressed && styles.dimmed]}
+      style={({ pressed }) => [styles.frame, isWrong && styles.wrong, pressed && styles.dimmed]}
     >
       <Icon name={icon} size={20} color={styles.muted.color} />
       <Text numberOfLines={2} style={[styles.text, isEmpty && styles.muted]}>
@@ -43,5 +44,6 @@ const makeStyles = (colors: ThemePalette) =>
     },
     text: { flex: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     muted: { color: colors.textSecondary },
+    wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
     dimmed: { opacity: 0.5 },
   });
