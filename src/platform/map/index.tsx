@@ -1,7 +1,7 @@
 import { useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import ProviderMap, { Marker, Polyline, PROVIDER_GOOGLE } from 'react-native-maps';
-import type { MapLine as Line, MapPin as Pin, MapView as View, Place } from './types';
+import type { MapLine as Line, MapPin as Pin, MapPins as Pins, MapView as View, Place } from './types';
 
 const coordinateOf = ({ lat, lng }: Place) => ({ latitude: lat, longitude: lng });
 
@@ -55,6 +55,8 @@ export const MapPin: Pin = ({ at, label, anchor = 'bottom', color, ...props }) =
     />
   );
 };
+
+export const MapPins: Pins = ({ spots, renderPin }) => spots.map((spot) => renderPin(spot));
 
 export const MapLine: Line = ({ points, color, width, zIndex }) => (
   <Polyline coordinates={points.map(coordinateOf)} strokeColor={color} strokeWidth={width} zIndex={zIndex} />

@@ -10,7 +10,14 @@ import {
 } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type Camera, moved, offsetOf, type Size } from './projection';
-import type { MapLine as Line, MapPin as Pin, MapStyleRule, MapView as MapViewType } from './types';
+import { isInView, spotsToDraw } from './thinning';
+import type {
+  MapLine as Line,
+  MapPin as Pin,
+  MapPins as Pins,
+  MapStyleRule,
+  MapView as MapViewType,
+} from './types';
 import { useBrowserCamera } from './useBrowserCamera';
 import { useBrowserGestures } from './useBrowserGestures';
 
@@ -67,15 +74,13 @@ const landColor = (rules: MapStyleRule[]) =>
 
 const ABOVE_LINES = 1000;
 const ABOVE_PINS = 2000;
-/** So far beyond the view's edge a pin may still reach into it. */
-const REACH = 2 * SQUARE;
 
 export const MapPin: Pin = (props) => {
   const { at, label, title, description, anchor = 'bottom', zIndex = 0, opacity, color, onPress } = props;
   const sheet = useContext(Sheet);
   const [isOpen, setIsOpen] = useState(false);
   const { x, y } = offsetOf(at, sheet);
-  if (Math.abs(x) > sheet.width / 2 + REACH || Math.abs(y) > sheet.height / 2 + REACH) return null;
+  if (!isInView({ x, y }, sheet)) return null;
 
   function press(event: SyntheticEvent): void {
     event.stopPropagation();
@@ -111,6 +116,9 @@ export const MapPin: Pin = (props) => {
     </div>
   );
 };
+
+export const MapPins: Pins = ({ spots, zIndexOf, renderPin }) =>
+  spotsToDraw(spots, zIndexOf, useContext(Sheet)).map((spot) => renderPin(spot));
 
 export const MapLine: Line = ({ points, color, width, zIndex }) => {
   const sheet = useContext(Sheet);

@@ -3,6 +3,7 @@ import { createRef } from 'react';
 import { expect, test, vi } from 'vitest';
 import { MapPin, MapView } from '.';
 import { cameraShowing, moved, NO_INSETS, offsetOf } from './projection';
+import { spotsToDraw } from './thinning';
 import type { MapCamera } from './types';
 
 const brisbane = { lat: -27.47, lng: 153.02 };
@@ -20,6 +21,17 @@ test('a place stays under the finger that drags and zooms it', () => {
   const camera = cameraShowing([sydney, brisbane], NO_INSETS, size);
   const after = moved(camera, offsetOf(sydney, camera), { x: 10, y: 20 }, 2);
   expect(offsetOf(sydney, after)).toEqual({ x: expect.closeTo(10), y: expect.closeTo(20) });
+});
+
+test('of a crowd of pins those on top are drawn, and all of them from nearer', () => {
+  const crowd = Array.from({ length: 2000 }, (_, i) => ({ lat: -33 - i / 2000, lng: 151, zIndex: 1 }));
+  const [chosen, neighbour] = [Object.assign(crowd[1001]!, { zIndex: 2 }), crowd[1002]!];
+  const drawnAround = (places: typeof crowd) =>
+    spotsToDraw(crowd, ({ zIndex }) => zIndex, { ...cameraShowing(places, NO_INSETS, size), ...size });
+
+  expect(drawnAround(crowd).length).toBeLessThan(30);
+  expect(drawnAround(crowd)).toContain(chosen);
+  expect(drawnAround([chosen])).toEqual(expect.arrayContaining([chosen, neighbour]));
 });
 
 function showMap() {

@@ -62,6 +62,14 @@ export interface MapPinProps {
   color?: string;
 }
 
+export interface MapPinsProps<Spot extends Place> {
+  spots: readonly Spot[];
+  /** Of those that cover each other, a browser draws only the highest. */
+  zIndexOf: (spot: Spot) => number;
+  /** The spot's `MapPin`, with a key. */
+  renderPin: (spot: Spot) => ReactNode;
+}
+
 export interface MapLineProps {
   points: readonly Place[];
   color: string;
@@ -73,4 +81,6 @@ export interface MapLineProps {
 /** Fills its parent. */
 export type MapView = (props: MapViewProps) => ReactNode;
 export type MapPin = (props: MapPinProps) => ReactNode;
+/** For pins that may come in thousands. */
+export type MapPins = <Spot extends Place>(props: MapPinsProps<Spot>) => ReactNode;
 export type MapLine = (props: MapLineProps) => ReactNode;

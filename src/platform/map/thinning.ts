@@ -1,0 +1,34 @@
+import { type Camera, offsetOf, type Point, type Size, worldPoint } from './projection';
+import type { Place } from './types';
+
+/** So far beyond the view's edge a pin may still reach into it. */
+const REACH = 96;
+/** So many pins a slow phone's browser still moves smoothly. */
+const MOST_UNTHINNED = 150;
+/** About a pin's width */
+const CELL = 20;
+
+export const isInView = ({ x, y }: Point, { width, height }: Size): boolean =>
+  Math.abs(x) <= width / 2 + REACH && Math.abs(y) <= height / 2 + REACH;
+
+/** Those in view. Of a crowd, only the topmost in each pin-sized cell: the others would lie under it. */
+export function spotsToDraw<Spot extends Place>(
+  spots: readonly Spot[],
+  zIndexOf: (spot: Spot) => number,
+  view: Camera & Size,
+): Spot[] {
+  const inView = spots.filter((spot) => isInView(offsetOf(spot, view), view));
+  if (inView.length <= MOST_UNTHINNED) return inView;
+
+  // The cells lie on the world and only ever halve, so the same pins stay while the map is moved or zoomed.
+  const cellsAcross = 2 ** Math.round(Math.log2(view.scale / CELL));
+  const topmost = new Map<string, Spot>();
+  for (const spot of inView) {
+    const { x, y } = worldPoint(spot);
+    const cell = `${Math.floor(x * cellsAcross)},${Math.floor(y * cellsAcross)}`;
+    const rival = topmost.get(cell);
+    if (!rival || zIndexOf(spot) > zIndexOf(rival)) topmost.set(cell, spot);
+  }
+  const drawn = new Set(topmost.values());
+  return inView.filter((spot) => drawn.has(spot));
+}
