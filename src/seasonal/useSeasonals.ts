@@ -1,4 +1,7 @@
-interface Seasonals {
+import type { SeasonalAgreement } from './types';
+
+export interface Seasonals {
+  agreements: readonly SeasonalAgreement[];
   summary: {
     /** Agreements to book, or with an overdue bill. */
     needsYou: number;
@@ -6,7 +9,7 @@ interface Seasonals {
   refresh: () => Promise<void>;
 }
 
-const NONE: Seasonals = { summary: { needsYou: 0 }, refresh: async () => {} };
+const NONE: Seasonals = { agreements: [], summary: { needsYou: 0 }, refresh: async () => {} };
 
 /** The business's seasonal agreements, or one client's: there are none yet. */
 export const useSeasonals = (_clientId?: string, _isOn = true): Seasonals => NONE;

@@ -1,4 +1,132 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { isAdmin } from '@/core/identity';
+import { useOfficePermissions } from '@/core/permissions';
+import { t } from '@/i18n/messages';
+import { AddButton } from '@/run/home/ui/AddButton';
+import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
+import { useSeasonals } from '@/seasonal/useSeasonals';
+import { countClientsWithoutLocation } from '../details/clientPins';
+import { filterClientsByQuery } from '../details/clientSearch';
+import { ClientMapPanel } from '../map/ClientMapPanel';
+import type { SavedClient } from '../types';
+import { type ClientFilter, clientsUnder, filtersFor } from './clientLists';
+import { emptyKind, failureKeys } from './emptyStates';
+import { handleRestore } from './restoreClient';
+import { ClientList } from './ui/ClientList';
+import { EmptyList } from './ui/EmptyList';
+import { FilterStrip } from './ui/FilterStrip';
+import { Overlays } from './ui/Overlays';
+import { RetryRow } from './ui/RetryRow';
+import { SearchBox } from './ui/SearchBox';
+import { useClientOverlays } from './useClientOverlays';
+import { useClients } from './useClients';
 
-/** The clients aren't listed yet. */
-export const ClientsScreen = () => <TitledScreen titleKey="clients.title" />;
+export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
+  const styles = useThemedStyles(makeStyles);
+  const isManager = isAdmin();
+  const { seeFinances } = useOfficePermissions();
+  const filters = filtersFor(isManager, seeFinances);
+  const [filter, setFilter] = useFilter(filters, route.params?.filter);
+  const [query, setQuery] = useState('');
+  const { lists, unknown, isLoading, isOffline, reload } = useClients();
+  const seasonals = useSeasonals(undefined, seeFinances);
+  const overlays = useClientOverlays({ navigation, route });
+
+  const { clients, archived, owing, autopay } = lists;
+  const hasClients = clients.length > 0;
+  const rows = useMemo(
+    () => filterClientsByQuery(clientsUnder(filter, { clients, archived, owing, autopay }), query),
+    [filter, clients, archived, owing, autopay, query],
+  );
+  const missingCount = useMemo(() => countClientsWithoutLocation(rows), [rows]);
+
+  const openClient = useStableCallback((clientId: string) =>
+    navigation.navigate('ClientDetails', { clientId }),
+  );
+  const edit = useStableCallback((clientToEdit: SavedClient) => overlays.setForm({ clientToEdit }));
+  const restore = useStableCallback(async ({ id }: SavedClient) => (await handleRestore(id)) && reload());
+  const openAddSheet = () => overlays.setIsAddSheetOpen(true);
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader
+        title={t('clients.title')}
+        {...(isManager && {
+          rightIcon: 'mail-outline',
+          rightLabel: t('bulkEmail.title'),
+          onRightPress: () => navigation.navigate('BulkEmail'),
+        })}
+      />
+      <FilterStrip
+        filters={filters}
+        selected={filter}
+        onSelect={setFilter}
+        onChangeFrequency={isManager ? () => overlays.setIsFrequencyOpen(true) : undefined}
+      />
+      <SearchBox onSearch={setQuery} />
+      {filter === 'all' && hasClients ? (
+        <ClientMapPanel
+          clients={clients}
+          searchQuery={query}
+          missingCount={missingCount}
+          onOpenClient={openClient}
+        />
+      ) : null}
+
+      {filter === 'seasonal' ? (
+        <SeasonalsScreen embedded sharedState={seasonals} searchQuery={query} />
+      ) : (
+        <>
+          {failureKeys(filter, unknown, seeFinances).map((key) => (
+            <RetryRow key={key} message={t(key)} onRetry={reload} />
+          ))}
+          <ClientList
+            // Other rows are shown from their top.
+            key={`${filter}:${query}`}
+            rows={rows}
+            lists={lists}
+            agreements={seasonals.agreements}
+            query={query}
+            isArchive={filter === 'archived'}
+            isRefreshing={isLoading && hasClients}
+            onRefresh={reload}
+            onOpen={openClient}
+            onEdit={isManager ? edit : undefined}
+            onRestore={isManager ? restore : undefined}
+            whenEmpty={
+              <EmptyList
+                kind={emptyKind({ filter, query, unknown, isLoading, isOffline, hasClients })}
+                query={query}
+                canAdd={isManager}
+                onAdd={openAddSheet}
+                onImport={() => overlays.startImport('clients_empty')}
+                onRetry={reload}
+              />
+            }
+          />
+          {isManager ? <AddButton label={t('clients.addClient')} onPress={openAddSheet} /> : null}
+        </>
+      )}
+      <Overlays overlays={overlays} isManager={isManager} onChanged={reload} />
+    </View>
+  );
+}
+
+/** The route's param moves the filter when it changes; after that the user is free to move on. */
+function useFilter(offered: ClientFilter[], param?: string) {
+  const [chosen, setChosen] = useState<ClientFilter>('all');
+  const [followed, setFollowed] = useState<string>();
+  if (param !== followed) {
+    setFollowed(param);
+    if (param === 'seasonal') setChosen(param);
+  }
+  return [offered.includes(chosen) ? chosen : 'all', setChosen] as const;
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.bgCanvas } });

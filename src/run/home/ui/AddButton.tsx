@@ -5,13 +5,19 @@ import { Shadows, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/
 import { t } from '@/i18n/messages';
 
 /** Floats where the right thumb rests. */
-export function AddButton({ onPress }: { onPress: () => void }) {
+export function AddButton({
+  label = t('quickAdd.newJob'),
+  onPress,
+}: {
+  label?: string;
+  onPress: () => void;
+}) {
   const styles = useThemedStyles(makeStyles);
   const bottom = useSafeAreaInsets().bottom + 30;
   return (
     <Pressable
       role="button"
-      aria-label={t('quickAdd.newJob')}
+      aria-label={label}
       onPress={onPress}
       style={({ pressed }) => [styles.button, { bottom }, pressed && styles.pressed]}
     >

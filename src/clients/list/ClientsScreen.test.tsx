@@ -1,0 +1,175 @@
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
+import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
+import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import '../../../tests/support/screens.ts';
+import { MenuProvider } from '@/app/menu/menu';
+import type { Routes } from '@/app/navigation/routes';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { settings } from '@/core/settings';
+import { links } from '@/platform/links';
+import { network } from '@/platform/network';
+import { ClientDetailsScreen } from '../details/ClientDetailsScreen';
+import { ClientsScreen } from './ClientsScreen';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+
+const hal = aClient({ name: 'Hal', email: 'hal@mail.example', phone: '0412 555 200' });
+const una = aClient({ name: 'Una' });
+const vic = aClient({ name: 'Vic', invoice_email: 'bills@mail.example' });
+const old = aClient({ name: 'Old', archived: true });
+
+beforeAll(async () => {
+  const user_id = people.owner.id;
+  const usable = { merchant_id: user_id, platform_customer_id: 'cus', platform_payment_method_id: 'pm' };
+  await backend.insert('clients', [vic, una, hal, old]);
+  await backend.insert('invoices', [
+    anInvoice({ client_id: hal.id, total_amount: 40 }),
+    anInvoice({ client_id: hal.id, total_amount: 60.5 }),
+    anInvoice({ client_id: una.id, total_amount: 0 }),
+    anInvoice({ client_id: una.id, status: 'paid' }),
+    anInvoice({ client_id: vic.id, type: 'quote' }),
+  ]);
+  await backend.insert('payment_authorities', [
+    { ...usable, client_id: vic.id, is_paused: false },
+    { ...usable, client_id: hal.id, is_paused: true },
+    { ...usable, client_id: una.id, is_paused: false, platform_payment_method_id: null },
+  ]);
+  await backend.insert(
+    'client_properties',
+    [false, true].map((archived) => ({ user_id, client_id: hal.id, address_text: '5 Oak Rd', archived })),
+  );
+});
+beforeEach(() => setCachedRole('admin'));
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const Stack = createNativeStackNavigator<Routes>();
+
+function open(params?: Routes['Clients']) {
+  const navigation = createNavigationContainerRef<Routes>();
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <DialogProvider>
+        <MenuProvider>
+          <NavigationContainer ref={navigation}>
+            <Stack.Navigator screenOptions={{ headerShown: false }}>
+              <Stack.Screen name="Clients" component={ClientsScreen} initialParams={params} />
+              <Stack.Screen name="ClientDetails" component={ClientDetailsScreen} />
+            </Stack.Navigator>
+          </NavigationContainer>
+        </MenuProvider>
+      </DialogProvider>
+    </SafeAreaProvider>,
+  );
+  return navigation;
+}
+
+/** Without the avatar's letter. Icons are letters of their own font. */
+const rows = () =>
+  screen.queryAllByTestId('client-row').map((row) => row.textContent.replace(/^.|\p{Co}/gu, ''));
+const listed = (...expected: string[]) => waitFor(() => expect(rows()).toEqual(expected));
+const tap = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+const search = (value: string) =>
+  fireEvent.change(screen.getByLabelText('Search clients...'), { target: { value } });
+const goOffline = () =>
+  vi
+    .spyOn(network, 'read')
+    .mockResolvedValue({ isConnected: false, isInternetReachable: false, type: 'none' });
+
+const HAL = 'Hal2 properties$100.50 owed';
+
+test('each filter holds its clients, and the search narrows them', async () => {
+  open();
+  await listed(HAL, 'Una', 'Vic');
+  await tap('Owing');
+  await listed(HAL);
+  await tap('AutoPay');
+  await listed('Vic');
+  await tap('No email');
+  await listed('Una');
+
+  search('0412555200');
+  await screen.findByText('No clients match "0412555200".');
+  await tap('All');
+  await listed('HalPhone: 0412 555 2002 properties$100.50 owed');
+});
+
+test('office staff without the finances see no money, and import on the web site', async () => {
+  await phone.signIn('office');
+  setCachedRole('office');
+  setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
+  const opened = vi.spyOn(links, 'open').mockRejectedValue(new Error('No browser'));
+  open();
+  await listed('Hal2 properties', 'Una', 'Vic');
+  expect(screen.queryByText(/Owing|AutoPay/)).toBeNull();
+
+  await tap('Add a client');
+  await tap('Import a list');
+  const page = `${settings.siteUrl()}/import`;
+  await screen.findByText(`To import clients in bulk, open ${page} in your browser.`);
+  expect(opened).toHaveBeenCalledExactlyOnceWith(page);
+});
+
+test('the route can ask for the seasonal filter, and for the owner’s import, once', async () => {
+  const navigation = open({ filter: 'seasonal' });
+  screen.getByRole('button', { name: 'Seasonal', pressed: true });
+  await tap('All');
+  await listed(HAL, 'Una', 'Vic');
+
+  act(() => navigation.setParams({ openImport: 'home_guide' }));
+  await screen.findByText('Import Clients');
+  expect(navigation.getCurrentRoute()?.params).toEqual({ filter: 'seasonal' });
+});
+
+test('without a network it shows what the phone has saved', async () => {
+  const offline = goOffline();
+  open();
+  await screen.findByText('No saved clients on this phone');
+  offline.mockRestore();
+  await tap('Retry');
+  await listed(HAL, 'Una', 'Vic');
+
+  cleanup();
+  goOffline();
+  open();
+  await screen.findByRole('button', { name: 'Could not load clients. Retry' });
+  await listed('Hal', 'Una', 'Vic');
+});
+
+test('the pencil opens the form on its client', async () => {
+  open();
+  await listed(HAL, 'Una', 'Vic');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Edit' })[1]!);
+  await screen.findByDisplayValue('Una');
+});
+
+test('a client archived from their page can be restored', async () => {
+  open();
+  await tap('Una');
+  await tap('More options');
+  await tap('Archive Client');
+  await tap('Archive');
+  await listed(HAL, 'Vic');
+
+  await tap('Archived');
+  await listed('OldArchivedRestore', 'UnaArchivedRestore');
+  const restoreUna = () => fireEvent.click(screen.getAllByRole('button', { name: 'Restore' })[1]!);
+  backend.faults.next({ method: 'PATCH' }, { status: 200, body: [] });
+  restoreUna();
+  await screen.findByText('Could not restore client.');
+  restoreUna();
+  await listed('OldArchivedRestore');
+  await tap('All');
+  await listed(HAL, 'Una', 'Vic');
+});

@@ -1,0 +1,68 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js';
+import { getClient } from '@/core/backend/state';
+import { dataOf, withTimeout } from '@/core/net';
+import { readAllPages } from '@/messaging/readAllPages';
+import { readAuthorities } from '@/payments/authorities';
+import { addressCounts, owedAmounts } from './clientLists';
+
+const PAGE_MS = 10_000;
+
+interface Query<Row> {
+  range(first: number, last: number): PromiseLike<PostgrestSingleResponse<Row[]>>;
+}
+
+const allRows = <Row>(query: () => Query<Row>): Promise<Row[]> =>
+  readAllPages((first, last) => withTimeout(query().range(first, last), PAGE_MS));
+
+// Whole rows: the client form offers a field only where the row has its column.
+const clientsOf = (businessId: string) =>
+  getClient().from('clients').select('*').eq('user_id', businessId).order('name').order('id');
+
+export const fetchActiveClients = (businessId: string) =>
+  allRows(() => clientsOf(businessId).not('archived', 'is', true));
+
+export const fetchArchivedClients = (businessId: string) =>
+  allRows(() => clientsOf(businessId).eq('archived', true));
+
+export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
+  const authorities = await allRows(() => readAuthorities(businessId).order('id'));
+  return new Set(authorities.map(({ client_id }) => client_id));
+}
+
+export async function fetchOwedAmounts(businessId: string): Promise<Map<string, number>> {
+  const invoices = await allRows(() =>
+    getClient()
+      .from('invoices')
+      .select('client_id, total_amount')
+      .eq('user_id', businessId)
+      .eq('status', 'sent')
+      .or('type.is.null,type.neq.quote')
+      .order('id'),
+  );
+  return owedAmounts(invoices);
+}
+
+export async function fetchAddressCounts(businessId: string): Promise<Map<string, number>> {
+  const properties = await allRows(() =>
+    getClient()
+      .from('client_properties')
+      .select('client_id')
+      .eq('user_id', businessId)
+      .not('archived', 'is', true)
+      .order('id'),
+  );
+  return addressCounts(properties);
+}
+
+/** Writes the client's own row alone. False when no row was reached, as with another business's client. */
+export async function setClientArchived(businessId: string, clientId: string, archived: boolean) {
+  const changed = await dataOf(
+    getClient()
+      .from('clients')
+      .update({ archived })
+      .eq('id', clientId)
+      .eq('user_id', businessId)
+      .select('id'),
+  );
+  return changed.length > 0;
+}

@@ -1,0 +1,64 @@
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { aClient } from '../../../tests/support/records.ts';
+import { setCachedBusinessId } from '@/core/identity';
+import { getCachedClients } from '@/core/offline/caches';
+import { updateClientOffline } from '@/core/offline/writers';
+import { NO_LISTS } from './clientLists';
+import { loadClients } from './loadClients';
+
+const backend = freshBackend();
+offlinePhone(backend);
+
+const CLIENTS = { method: 'GET', path: '/rest/v1/clients' };
+
+async function load(isNewest = () => true) {
+  const found = { lists: { ...NO_LISTS }, unknown: {} };
+  await loadClients(({ lists, unknown }) => {
+    Object.assign(found.lists, lists);
+    Object.assign(found.unknown, unknown);
+  }, isNewest);
+  return found;
+}
+
+test('a long list is read whole, and a failed page leaves the phone’s copy as it was', async () => {
+  await backend.insert(
+    'clients',
+    Array.from({ length: 400 }, () => aClient({ name: 'Same Name' })),
+  );
+  const { clients } = (await load()).lists;
+  expect(new Set(clients.filter(({ name }) => name === 'Same Name').map(({ id }) => id)).size).toBe(400);
+
+  backend.faults.next(CLIENTS, 'cut', { nth: 2, times: 2 });
+  const { lists, unknown } = await load();
+  expect(lists.clients).toEqual(clients);
+  expect(unknown).toMatchObject({ clients: true, owing: false, autopay: false });
+});
+
+test('a client whose change waits is listed with it, at the end', async () => {
+  const abe = aClient({ name: 'Abe' });
+  await backend.insert('clients', [abe, aClient({ name: 'Zed' })]);
+  await load();
+  await updateClientOffline(abe.id, { phone: '0412 555 299' });
+  expect((await load()).lists.clients.at(-1)).toMatchObject({ name: 'Abe', phone: '0412 555 299' });
+});
+
+test('a load that another has overtaken writes nothing and reads no further', async () => {
+  const slow = backend.faults.next(CLIENTS, 'late-answer');
+  await backend.insert('clients', [aClient()]);
+  let isNewest = true;
+  const loading = load(() => isNewest);
+  await vi.waitUntil(() => backend.faults.requests(CLIENTS).length, 10_000);
+  isNewest = false;
+  slow.release();
+  await loading;
+  expect(await getCachedClients()).toEqual([]);
+  expect(backend.faults.requests({ path: '/rest/v1/invoices' })).toEqual([]);
+});
+
+test('without a business nothing is known', async () => {
+  setCachedBusinessId(null);
+  expect((await load()).unknown).toEqual({ clients: true, archived: true, owing: true, autopay: true });
+  expect(backend.faults.requests(CLIENTS)).toEqual([]);
+});

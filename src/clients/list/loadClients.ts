@@ -1,0 +1,69 @@
+import { getCachedBusinessId } from '@/core/identity';
+import { isNetReachable } from '@/core/net';
+import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
+import { canSeeFinances } from '@/core/permissions';
+import { network } from '@/platform/network';
+import type { SavedClient } from '../types';
+import {
+  fetchActiveClients,
+  fetchAddressCounts,
+  fetchArchivedClients,
+  fetchAutopayClientIds,
+  fetchOwedAmounts,
+} from './clientListData';
+import { type ClientLists, NO_LISTS, withChangedLast } from './clientLists';
+import type { Unknown } from './emptyStates';
+
+/** What a load has found out since its last report. */
+export interface Progress {
+  lists?: Partial<ClientLists>;
+  unknown?: Partial<Unknown>;
+  isOffline?: boolean;
+}
+
+type Report = (progress: Progress) => void;
+
+const ALL_UNKNOWN: Unknown = { clients: true, archived: true, owing: true, autopay: true };
+
+/**
+ * Reports the phone's copy, then each list as it arrives. Never fails. Once it is no longer the newest
+ * load, it reads no further and leaves the phone's copy alone.
+ */
+export async function loadClients(report: Report, isNewest: () => boolean): Promise<void> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return report({ unknown: ALL_UNKNOWN });
+  try {
+    const cached = (await getCachedClients()) as SavedClient[];
+    if (cached.length) report({ lists: { clients: cached } });
+
+    const isOffline = !isNetReachable(await network.read());
+    report({ isOffline, unknown: isOffline ? ALL_UNKNOWN : {} });
+    if (!isOffline) await readLists(businessId, report, isNewest);
+  } catch {
+    report({ unknown: { clients: true, owing: true, autopay: true } });
+  }
+}
+
+async function readLists(businessId: string, report: Report, isNewest: () => boolean): Promise<void> {
+  async function read<Name extends keyof ClientLists>(
+    name: Name,
+    fetchList: (businessId: string) => Promise<ClientLists[Name]>,
+  ): Promise<void> {
+    if (!isNewest()) return;
+    const list = await fetchList(businessId).catch(() => null);
+    report({ lists: list ? { [name]: list } : {}, unknown: name in ALL_UNKNOWN ? { [name]: !list } : {} });
+  }
+
+  await read('clients', async () => {
+    const fetched = await fetchActiveClients(businessId);
+    return isNewest() ? withChangedLast(await mergeServerClients(fetched)) : fetched;
+  });
+  await read('archived', fetchArchivedClients);
+  if (canSeeFinances()) {
+    await read('autopay', fetchAutopayClientIds);
+    await read('owing', fetchOwedAmounts);
+  } else {
+    report({ lists: { autopay: NO_LISTS.autopay, owing: NO_LISTS.owing }, unknown: { owing: false } });
+  }
+  await read('addressCounts', fetchAddressCounts);
+}

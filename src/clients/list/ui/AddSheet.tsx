@@ -1,0 +1,115 @@
+import { useRef } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import {
+  boldText,
+  Radius,
+  Shadows,
+  Spacing,
+  type ThemePalette,
+  useTheme,
+  useThemedStyles,
+} from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+
+const CHOICES = [
+  { choice: 'manual', labelKey: 'clients.manualEntry', icon: 'create-outline' },
+  { choice: 'import_contacts', labelKey: 'clients.importContacts', icon: 'person-circle-outline' },
+  { choice: 'import_list', labelKey: 'clients.importMany', icon: 'documents-outline' },
+] as const;
+
+export type AddChoice = (typeof CHOICES)[number]['choice'];
+
+interface Props {
+  visible: boolean;
+  onClose: () => void;
+  /** Once the card has gone, as iOS opens no modal while another closes. */
+  onChosen: (choice: AddChoice) => void;
+}
+
+/** Asks how the new clients come in. */
+export function AddSheet({ visible, onClose, onChosen }: Props) {
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const chosen = useRef<AddChoice>(null);
+
+  function choose(choice: AddChoice): void {
+    chosen.current = choice;
+    onClose();
+  }
+
+  function tellChoice(): void {
+    if (chosen.current) onChosen(chosen.current);
+    chosen.current = null;
+  }
+
+  return (
+    <ModalLayer
+      transparent
+      visible={visible}
+      animationType="fade"
+      aria-label={t('clients.addClient')}
+      onRequestClose={onClose}
+      onDismiss={tellChoice}
+    >
+      <View style={styles.backdrop}>
+        <Pressable
+          role="button"
+          aria-label={t('common.close')}
+          onPress={onClose}
+          style={StyleSheet.absoluteFill}
+        />
+        <View style={styles.card}>
+          <Text role="heading" style={styles.title}>
+            {t('clients.addClient')}
+          </Text>
+          {CHOICES.map(({ choice, labelKey, icon }) => (
+            <Pressable
+              key={choice}
+              role="button"
+              onPress={() => choose(choice)}
+              style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
+            >
+              <Icon name={icon} size={24} color={colors.primary} />
+              <Text style={styles.label}>{t(labelKey)}</Text>
+              <Icon name="chevron-forward" size={18} color={colors.textSecondary} />
+            </Pressable>
+          ))}
+        </View>
+      </View>
+    </ModalLayer>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    backdrop: {
+      flex: 1,
+      alignItems: 'center',
+      justifyContent: 'center',
+      padding: Spacing.lg,
+      backgroundColor: 'rgba(0, 0, 0, 0.48)',
+    },
+    card: {
+      ...Shadows.floating,
+      width: '100%',
+      maxWidth: 420,
+      gap: Spacing.sm,
+      padding: Spacing.lg,
+      borderRadius: Radius.lg,
+      backgroundColor: colors.bgCard,
+    },
+    title: { marginBottom: Spacing.sm, ...boldText(20), color: colors.textPrimary },
+    choice: {
+      minHeight: 60,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: Spacing.md,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgTertiary,
+    },
+    pressed: { opacity: 0.5 },
+    label: { flex: 1, ...boldText(17), paddingTop: 2, color: colors.textPrimary },
+  });

@@ -1,0 +1,40 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+
+/** Says what could not be loaded; a tap tries again. */
+export function RetryRow({ message, onRetry }: { message: string; onRetry: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Pressable
+      role="button"
+      onPress={onRetry}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <Icon name="refresh" size={18} color={styles.text.color} />
+      <Text style={styles.text}>
+        {message} <Text style={styles.retry}>{t('common.retry')}</Text>
+      </Text>
+    </Pressable>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 10,
+      marginHorizontal: Spacing.md,
+      marginBottom: Spacing.sm,
+      paddingHorizontal: 14,
+      paddingVertical: Spacing.xs,
+      borderRadius: Radius.md,
+      backgroundColor: colors.warningBg,
+    },
+    pressed: { opacity: 0.5 },
+    text: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.warningText },
+    retry: { fontWeight: '700', textDecorationLine: 'underline' },
+  });

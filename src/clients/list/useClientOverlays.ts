@@ -1,0 +1,77 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { toast } from '@/app/ui/dialogs/service';
+import { getCachedBusinessId, getCachedUserId, isAdmin } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { settings } from '@/core/settings';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import type { SavedClient } from '../types';
+
+/** Until the screen has slid in: iOS drops a modal that opens meanwhile. */
+const OPENING_MS = 400;
+
+interface FormRequest {
+  clientToEdit?: SavedClient;
+  autoOpenImport?: boolean;
+}
+
+const isOwner = (): boolean =>
+  isAdmin() && !!getCachedUserId() && getCachedUserId() === getCachedBusinessId();
+
+function openImportPage(surface: string): void {
+  const url = `${settings.siteUrl()}/import`;
+  logger.logEvent('import_link_tapped', { surface });
+  links.open(url).catch(() => toast(t('clients.openOnWebBody', { url })));
+}
+
+/** What lies over the client list. The route's `openImport` starts an import, once. */
+export function useClientOverlays({ navigation, route }: ScreenProps<'Clients'>) {
+  const [isAddSheetOpen, setIsAddSheetOpen] = useState(false);
+  const [form, setForm] = useState<FormRequest | null>(null);
+  const [isImportOpen, setIsImportOpen] = useState(false);
+  const [isFrequencyOpen, setIsFrequencyOpen] = useState(false);
+
+  useFocusEffect(
+    useCallback(
+      () => () => {
+        setIsAddSheetOpen(false);
+        setForm(null);
+      },
+      [],
+    ),
+  );
+
+  /** The owner imports on the phone, office staff on the web site. */
+  function startImport(surface: string): void {
+    if (!isOwner()) return openImportPage(surface);
+    logger.logEvent('import_native_opened', { surface });
+    setIsImportOpen(true);
+  }
+
+  const askedFrom = route.params?.openImport;
+  const followParam = useEffectEvent((surface: string) => {
+    navigation.setParams({ openImport: undefined });
+    if (navigation.isFocused()) startImport(surface);
+  });
+  useEffect(() => {
+    if (!askedFrom) return;
+    const timer = setTimeout(() => followParam(askedFrom), OPENING_MS);
+    return () => clearTimeout(timer);
+  }, [askedFrom]);
+
+  return {
+    isAddSheetOpen,
+    setIsAddSheetOpen,
+    form,
+    setForm,
+    isImportOpen,
+    startImport,
+    closeImport: () => setIsImportOpen(false),
+    isFrequencyOpen,
+    setIsFrequencyOpen,
+  };
+}
+
+export type ClientOverlays = ReturnType<typeof useClientOverlays>;

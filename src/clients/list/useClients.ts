@@ -1,0 +1,69 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { logger } from '@/core/logging/logger';
+import { type ClientLists, keptIfSame, NO_LISTS } from './clientLists';
+import type { Unknown } from './emptyStates';
+import { loadClients, type Progress } from './loadClients';
+
+export interface ClientsState {
+  lists: ClientLists;
+  unknown: Unknown;
+  /** The last load found no network. */
+  isOffline: boolean;
+  /** Also before the first load has begun. */
+  isLoading: boolean;
+}
+
+const AT_FIRST: ClientsState = {
+  lists: NO_LISTS,
+  unknown: { clients: false, archived: false, owing: false, autopay: false },
+  isOffline: false,
+  isLoading: true,
+};
+
+const withProgress = (state: ClientsState, progress: Progress): ClientsState => ({
+  ...state,
+  lists: {
+    ...state.lists,
+    ...progress.lists,
+    clients: keptIfSame(state.lists.clients, progress.lists?.clients),
+  },
+  unknown: { ...state.unknown, ...progress.unknown },
+  isOffline: progress.isOffline ?? state.isOffline,
+});
+
+/** The business's clients, loaded whenever the screen comes to the front. What a failed read had stays. */
+export function useClients() {
+  const [state, setState] = useState(AT_FIRST);
+  const loads = useRef(0);
+
+  const reload = useCallback((): void => {
+    const load = ++loads.current;
+    // An older load may bring the values from before the save that started this one.
+    const isNewest = () => load === loads.current;
+    const change = (next: (before: ClientsState) => ClientsState) => isNewest() && setState(next);
+
+    change((before) => ({ ...before, isLoading: true }));
+    void loadClients((progress) => change((before) => withProgress(before, progress)), isNewest).then(() =>
+      change((before) => ({ ...before, isLoading: false })),
+    );
+  }, []);
+
+  useFocusEffect(reload);
+  useEffect(() => () => void (loads.current += 1), []);
+  useEmptyListLog(state);
+
+  return { ...state, reload };
+}
+
+/** Tells once that the business has no clients, and again only after it had some. */
+function useEmptyListLog({ lists, unknown, isLoading }: ClientsState): void {
+  const isLogged = useRef(false);
+  useEffect(() => {
+    if (lists.clients.length) isLogged.current = false;
+    else if (!isLoading && !unknown.clients && !isLogged.current) {
+      isLogged.current = true;
+      logger.logEvent('client_list_empty_viewed', { archivedCount: lists.archived.length });
+    }
+  }, [lists, unknown, isLoading]);
+}
