@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { __registerDialogHost, type DialogHost } from '@/app/ui/dialogs/service';
+import { getCachedClients, getCachedJobs, mergeServerClients, mergeServerJobs } from '@/core/offline/caches';
+import { handleClientDelete } from './archiveClient';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const ask = vi.fn<DialogHost>();
+beforeEach(() => void __registerDialogHost(ask.mockReset().mockResolvedValue(true)));
+
+async function aBusyClient() {
+  const client = aClient();
+  const client_id = client.id;
+  const [sent, processing] = ['sent', 'processing'].map((status) => anInvoice({ client_id, status }));
+  const plan = aSeasonalPlan({ client_id });
+  const jobs = [
+    aJob({ client_id, invoice_id: sent!.id }),
+    aJob({ client_id, invoice_id: processing!.id }),
+    aJob({ client_id, status: 'completed' }),
+    aJob({ client_id, seasonal_plan_id: plan.id }),
+  ];
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [sent!, processing!, anInvoice({ client_id, type: 'quote' })]);
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', jobs);
+  await backend.insert('payment_authorities', [{ client_id, merchant_id: people.owner.id }]);
+  await Promise.all([mergeServerClients([client]), mergeServerJobs(jobs)]);
+  return client_id;
+}
+
+async function stateOf(clientId: string) {
+  const { rows } = await backend.regions.AU.db.query(
+    `select archived,
+       array(select archived from jobs where client_id = $1 order by id) as visits,
+       array(select status from invoices where client_id = $1 order by id) as invoices,
+       (select is_paused from payment_authorities where client_id = $1) as paused
+     from clients where id = $1`,
+    [clientId],
+  );
+  return rows[0];
+}
+
+const ARCHIVED = {
+  archived: true,
+  visits: [true, true, false, false],
+  invoices: ['void', 'processing', 'sent'],
+  paused: true,
+};
+
+test('pending visits go with the client; history, a season and money on its way stay', async () => {
+  const id = await aBusyClient();
+  expect(await handleClientDelete(id)).toBe(true);
+  expect(ask.mock.lastCall?.[0].message).toMatch(/^This client has 2 unpaid invoices/);
+  expect(await stateOf(id)).toEqual(ARCHIVED);
+  expect([await getCachedClients(), (await getCachedJobs()).length]).toEqual([[], 2]);
+});
+
+test('declining changes nothing', async () => {
+  const id = await aBusyClient();
+  const before = await stateOf(id);
+  ask.mockResolvedValue(false);
+  expect(await handleClientDelete(id)).toBe(false);
+  expect(await stateOf(id)).toEqual(before);
+});
+
+test('a failure half way is told, and another try finishes the rest', async () => {
+  const id = await aBusyClient();
+  const broken = backend.faults.next({ method: 'PATCH', path: '/rest/v1/invoices' }, 'cut', {
+    times: Infinity,
+  });
+  expect([await handleClientDelete(id), phone.toasts.length]).toEqual([false, 1]);
+  broken.release();
+  expect(await handleClientDelete(id)).toBe(true);
+  expect(await stateOf(id)).toEqual(ARCHIVED);
+});
+
+test('another business’s client is not archived', async () => {
+  const theirs = aClient({ user_id: people.stranger.id });
+  await backend.insert('clients', [theirs]);
+  expect(await handleClientDelete(theirs.id)).toBe(false);
+  expect(phone.toasts).toEqual(['Could not archive client.']);
+});

@@ -1,0 +1,84 @@
+import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { getClient } from '@/core/backend/state';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { countedOf, dataOf } from '@/core/net';
+import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
+import { getUserSafe } from '@/core/session';
+import { t, tPlural } from '@/i18n/messages';
+import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { setClientArchived } from '../list/clientListData';
+
+/**
+ * Asks, then archives the client with the visits to come, and answers whether all of it is done. After a
+ * failure the steps before it stay done; another try finishes the rest.
+ */
+export async function handleClientDelete(clientId: string): Promise<boolean> {
+  if (!clientId) return false;
+  breadcrumb('action', 'client_archive', { clientId });
+  const user = (await getUserSafe().catch(() => null))?.data.user;
+  if (!user) return false;
+  const businessId = getCachedBusinessId() ?? user.id;
+
+  try {
+    if (!(await confirmArchiving(await countOpenInvoices(businessId, clientId)))) return false;
+    if (!(await setClientArchived(businessId, clientId, true))) {
+      toastError(t('client.archiveFailed'));
+      return false;
+    }
+    await cacheClients((await getCachedClients()).filter(({ id }) => id !== clientId));
+    await archivePendingVisits(businessId, clientId);
+    await pauseAutopay(businessId, clientId);
+    return true;
+  } catch (error) {
+    toastError(humanizeDbError(error, t('client.archiveFailed')));
+    return false;
+  }
+}
+
+async function countOpenInvoices(businessId: string, clientId: string): Promise<number> {
+  const { count } = await countedOf(
+    getClient()
+      .from('invoices')
+      .select('id', { count: 'exact', head: true })
+      .match({ client_id: clientId, user_id: businessId })
+      .in('status', ['sent', 'processing'])
+      // A quote is "sent" too, but nobody owes it.
+      .or('type.is.null,type.neq.quote'),
+  );
+  return count;
+}
+
+const confirmArchiving = (openInvoices: number): Promise<boolean> =>
+  confirmDialog({
+    title: t('client.archiveClient'),
+    message: openInvoices
+      ? tPlural('client.archiveWarningUnpaid', openInvoices)
+      : t('client.archiveWarningClean'),
+    confirmText: t('client.archiveConfirm'),
+    destructive: true,
+  });
+
+/** Those of a seasonal agreement stay: they end with it. */
+async function archivePendingVisits(businessId: string, clientId: string): Promise<void> {
+  const visits = await dataOf(
+    getClient()
+      .from('jobs')
+      .update({ archived: true })
+      .match({ client_id: clientId, user_id: businessId, status: 'pending' })
+      .is('seasonal_plan_id', null)
+      .select('id, invoice_id'),
+  );
+  const archived = new Set(visits.map(({ id }) => id));
+  await changeCachedJobs((jobs) => jobs.filter(({ id }) => !archived.has(id)));
+  await voidInvoicesForDeletedJobs(visits.map(({ invoice_id }) => invoice_id));
+}
+
+const pauseAutopay = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('payment_authorities')
+      .update({ is_paused: true })
+      .match({ client_id: clientId, merchant_id: businessId, mandate_status: 'active' }),
+  );
