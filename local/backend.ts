@@ -48,6 +48,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
       SUPABASE_URL: addressOf(region),
       SUPABASE_SECRET_KEYS: JSON.stringify({ default: keys[region].serviceRoleKey }),
       SITE_URL: addressOf('app'),
+      READING_MODEL: 'stand-in',
       ...outsideSettings(region, keys[region]),
     },
   }));
