@@ -163,6 +163,30 @@ export type Database = {
           },
         ]
       >;
+      import_sessions: Table<
+        {
+          id: string;
+          user_id: string;
+          member_id: string;
+          revision: string;
+          status: string;
+          groups: Json;
+          decisions: Json | null;
+          answer: Json | null;
+          undo_state: Json | null;
+          created_at: string;
+        },
+        'user_id' | 'member_id' | 'revision',
+        [
+          {
+            foreignKeyName: 'import_sessions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       invoices: Table<
         {
           id: string;
@@ -773,6 +797,15 @@ export type Database = {
         Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at?: string | null };
         Returns: Json | null;
       };
+      confirm_import: {
+        Args: {
+          p_session: string | null;
+          p_revision: string | null;
+          p_decisions: Json | null;
+          p_plan: Json | null;
+        };
+        Returns: Json | null;
+      };
       consume_prepaid_visit: {
         Args: {
           p_user_id: string | null;
@@ -875,6 +908,10 @@ export type Database = {
       };
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };
+        Returns: Json | null;
+      };
+      undo_import: {
+        Args: { p_session: string | null };
         Returns: Json | null;
       };
     };

@@ -38,7 +38,10 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
 }
 
 /** The request's JSON, checked and typed. */
-export async function bodyOf<T extends z.ZodType>(request: Request, schema: T): Promise<z.output<T>> {
+export async function bodyOf<T extends z.ZodType>(
+  request: Pick<Request, 'json'>,
+  schema: T,
+): Promise<z.output<T>> {
   const body: unknown = await request.json().catch(() => undefined);
   const { success, data } = schema.safeParse(body);
   if (!success) throw new Refusal('invalid_request');

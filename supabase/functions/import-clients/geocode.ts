@@ -1,0 +1,97 @@
+import { z } from 'zod';
+import type { Env } from '../_shared/answer.ts';
+import { doorKey, mayShareArea, partsOf, type AddressParts } from './addresses.ts';
+import type { ClientRecord, Place } from './records.ts';
+import type { Caller } from './sessions.ts';
+import { sideBySide } from './sideBySide.ts';
+import { distinct, plain } from './words.ts';
+
+const AT_ONCE = 16;
+const REQUEST_MS = 10_000;
+/** About 50 km around home. */
+const NEARBY_DEGREES = 0.45;
+/** So many failures in a row, and the service is taken to be down. */
+const MOST_FAILURES = 2 * AT_ONCE;
+const COUNTRY = /,\s*(?:Australia|New Zealand|USA|United States|UK|United Kingdom|Canada)$/i;
+
+const Answer = z.object({
+  status: z.enum(['OK', 'ZERO_RESULTS']),
+  results: z.array(
+    z.object({
+      formatted_address: z.string().transform((address) => address.replace(COUNTRY, '')),
+      geometry: z.object({ location: z.object({ lat: z.number(), lng: z.number() }) }),
+    }),
+  ),
+});
+
+type Business = Pick<Caller, 'country' | 'home'>;
+
+/**
+ * The records with their places. Each address is asked for once; those that fail, or whose turn doesn't come
+ * within `limitMs`, are left for the next call.
+ */
+export async function geocoded(
+  records: ClientRecord[],
+  business: Business,
+  env: Env,
+  limitMs: number,
+): Promise<ClientRecord[]> {
+  if (!env('PLACES_URL')) return records;
+  const timeUp = AbortSignal.timeout(limitMs);
+  const open = records.filter(({ address, place }) => address && place === undefined);
+  const places = new Map<string, Place | null>();
+  let failures = 0;
+  await sideBySide(
+    distinct(
+      open.map(({ address }) => address),
+      plain,
+    ),
+    AT_ONCE,
+    async (address) => {
+      if (timeUp.aborted || failures >= MOST_FAILURES) return;
+      try {
+        places.set(plain(address), await placeOf(address, business, env, timeUp));
+        failures = 0;
+      } catch {
+        failures += 1; // The error isn't logged: it can hold the request's address, and so the key.
+      }
+    },
+  );
+  if (failures) console.warn('The places service left addresses of an import unanswered');
+  return records.map((record) =>
+    places.has(plain(record.address)) ? { ...record, place: places.get(plain(record.address)) } : record,
+  );
+}
+
+async function placeOf(
+  address: string,
+  { country, home }: Business,
+  env: Env,
+  timeUp: AbortSignal,
+): Promise<Place | null> {
+  const wanted = partsOf(address);
+  // The middle of a street is nobody's door.
+  if (!wanted.numbers.length) return null;
+
+  const corners =
+    home && [-NEARBY_DEGREES, NEARBY_DEGREES].map((way) => `${home.lat + way},${home.lng + way}`);
+  const query = new URLSearchParams({
+    key: env('PLACES_KEY') ?? '',
+    address,
+    ...(country && { components: `country:${country}` }),
+    ...(corners && { bounds: corners.join('|') }),
+  });
+  const signal = AbortSignal.any([timeUp, AbortSignal.timeout(REQUEST_MS)]);
+  const response = await fetch(`${env('PLACES_URL')}/maps/api/geocode/json?${query}`, { signal });
+  const { results } = Answer.parse(await response.json());
+  const found = results.find(({ formatted_address }) => isSameHouse(wanted, partsOf(formatted_address)));
+  if (!found) return null;
+  const isWhole = doorKey(partsOf(found.formatted_address)).startsWith(doorKey(wanted));
+  return { formatted: isWhole ? found.formatted_address : null, ...found.geometry.location };
+}
+
+/** The service offers the nearest thing it knows. No pin is better than one that sends the crew elsewhere. */
+const isSameHouse = (wanted: AddressParts, offered: AddressParts) =>
+  wanted.numbers.at(-1) === offered.numbers.at(-1) &&
+  wanted.street.every((word) => [...offered.street, ...offered.area].includes(word)) &&
+  mayShareArea(wanted, offered);

@@ -1,0 +1,92 @@
+import type { ImportChanges, ImportGroup } from '../../../src/clients/import/wire.ts';
+import { additionsOf, bestName, bestPlaced, type Additions } from './additions.ts';
+import { clustersOf } from './matching/clusters.ts';
+import { judged, type Finding } from './matching/judge.ts';
+import { matcherOf, type KnownClient, type Match } from './matching/knownClients.ts';
+import type { Model } from './model.ts';
+import { shownAddress, type ClientRecord } from './records.ts';
+import type { Texts } from './texts.ts';
+import { distinct } from './words.ts';
+
+/** A group as its session keeps it. */
+export interface Group {
+  shown: ImportGroup;
+  records: ClientRecord[];
+  /** What an update writes: just what `shown.changes` promised. */
+  update: Additions | null;
+}
+
+export function groupsByRules(records: ClientRecord[], clients: KnownClient[], texts: Texts): Group[] {
+  const matchOf = matcherOf(clients);
+  return clustersOf(records).map((cluster) => groupOf({ cluster, match: matchOf(cluster.flat()) }, texts));
+}
+
+/** Null when the model fails. */
+export async function groupsByModel(
+  records: ClientRecord[],
+  clients: KnownClient[],
+  texts: Texts,
+  model: Model,
+): Promise<Group[] | null> {
+  const findings = await judged(clustersOf(records), matcherOf(clients), model).catch((error: unknown) => {
+    console.warn('The matching model failed:', String(error));
+  });
+  return findings?.map((finding) => groupOf(finding, texts)) ?? null;
+}
+
+function groupOf({ cluster, match }: Finding, texts: Texts): Group {
+  const records = cluster.flat();
+  const { phones, email, weekday, frequency_days } = additionsOf(records, texts);
+  const placed = bestPlaced(records);
+  const update = match && additionsOf(records, texts, match.client);
+  const kind = !match ? 'new' : ['certain', 'judged'].includes(match.standing) ? 'update' : 'maybe';
+  const no_address = !placed?.place && !(kind === 'update' && match?.client.shown.address_text);
+  const shown: ImportGroup = {
+    group_id: records[0]!.id,
+    kind,
+    name: bestName(records),
+    formatted_address: placed?.place?.formatted ?? null,
+    address_text: placed?.address ?? null,
+    phones,
+    email,
+    weekday,
+    frequency_days,
+    sources: distinct(records.map(({ source }) => source)),
+    check_merge: cluster.length > 1,
+    record_ids: records.map(({ id }) => id),
+    members: records.map(memberOf),
+    no_address,
+    reason: [...reasonsFor(match, texts), ...(no_address && placed ? [texts.notOnMap] : [])].join(' '),
+    existing_client_id: match?.client.id ?? null,
+    existing: match?.client.shown ?? null,
+    changes: match && update && changesOf(update, match.client),
+  };
+  return { shown, records, update };
+}
+
+const memberOf = (record: ClientRecord) => ({
+  id: record.id,
+  name: record.name,
+  address: shownAddress(record) || null,
+  weekday: record.weekday,
+  frequency_days: record.frequency_days,
+});
+
+function reasonsFor(match: Match | null, texts: Texts): string[] {
+  if (!match) return [texts.noMatch];
+  const { likeness, standing } = match;
+  const reasons = [likeness.name, ...likeness.shared].map((key) => texts[key]);
+  if (standing === 'one of several') return [texts.several, ...reasons];
+  return standing === 'judged' ? [texts.judgedSame, ...reasons] : reasons;
+}
+
+function changesOf({ phones, email, address_text, note }: Additions, client: KnownClient): ImportChanges {
+  const phone = client.phones.length ? null : (phones[0] ?? null);
+  return {
+    phone,
+    add_phones: phones.filter((other) => other !== phone),
+    email,
+    address_text,
+    note_line: note,
+  };
+}

@@ -1,0 +1,70 @@
+import { z } from 'zod';
+import type { ImportRequest } from '../../../src/clients/import/wire.ts';
+import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
+import { callerId, serverClient } from '../_shared/clients.ts';
+import { confirm, extract, match, undo } from './actions.ts';
+import { isVisual } from './reading/sources.ts';
+import { fetchCaller, fetchSession } from './sessions.ts';
+import { textsIn } from './texts.ts';
+
+const MOST_BYTES = 16 * 1024 * 1024;
+const MOST_SOURCES = 15;
+const MOST_VISUAL_SOURCES = 10;
+
+const Source = z.object({
+  format: z.enum(['image', 'pdf', 'csv', 'text']),
+  data: z.string(),
+  label: z.string().transform((label) => label.slice(0, 200).toWellFormed().replaceAll('\0', '')),
+});
+const Decision = z.object({
+  group_id: z.string().regex(/^\d+$/),
+  action: z.enum(['add', 'update', 'split', 'skip']),
+  weekday: z.int().min(0).max(6).nullish(),
+  frequency_days: z.int32().positive().nullish(),
+});
+const session_id = z.guid();
+const Question: z.ZodType<ImportRequest> = z.discriminatedUnion('action', [
+  z.object({
+    action: z.literal('extract'),
+    target_user_id: z.guid().toLowerCase(),
+    sources: z
+      .array(Source)
+      .min(1)
+      .max(MOST_SOURCES)
+      .refine((sources) => sources.filter(isVisual).length <= MOST_VISUAL_SOURCES),
+  }),
+  z.object({ action: z.literal('match'), session_id }),
+  z.object({ action: z.literal('confirm'), session_id, revision: z.string(), decisions: z.array(Decision) }),
+  z.object({ action: z.literal('undo'), session_id }),
+]);
+
+/** Brings a business's client list in: reads it, checks it for duplicates, writes it, and takes it back. */
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const member = await callerId(request, server);
+  if (!member) return denied();
+  const bytes = await request.blob();
+  if (bytes.size > MOST_BYTES) return refused(413, { code: 'import_too_large' });
+  const body = await bodyOf(new Response(bytes), Question);
+
+  if (body.action === 'extract') {
+    const caller = await fetchCaller(server, member, body.target_user_id);
+    return caller ? done(await extract(body.sources, { server, env, caller })) : denied();
+  }
+
+  const session = await fetchSession(server, body.session_id);
+  if (!session) throw new Refusal('import_expired', textsIn(null).expired);
+  const caller = await fetchCaller(server, member, session.user_id);
+  if (!caller) return denied();
+  const context = { server, env, caller };
+  if (body.action === 'match') return done(await match(session, context));
+  if (body.action === 'undo') return done(await undo(session, context));
+  const outcome = await confirm(session, body, context);
+  return 'code' in outcome ? refused(409, { error: outcome.code, ...outcome }) : done(outcome);
+};
+
+const done = (answer: object) => Response.json({ success: true, ...answer });
+const refused = (status: number, answer: object) => Response.json({ success: false, ...answer }, { status });
+
+// The app calls this function past its backend client, so here 403 ends no session.
+const denied = () => refused(403, { code: 'access_denied', error: 'Access denied' });

@@ -1,0 +1,57 @@
+const EMAIL = /[\p{L}\d_][\p{L}\d._%+'-]{0,63}@[\p{L}\d-]+(?:\.[\p{L}\d-]+)+/gu;
+const DIGIT_RUN = /\(?\+?\(?\d[\d ().-]{5,60}\d/g;
+/** The numbers of our countries, from abroad and from within, and any other from abroad. */
+const WHOLE_NUMBER = /^(?:\+610?\d{9}|\+?1\d{10}|\+440?\d{10}|\+(?!61|1|44)\d{10,14}|0\d{9,10}|[2-9]\d{9})$/;
+const DATE = /^(?:\d{4}[.-]\d\d[.-]\d\d|\d\d?[.-]\d\d?[.-]\d{4})$/;
+/** Stands where something was taken out of a text. */
+const GAP = '\n';
+
+export interface Contacts {
+  phones: string[];
+  emails: string[];
+  /** The text before, between and after them. */
+  pieces: string[];
+}
+
+/** Takes phone numbers and e-mail addresses out of a text. */
+export function contactsIn(text: string): Contacts {
+  const emails = (text.match(EMAIL) ?? []).map((email) => email.toLowerCase());
+  const phones: string[] = [];
+  const rest = text.replace(EMAIL, GAP).replace(DIGIT_RUN, (run) => takeNumbers(run, phones));
+  const pieces = rest.split(GAP).map((piece) => {
+    if (!isLoneNumber(piece)) return piece;
+    phones.push(digitsOf(piece));
+    return '';
+  });
+  return { phones, emails, pieces };
+}
+
+/** A postcode may stand before a number and a house number after it: "2042 0412 555 301 3". */
+function takeNumbers(run: string, phones: string[]): string {
+  const groups = run.split(' ');
+  for (let start = 0; start < groups.length; start++) {
+    for (let end = start + 1; end <= groups.length; end++) {
+      const digits = digitsOf(groups.slice(start, end).join(''));
+      if (!WHOLE_NUMBER.test(digits)) continue;
+      phones.push(digits);
+      return groups.slice(0, start).join(' ') + GAP + takeNumbers(groups.slice(end).join(' '), phones);
+    }
+  }
+  return run;
+}
+
+/** Such as one without its area code. */
+function isLoneNumber(piece: string): boolean {
+  const text = piece.replace(/^[ /,;']+|[ /,;]+$/g, '');
+  return /^[\d ().+-]+$/.test(text) && /^\+?\d{7,15}$/.test(digitsOf(text)) && !DATE.test(text);
+}
+
+const digitsOf = (text: string) => text.replace('(0)', '').replace(/[^\d+]/g, '');
+
+const WITHOUT_ZERO: Record<string, RegExp> = { AU: /^[2-478]\d{8}$/, NZ: /^2\d{7,9}$/, GB: /^[127]\d{9}$/ };
+
+/** Spreadsheets take a phone number for a sum and drop what it starts with. */
+export function mendedPhone(phone: string, country: string | null): string {
+  if (/^(?:61\d{9}|44\d{10})$/.test(phone)) return `+${phone}`;
+  return WITHOUT_ZERO[country ?? '']?.test(phone) ? `0${phone}` : phone;
+}

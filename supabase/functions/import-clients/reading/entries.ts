@@ -1,0 +1,54 @@
+import type { VisitPattern } from '../../../../src/clients/import/wire.ts';
+import { hasContact, phoneKey, type Entry } from '../records.ts';
+import { distinct, plain } from '../words.ts';
+import { entryByColumns, fitsColumns, headingOf, isRunOnHeading, type Column } from './columns.ts';
+import { mendedPhone } from './contacts.ts';
+import { entryByLooks, joinLine } from './freeLine.ts';
+import { rowsOf } from './rows.ts';
+import { fillSchedule, scheduleIn } from './schedule.ts';
+
+const CAPTION =
+  /^(?:(?:grand |sub ?)?totals?|page \d.*|pagina \d.*)$|\b(?:clients|customers|clientes|run sheet|client list)\b/;
+
+/** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
+export function entriesIn(text: string, country: string | null): Entry[] {
+  let entries: Entry[] = [];
+  let columns: Column[] | null = null;
+  /** From a line such as "Monday", for the rows under it. */
+  let section: VisitPattern | null = null;
+  /** The entry that the next line may go on with. */
+  let above: Entry | null = null;
+
+  for (const cells of rowsOf(text)) {
+    const line = cells.filter(Boolean).join(', ');
+    const heading: Column[] | null = headingOf(cells, columns !== null);
+    const schedule = scheduleIn(line);
+    if (heading) {
+      if (!columns) entries = entries.filter(hasContact); // the sheet's title
+      columns = heading;
+    } else if (schedule && !(above && schedule.frequency_days)) section = schedule;
+    else if (line && !isRunOnHeading(cells)) {
+      const isTabled = columns !== null && fitsColumns(cells, columns);
+      const entry = columns && isTabled ? entryByColumns(cells, columns) : entryByLooks(cells);
+      if (!isTabled && above && joinLine(above, entry, line)) continue;
+      if (section) fillSchedule(entry, section);
+      // In a table a row without a name is still a client; in free text a lone number may be anything.
+      if (entry.name || entry.address || (isTabled && hasContact(entry))) entries.push(entry);
+      above = entries.at(-1) === entry && !isTabled ? entry : null;
+      continue;
+    }
+    above = null;
+  }
+  return entries
+    .filter((entry) => hasContact(entry) || !CAPTION.test(plain(entry.name)))
+    .map((entry) => finished(entry, country));
+}
+
+function finished(entry: Entry, country: string | null): Entry {
+  const phones = distinct(
+    entry.phones.map((phone) => mendedPhone(phone, country)),
+    phoneKey,
+  );
+  const name = entry.name || entry.address || entry.emails[0] || phones[0]!;
+  return { ...entry, name, phones, emails: distinct(entry.emails) };
+}

@@ -1,0 +1,130 @@
+import { isStreetKind } from '../addresses.ts';
+import { emptyEntry, hasContact, type Entry } from '../records.ts';
+import { wordsOf } from '../words.ts';
+import { contactsIn } from './contacts.ts';
+import { fillSchedule, scheduleIn } from './schedule.ts';
+
+const BULLET = /^(?:[-*•·]|\d{1,4}[.)])\s+/;
+const SEPARATOR = /[|;]|(?<=\s)[-–—](?=\s)|(?=[$£]\d)/;
+const LABELS =
+  'name|address|phone|ph|tel|mobile|mob|cell|e-?mail|notes?|nombre|direcci[oó]n|tel[eé]fono|correo';
+const LABEL = new RegExp(
+  `\\b(?:${LABELS})\\s?:|(?:^|\\s)(?:ph|tel|mob|phone|mobile|cell|email)\\.?\\s*$`,
+  'i',
+);
+const UNIT = String.raw`(?:unit|apt|flat|suite|lot|u)\.? ?\d+[a-z]?`;
+const HOUSE_NUMBER = new RegExp(
+  String.raw`(?<=^|\s)(?:${UNIT}[ /])?\d{1,6}[a-z]?(?:[/-]\d+[a-z]?)* (?=\p{L}|\d+[a-z]{2} )`,
+  'iu',
+);
+const LONE_UNIT = new RegExp(`^${UNIT}$`, 'i');
+const SPANISH_STREET = /(?<=^|\s)(?:calle|avenida|avda|paseo|camino|carrera|c\/)[. ].*\d/i;
+/** "Enmore NSW 2042", "SW1A 1AA" or "90210", but not "Gate code 4417" or "big dog". */
+const AREA = /^(?:(?:\p{Lu}[\p{L}\d.'-]*|\d{4,5}(?:-\d{4})?|\d[A-Z]{2}|upon|on|de)(?: |$)){1,5}$/u;
+
+/** Reads a row without titles by what its pieces look like, in whatever order they come. */
+export function entryByLooks(cells: string[]): Entry {
+  const entry = emptyEntry();
+  let last: 'name' | 'address' | null = null;
+  for (const piece of piecesOf(cells, entry)) {
+    const schedule = piece && scheduleIn(piece);
+    const isLeading = !entry.name && !entry.address;
+    if (!piece) last = null;
+    else if (schedule) {
+      fillSchedule(entry, schedule);
+      last = null;
+    } else if (last === 'address' && continuesAddress(piece, entry)) entry.address += `, ${piece}`;
+    else if (!entry.address && isAddress(piece, isLeading)) {
+      entry.address = withoutSchedule(piece, entry);
+      last = 'address';
+    } else if (!entry.name && isName(piece)) {
+      entry.name = piece;
+      last = 'name';
+    } else if (last === 'name' && [entry.name, piece].every((text) => /^\p{Lu}\S+$/u.test(text))) {
+      entry.name += ` ${piece}`;
+    } else if (!isLeading || !/^\d+$/.test(piece)) {
+      entry.notes.push(piece);
+      last = null;
+    }
+  }
+  return entry;
+}
+
+/** Moves phones and e-mail addresses to the entry; an empty piece stands where each was. */
+function piecesOf(cells: string[], entry: Entry): string[] {
+  const texts = cells.filter(Boolean).flatMap((cell) => cell.replace(BULLET, '').split(SEPARATOR));
+  return texts.flatMap((text) => {
+    const { phones, emails, pieces } = contactsIn(text);
+    entry.phones.push(...phones);
+    entry.emails.push(...emails);
+    return pieces
+      .flatMap((piece, i) => [...(i ? [''] : []), ...piece.split(LABEL).flatMap(splitBeforeAddress)])
+      .map((piece) => piece.replace(/^[\s,:/<>()–—-]+|[\s,:/<>(–—-]+$/g, ''));
+  });
+}
+
+function splitBeforeAddress(piece: string): string[] {
+  const start = (SPANISH_STREET.exec(piece) ?? HOUSE_NUMBER.exec(piece))?.index;
+  if (!start || !piece.slice(0, start).trim() || !isAddress(piece.slice(start), true)) return [piece];
+  return [piece.slice(0, start), piece.slice(start)];
+}
+
+/** Without a house number a leading "Olga Lane" is a name. */
+function isAddress(piece: string, isLeading: boolean): boolean {
+  if (SPANISH_STREET.exec(piece)?.index === 0 || LONE_UNIT.test(piece) || /^p\.?o\.? box \d/i.test(piece))
+    return true;
+  const number = HOUSE_NUMBER.exec(piece);
+  const words = wordsOf(piece);
+  if (number?.index !== 0)
+    return !isLeading && words.length > 1 && AREA.test(piece) && isStreetKind(words.at(-1)!);
+  return words.slice(2).some(isStreetKind) || /^\p{Lu}\p{Ll}{2}/u.test(piece.slice(number[0].length));
+}
+
+function continuesAddress(piece: string, { address, name }: Entry): boolean {
+  if (LONE_UNIT.test(address) || LONE_UNIT.test(piece)) return true;
+  // Who types no capitals types none for the town.
+  if (!/\p{Lu}/u.test(address) && /^\p{L}+$/u.test(piece)) return true;
+  // Where the address comes first, two words after it are rather the name than the town.
+  return AREA.test(piece) && (Boolean(name) || !/^\S+ \p{Lu}\p{Ll}\S*$/u.test(piece));
+}
+
+/** "3 Oak Rd Monday weekly" */
+function withoutSchedule(piece: string, entry: Entry): string {
+  const words = piece.split(' ');
+  for (let end = Math.max(3, words.length - 6); end < words.length; end++) {
+    const schedule = scheduleIn(words.slice(end).join(' '));
+    if (!schedule) continue;
+    fillSchedule(entry, schedule);
+    return words.slice(0, end).join(' ');
+  }
+  return piece;
+}
+
+const isName = (piece: string) =>
+  /^(?:\d+-)?[\p{L}"']/u.test(piece) && /\p{L}{2}/u.test(piece) && wordsOf(piece).length <= 8;
+
+/**
+ * Lists also give a client several lines. Adds a line to the entry above it, if it belongs there: one without
+ * a name that brings what the entry lacks, or the town after a street.
+ */
+export function joinLine(above: Entry, line: Entry, text: string): boolean {
+  if (
+    above.address &&
+    !above.phones.length &&
+    AREA.test(text.replaceAll(',', '')) &&
+    /\d/.test(text) &&
+    !hasContact(line)
+  ) {
+    above.address += `, ${text}`;
+    return true;
+  }
+  const isRemark = /^notes?:|^notas?:/i.test(text);
+  const isAnother = line.address && (above.address || (line.phones.length && above.phones.length));
+  if ((line.name && !isRemark) || isAnother) return false;
+  above.address ||= line.address;
+  above.phones.push(...line.phones);
+  above.emails.push(...line.emails);
+  above.notes.push(...[line.name, ...line.notes].filter(Boolean));
+  fillSchedule(above, line);
+  return true;
+}

@@ -1,0 +1,49 @@
+// @ts-types="@types/papaparse"
+import Papa from 'papaparse';
+
+const SAMPLE_LINES = 50;
+/** No name, address or note is longer, and the patterns that read a cell stay quick. */
+const LONGEST_CELL = 2000;
+const NOTHING = /^(?:-+|n\/?a|none|null|#n\/a|#ref!|\?+)$/i;
+
+/** The cells of each row, tidied. A blank line is a row of empty cells. */
+export function rowsOf(source: string): string[][] {
+  const text = source
+    .replace(/^\uFEFF/, '')
+    .replace(/\r\n?/g, '\n')
+    .replace(/^sep=.\n/i, '');
+  const lines = text.split('\n');
+  const delimiter = delimiterOf(lines);
+  const { data, errors } = Papa.parse<string[]>(text, { delimiter });
+  // One stray quotation mark would swallow all rows after it.
+  const rows = errors.length ? lines.map((line) => cellsOf(line, delimiter)) : data;
+  return rows.map((cells) => cells.map(tidy));
+}
+
+function cellsOf(line: string, delimiter: string): string[] {
+  const { data, errors } = Papa.parse<string[]>(line, { delimiter });
+  return errors.length ? line.replaceAll('"', '').split(delimiter) : (data[0] ?? ['']);
+}
+
+/** Commas come last, as addresses hold them too. */
+function delimiterOf(lines: string[]): string {
+  const sample = lines
+    .filter((line) => line.trim())
+    .slice(0, SAMPLE_LINES)
+    .map((line) => line.replace(/"[^"]*"/g, ''));
+  const linesWith = (mark: string) => sample.filter((line) => line.includes(mark)).length;
+  return ['\t', ';', '|'].find((mark) => linesWith(mark) && linesWith(mark) >= linesWith(',') * 0.75) ?? ',';
+}
+
+function tidy(cell: string): string {
+  const text = cell
+    .slice(0, LONGEST_CELL)
+    .trim()
+    .replace(/^="(.*)"$/, '$1') // how exports keep a leading zero
+    .replace(/[\s,]*\n\s*/g, ', ')
+    .replace(/\p{Cf}/gu, '')
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .toWellFormed()
+    .trim();
+  return NOTHING.test(text) ? '' : text;
+}

@@ -1,0 +1,44 @@
+import type { VisitPattern } from '../../../src/clients/import/wire.ts';
+
+/** What one row of a source says of a client. */
+export interface Entry extends VisitPattern {
+  name: string;
+  address: string;
+  /** Digits and "+" only. */
+  phones: string[];
+  emails: string[];
+  notes: string[];
+}
+
+export interface Place {
+  /** Null where the map's wording would lose something, such as the unit. */
+  formatted: string | null;
+  lat: number;
+  lng: number;
+}
+
+export interface ClientRecord extends Entry {
+  /** Its place in the import, from "1" on. */
+  id: string;
+  source: string;
+  /** Null when the map doesn't know the address; missing while it couldn't be asked. */
+  place?: Place | null;
+}
+
+export const emptyEntry = (): Entry => ({
+  name: '',
+  address: '',
+  phones: [],
+  emails: [],
+  notes: [],
+  weekday: null,
+  frequency_days: null,
+});
+
+export const hasContact = ({ address, phones, emails }: Entry): boolean =>
+  Boolean(address || phones.length || emails.length);
+
+export const shownAddress = ({ place, address }: ClientRecord): string => place?.formatted ?? address;
+
+/** The same for a number with and without its country's code. `private.phone_key` does likewise. */
+export const phoneKey = (phone: string): string => phone.replace(/\D/g, '').slice(-9);
