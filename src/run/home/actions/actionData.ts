@@ -7,13 +7,15 @@ const WRITE_MS = 15_000;
 const TIMER_STEP_MS = 10_000;
 const READ_MS = 8000;
 
-/** Answers the row's new version; nothing when the job is gone, or no longer one that the change fits. */
-export async function updateJob(businessId: string, change: JobChange): Promise<string | undefined> {
+// Read with each new version: a phone that took the version alone would write over what others did before it.
+const STATE = `id, status, archived, started_at, completed_at, skip_reason, payment_status, invoice_id,
+  updated_at`;
+
+/** Answers how the job stands now; nothing when it is gone, or no longer one that the change fits. */
+export async function updateJob(businessId: string, change: JobChange) {
   const limit = change.timerGuard ? TIMER_STEP_MS : WRITE_MS;
-  const [row] = await withAuthRetry(() =>
-    dataOf(guardedUpdate(businessId, change).select('updated_at'), limit),
-  );
-  return row?.updated_at;
+  const [row] = await withAuthRetry(() => dataOf(guardedUpdate(businessId, change).select(STATE), limit));
+  return row;
 }
 
 function guardedUpdate(businessId: string, { id, patch, timerGuard }: JobChange) {
@@ -52,10 +54,6 @@ export async function completeJobs(changes: JobChange[]): Promise<void> {
 
 /** How these jobs stand now, deleted ones aside. None when they can't be read. */
 export function readJobStates(ids: string[]) {
-  const read = getClient()
-    .from('jobs')
-    .select('id, status, started_at, completed_at, skip_reason, payment_status, invoice_id, updated_at')
-    .in('id', ids)
-    .eq('archived', false);
+  const read = getClient().from('jobs').select(STATE).in('id', ids).eq('archived', false);
   return dataOf(read, READ_MS).catch(() => []);
 }

@@ -8,10 +8,18 @@ import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
 import { announceUpNext } from '../upNext/notice';
 import { completeJobs } from './actionData';
-import { changeJob, inTurn, isOnline, patchCachedJobs, sendableNow, takeJobStates } from './jobWrites';
+import {
+  changeJob,
+  inTurn,
+  isOnline,
+  keepForLater,
+  patchCachedJobs,
+  sendableNow,
+  takeJobStates,
+} from './jobWrites';
 import { queueNextVisit } from './nextVisit';
 import { completeSeasonal } from './seasonalVisit';
-import { beginTap, queueChanges, queueUnanswered } from './tapJournal';
+import { beginTap } from './tapJournal';
 import type { Completion, HomeActions, HomeDay, JobChange } from './types';
 
 const STOPPED: Completion = { outcome: 'stopped' };
@@ -93,18 +101,26 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
 async function writeTogether(store: DayStore, changes: JobChange[]): Promise<JobChange[]> {
   const ids = await sendableNow(idsOf(changes));
   const sendable = changes.filter(({ id }) => ids.includes(id));
-  const held = changes.filter((change) => !sendable.includes(change));
-  await queueChanges(held);
+  const held = await keepAll(
+    changes.filter((change) => !sendable.includes(change)),
+    false,
+  );
   if (!sendable.length) return held;
   try {
     await completeJobs(sendable);
   } catch {
-    await queueUnanswered(sendable);
-    return changes;
+    return [...held, ...(await keepAll(sendable, true))];
   }
   await patchCachedJobs(sendable.map(({ id, patch }) => ({ id, ...patch })));
   await takeJobStates(store, ids);
   return held;
+}
+
+/** Answers those that were queued. */
+async function keepAll(changes: JobChange[], wereSent: boolean): Promise<JobChange[]> {
+  const queued = [];
+  for (const change of changes) if ((await keepForLater(change, wereSent)) === 'queued') queued.push(change);
+  return queued;
 }
 
 const idsOf = (changes: JobChange[]): string[] => changes.map(({ id }) => id);

@@ -1,7 +1,7 @@
 import { toastError } from '@/app/ui/dialogs/service';
 import { getCachedBusinessId } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
-import { type CachedJob, changeCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';
+import { type CachedJob, changeCachedJobs, getCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';
 import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { network } from '@/platform/network';
@@ -15,6 +15,8 @@ import type { HomeDay, JobChange } from './types';
 
 /** "refused": somebody else has changed the job, so that the tap no longer fits it. */
 export type Written = 'sent' | 'queued' | 'refused';
+
+const CLOSED = ['completed', 'skipped', 'washed_out'];
 
 export const isOnline = async (): Promise<boolean> => isNetReachable(await network.read());
 
@@ -32,8 +34,7 @@ export async function writeJob(
       const answer = await send(store, change);
       if (answer === 'sent') return answer;
       if (answer === 'no row' && !isOnlyOnPhone && !change.timerGuard) return findOutWhy(store, change);
-      await (answer === 'no answer' ? queueUnanswered : queueChanges)([change]);
-      return 'queued';
+      return keepForLater(change, answer === 'no answer');
     });
     if (written === 'refused') tap.withdraw();
     return written;
@@ -50,15 +51,28 @@ async function send(
   const businessId = getCachedBusinessId();
   if (!businessId || !(await sendableNow([id])).length) return 'not sent';
   try {
-    const updated_at = await updateJob(businessId, change);
-    if (!updated_at) return 'no row';
-    await patchCachedJobs([{ id, ...patch, updated_at }]);
+    const row = await updateJob(businessId, change);
+    if (!row) return 'no row';
+    await patchCachedJobs([{ ...patch, ...row }]);
     // Not the patch again: a later tap may be on screen by now.
-    store.setJobs((jobs) => withFields(jobs, [{ id, updated_at }]));
+    store.setJobs((jobs) => withFields(jobs, [{ id, updated_at: row.updated_at }]));
     return 'sent';
   } catch {
     return 'no answer';
   }
+}
+
+/**
+ * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
+ * at the tap, is not closed a second time.
+ */
+export async function keepForLater(change: JobChange, wasSent: boolean): Promise<Written> {
+  const { status } = change.patch;
+  const known = status ? (await getCachedJobs()).find(({ id }) => id === change.id) : undefined;
+  if (known?.archived) return 'refused';
+  if (known && CLOSED.includes(known.status ?? '')) return known.status === status ? 'sent' : 'refused';
+  await (wasSent ? queueUnanswered : queueChanges)([change]);
+  return 'queued';
 }
 
 /** Whoever has given the job the same status has done what the tap wanted. */
@@ -102,12 +116,27 @@ export async function sendableNow(ids: string[]): Promise<string[]> {
   if (!waiting.length) return ids;
   // A visit booked offline may get another id from the backend, which only the queue would learn.
   const booked = waiting.filter(({ op }) => op === 'CREATE');
-  if (!booked.length) {
-    await whenReplayIdle();
-    await syncOfflineActions();
-  }
+  if (!booked.length) await sendQueue();
   const held = new Set([...booked, ...(await getWaitingJobChanges())].map(({ entityId }) => entityId));
   return ids.filter((id) => !held.has(id));
+}
+
+/**
+ * Before what only the backend does, such as an undo or a payment: a tap that arrived later would undo that, or be
+ * dropped over its new version. Answers whether the backend has every tap on these jobs now.
+ */
+export const sendWaitingTaps = (ids: string[]): Promise<boolean> =>
+  inTurn(ids, async () => {
+    const isWaiting = async () =>
+      (await getWaitingJobChanges()).some(({ entityId }) => ids.includes(entityId));
+    if (!(await isWaiting())) return true;
+    await sendQueue();
+    return !(await isWaiting());
+  });
+
+async function sendQueue(): Promise<void> {
+  await whenReplayIdle();
+  await syncOfflineActions();
 }
 
 /** After a write that names no version. A later offline change of these jobs builds on the one that is read. */

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import type { Row } from '../../../../local/rows.ts';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { homePhone, JOB_WRITE, MONDAY, TUESDAY, until } from '../../../../tests/support/homeDay.ts';
 import { people } from '../../../../tests/support/people.ts';
@@ -158,6 +159,26 @@ describe('Done', () => {
     expect(onDone).toHaveBeenCalledTimes(outcome === 'sent' ? 1 : 0);
     expect(phone.toasts).toEqual(outcome === 'sent' ? [] : [t('phase3.bookingChanged')]);
     await until(() => expect(home.job(id)?.status).toBe(shown));
+    expect(await phone.read(id)).toEqual(before);
+  });
+
+  test.each<[string, Partial<Row<'jobs'>>, Tap]>([
+    ['skipped', { status: 'skipped' }, (data, id) => data.markComplete(id, 'done')],
+    ['skipped', { status: 'skipped' }, (data, id) => data.markAllComplete([id])],
+    ['deleted', { archived: true }, (data, id) => data.markComplete(id, 'done')],
+    ['done', { status: 'completed', completed_at: NINE }, (data, id) => data.markComplete(id, 'done')],
+    ['done', { status: 'completed', completed_at: NINE }, (data, id) => data.skipJob(id, 'Rain')],
+  ])('offline doesn’t reopen what was %s elsewhere before a note was saved', async (_how, change, tap) => {
+    const id = await phone.book();
+    const home = await phone.open();
+    await phone.elsewhere(id, change);
+    await home.data.updateJobNotes(id, 'Gate');
+    const before = await phone.read(id);
+
+    phone.setOnline(false);
+    await tap(home.data, id);
+    phone.setOnline(true);
+    await syncOfflineActions();
     expect(await phone.read(id)).toEqual(before);
   });
 
