@@ -1,6 +1,7 @@
 import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
 import { t, tPlural } from '@/i18n/messages';
+import { sendWaitingTaps } from '../actions/jobWrites';
 import type { SeasonalReply } from '../actions/types';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
@@ -76,9 +77,18 @@ async function payFromPrepaid({ toasts }: HomeScope, job: HomeJob): Promise<bool
 
 /** Opens the invoice wizard, but not for finished work that the client has paid ahead. */
 export async function invoiceJob(scope: HomeScope, job: HomeJob): Promise<void> {
-  const isPrepaid = job.status === 'completed' && job.has_prepaid && (await payFromPrepaid(scope, job));
-  if (isPrepaid) await scope.data.fetchRemoteData();
-  else scope.invoiceFlow.prepareInvoice(job);
+  if (job.status === 'completed' && (job.has_prepaid || job.payment_status === 'prepaid')) {
+    if (!(await sendWaitingTaps([job.id]))) return toastError(t('common.connectionRetry'));
+    if (await payFromPrepaid(scope, job)) return scope.data.fetchRemoteData();
+  }
+  scope.invoiceFlow.prepareInvoice(job);
+}
+
+/** Done, and nothing is said unless a prepaid visit has paid for it. */
+export async function completeQuietly(scope: HomeScope, job: HomeJob): Promise<void> {
+  const { outcome } = await scope.data.markComplete(job.id, 'done');
+  if (outcome !== 'sent' || !job.has_prepaid) return;
+  if (await payFromPrepaid(scope, job)) await scope.data.fetchRemoteData();
 }
 
 /** The job is completed later, by `completeAfterCharge`. */

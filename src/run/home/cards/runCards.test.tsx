@@ -372,6 +372,24 @@ test('undoing a prepaid job gives its visit back first, or does nothing', async 
   expect(await phone.read(job.id)).toMatchObject({ status: 'pending', completed_at: null });
 });
 
+test.each([
+  ['onUncomplete', { status: 'pending', payment_status: 'unpaid' }],
+  ['onInvoice', { status: 'completed', payment_status: 'prepaid' }],
+] as const)('%s comes after a Done that a weak signal has left on the phone', async (callback, row) => {
+  const job = await booked();
+  await paidAhead(job);
+  await openHome();
+  const weak = backend.faults.next({ path: '/rest/v1/jobs', method: 'PATCH' }, 'cut', { times: Infinity });
+  await tap(job, 'onCompleteDone');
+  await tap(job, callback);
+  expect([phone.toasts.length, wizard(), await phone.read(job.id)]).toEqual([1, null, job]);
+
+  weak.release();
+  await tap(job, callback);
+  expect([await getQueue(), wizard()]).toEqual([[], null]);
+  expect(await phone.read(job.id)).toMatchObject(row);
+});
+
 test('nothing is undone, or kept for later, without a session', async () => {
   const job = await doneStop();
   await openHome();

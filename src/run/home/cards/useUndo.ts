@@ -7,6 +7,7 @@ import { shortDate } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
 import { voidInvoiceAndDetachJob, voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
+import { isOnline, sendWaitingTaps } from '../actions/jobWrites';
 import type { HomeScope } from '../scope';
 import { returnPrepaidVisit } from './prepaidData';
 import { routeStopsOf } from './routeStops';
@@ -37,7 +38,7 @@ export function useUndo(scope: HomeScope) {
 async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<void> {
   logger.logEvent('job_undone', { jobId: id });
   setNotice(null);
-  const businessId = await signedInBusiness();
+  const businessId = await readyToUndo([id]);
   if (!businessId) return toastError(t('home.mustBeOnlineSignedInUndo'));
 
   const visit = await fetchDoneVisit(businessId, id);
@@ -50,6 +51,10 @@ async function undoVisit({ data, setNotice }: HomeScope, id: string): Promise<vo
   await reopenVisit(businessId, visit);
   await data.fetchRemoteData();
 }
+
+/** The business, once the backend has the taps that are to be undone. */
+const readyToUndo = async (ids: string[]): Promise<string | null> =>
+  (await isOnline()) && (await sendWaitingTaps(ids)) ? signedInBusiness() : null;
 
 type Refusal = [title: string, body: string];
 
@@ -93,10 +98,10 @@ async function undoAllRouteStops(scope: HomeScope): Promise<void> {
   setNotice(null);
   const shown = routeStopsOf(scope).completed.filter((job) => !isMoneyCommitted(job.payment_status));
   if (!shown.length || !(await confirmUndoAll(shown))) return;
-  const businessId = await signedInBusiness();
+  const ids = shown.map(({ id }) => id);
+  const businessId = await readyToUndo(ids);
   if (!businessId) return toastError(t('home.mustBeOnlineSignedIn'));
 
-  const ids = shown.map(({ id }) => id);
   const stops = await fetchUnsettledStops(businessId, ids);
   if (!stops.length) return data.fetchRemoteData();
   const invoiceIds = invoicesOf(stops);

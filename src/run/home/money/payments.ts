@@ -6,6 +6,7 @@ import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
 import { voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
 import { pulseSuccess } from '@/platform/haptics';
+import { sendWaitingTaps } from '../actions/jobWrites';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 
@@ -14,6 +15,13 @@ import type { HomeJob } from '../types';
 type Job = Pick<HomeJob, 'id' | 'invoice_id' | 'payment_status'>;
 
 const tell = (titleKey: string, message: string) => alertDialog({ title: t(titleKey), message });
+
+/** Money gives the job a new version, over which a tap that still waits on the phone would be dropped. */
+async function hasTapsSent({ id }: Job): Promise<boolean> {
+  if (await sendWaitingTaps([id])) return true;
+  await tell('invoices.syncError', t('common.connectionRetry'));
+  return false;
+}
 
 export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): Promise<void> {
   if (!job.invoice_id) return;
@@ -24,6 +32,7 @@ export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): 
   const title = t('invoices.sheet.voidInvoice');
   const message = t('invoices.voidConfirmBody');
   if (!(await confirmDialog({ title, message, confirmText: title, destructive: true }))) return;
+  if (!(await hasTapsSent(job))) return;
   await voidInvoiceAndDetachJob({ invoiceId: job.invoice_id, jobId: job.id }).catch((failure: Error) =>
     tell('invoices.couldNotVoidTitle', failure.message || t('common.refreshRetry')),
   );
@@ -32,6 +41,7 @@ export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): 
 
 export async function markJobPaid({ data }: HomeScope, job: Job): Promise<void> {
   if (isMoneyCommitted(job.payment_status)) return tell('term.invoice', t('invoices.statusReadOnly'));
+  if (!(await hasTapsSent(job))) return;
   pulseSuccess();
   if (job.invoice_id) {
     const remark = await markInvoicePaid(job.invoice_id);
@@ -45,6 +55,7 @@ export async function markJobPaid({ data }: HomeScope, job: Job): Promise<void> 
 /** The sheet offers it for a charge that has stalled too, whose job still reads "processing". */
 export async function markPaidFromSheet(scope: HomeScope, job: Job): Promise<void> {
   if (!job.invoice_id) return markJobPaid(scope, job);
+  if (!(await hasTapsSent(job))) return;
   const remark = await markInvoicePaid(job.invoice_id);
   if (remark) void alertDialog(remark);
   await scope.data.fetchRemoteData();
@@ -58,14 +69,14 @@ async function markInvoicePaid(invoiceId: string) {
 }
 
 export async function chargeSavedMethod({ data }: HomeScope, job: Job): Promise<void> {
-  if (!job.invoice_id || !(await confirmCharge())) return;
+  if (!job.invoice_id || !(await hasTapsSent(job)) || !(await confirmCharge())) return;
   const { title, message } = await invokeChargeClient(job.id, job.invoice_id);
   await alertDialog({ title, message });
   await data.fetchRemoteData();
 }
 
 export async function takePaymentInPerson({ data }: HomeScope, job: Job): Promise<void> {
-  if (!job.invoice_id) return;
+  if (!job.invoice_id || !(await hasTapsSent(job))) return;
   const result = await takePayment(job.invoice_id);
   if (result.ok) {
     await tell(

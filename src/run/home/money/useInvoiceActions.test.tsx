@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { updateJobOffline } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { BusinessProfile } from '@/onboarding/setupItems';
@@ -99,6 +100,19 @@ test('cash for a job without an invoice is recorded, and no charge is offered fo
   await reloaded();
   expect((await phone.read(job.id)).payment_status).toBe('paid');
   expect(home.dialogs).toEqual([]);
+});
+
+test('cash for a job whose Done still waits on the phone doesn’t cost that Done', async () => {
+  const job = await finished({ status: 'pending' });
+  await updateJobOffline(job.id, { status: 'completed' });
+  const { markJobPaid } = open().now().actions;
+  const weak = backend.faults.next({ path: '/rest/v1/jobs', method: 'PATCH' }, 'cut', { times: Infinity });
+  await markJobPaid(job);
+  expect(home.dialogs).toMatchObject([{ title: 'Sync Error' }]);
+
+  weak.release();
+  await markJobPaid(job);
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed', payment_status: 'paid' });
 });
 
 test('marking paid says so when it changed nothing', async () => {
