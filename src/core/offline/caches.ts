@@ -208,7 +208,7 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
 
 const OWNER_KEY = 'tavrel_data_cache_owner';
 /** The home screen writes them. */
-const HOME_KEYS = ['tavrel_cached_profile', 'tavrel_cached_schedules'];
+const HOME_KEYS = ['tavrel_cached_profile', 'tavrel_cached_schedules', 'tavrel_cached_card_facts'];
 /** With a business's id behind it: its skipped visits, as the home screen last read them. */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Row } from '../../../../local/rows.ts';
 import { aJob } from '../../../../tests/support/records.ts';
 import { formatJobFromDB } from '@/jobs/job';
-import { fromCachedJob } from '../day/dayRules';
+import { NO_FACTS, toHomeJob } from '../day/dayRules';
 import { hasLaterVisit, nextOfflineRecurrenceDate, nextVisitOf } from './nextVisit';
 
 const weekly = (fields: Partial<Row<'jobs'>> = {}) => {
@@ -13,7 +13,7 @@ const weekly = (fields: Partial<Row<'jobs'>> = {}) => {
     visit_number: 3,
     ...fields,
   });
-  return { ...fromCachedJob(formatJobFromDB(row)), extra_items: row.extra_items };
+  return { ...toHomeJob(formatJobFromDB(row), NO_FACTS), extra_items: row.extra_items };
 };
 
 test.each([

@@ -2,9 +2,9 @@ import { noteOnlinePaymentsFrom } from '@/core/identity';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
 import type { DayAnswers } from './dayReads';
-import { owedSum } from './dayRules';
+import { type CardFacts, membersOf, owedSum } from './dayRules';
 import type { DayState } from './dayStore';
-import { cacheProfile, cacheSchedules } from './deviceCopies';
+import { cacheCardFacts, cacheProfile, cacheSchedules } from './deviceCopies';
 
 /** What is shown beside the run. Profile, working week and services stay as they are when their read failed. */
 export function factsIn({
@@ -15,7 +15,6 @@ export function factsIn({
   highVolume,
   team,
 }: DayAnswers): Partial<DayState> {
-  const members = team.flatMap(({ user_id, ...member }) => (user_id ? { ...member, id: user_id } : []));
   return {
     ...(profile.data && { profile: profile.data }),
     ...(schedules.data?.length && { schedules: schedules.data }),
@@ -25,13 +24,20 @@ export function factsIn({
     owedCount: owed.data?.length ?? 0,
     owedTotal: owedSum(owed.data ?? []),
     acceptedQuotes: visibleAcceptedQuotes(quotes.data ?? []),
-    operatorMap: new Map(members.map(({ id, display_name }) => [id, display_name ?? ''])),
-    crewIds: new Set(members.filter(({ role }) => role === 'operator').map(({ id }) => id)),
+    ...membersOf(team),
   };
 }
 
+export const cardFactsIn = ({ authorities, balances, team }: DayAnswers): CardFacts => ({
+  authorities: authorities.data ?? [],
+  balances: balances.data ?? [],
+  team,
+});
+
 /** For the next start, and for other screens. */
-export function rememberBusiness({ profile, schedules }: DayAnswers): void {
+export function rememberBusiness(answers: DayAnswers): void {
+  const { profile, schedules } = answers;
+  cacheCardFacts(cardFactsIn(answers));
   noteOnlinePaymentsFrom(profile.data);
   if (profile.data) cacheProfile(profile.data);
   if (schedules.data?.length) cacheSchedules(schedules.data);

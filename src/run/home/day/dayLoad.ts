@@ -10,9 +10,9 @@ import { fetchAndCacheWeights } from '@/scheduling/weights';
 import { refreshAutoTimer } from '@/timer/autoTimer';
 import type { OrderSaver } from '../actions/runOrder';
 import type { HomeJob } from '../types';
-import { factsIn, findBookedQuotes, rememberBusiness } from './dayFacts';
+import { cardFactsIn, factsIn, findBookedQuotes, rememberBusiness } from './dayFacts';
 import { countArchivedDeclined, type DayAnswers, readDay } from './dayReads';
-import { toHomeJob, windowAround } from './dayRules';
+import { type CardFacts, toHomeJob, windowAround } from './dayRules';
 import type { DayState, DayStore } from './dayStore';
 import { readCachedJobs } from './deviceCopies';
 
@@ -74,7 +74,7 @@ async function loadFromBackend(load: DayLoad, businessId: string) {
     return 'over';
   }
   const rows = answers.jobs.data;
-  const jobs = await mergeWithPhone(rows, answers, day, epoch);
+  const jobs = await mergeWithPhone(rows, cardFactsIn(answers), day, epoch);
   if (!isCurrent()) return 'over';
   void refreshAutoTimer('schedule-change');
   store.showJobs(jobs, day);
@@ -85,11 +85,10 @@ async function loadFromBackend(load: DayLoad, businessId: string) {
 
 async function mergeWithPhone(
   rows: NonNullable<DayAnswers['jobs']['data']>,
-  { authorities, balances, team }: DayAnswers,
+  facts: CardFacts,
   day: string,
   epoch: number,
 ): Promise<HomeJob[]> {
-  const facts = { authorities: authorities.data ?? [], balances: balances.data ?? [], team };
   const fetched = rows.map((row) => ({
     ...toHomeJob(formatJobFromDB(row), facts),
     created_at: row.created_at,

@@ -36,6 +36,7 @@ test('an invoice is owed without its card fee, where that is known', () => {
 test.each([
   ['to the cent', {}, true],
   ['a cent short', { price_per_visit_cents: 5509 }, false],
+  ['at any price', { price_per_visit_cents: null }, true],
   ['another service', { service_type: 'Hedges' }, false],
   ['another client', { client_id: 'bo' }, false],
 ])('prepaid visits cover a job: %s', (_case, fields, isCovered) => {

@@ -53,8 +53,10 @@ export function leftovers<Job extends ShownJob>(jobs: Job[], today: string): Job
 export interface CardFacts {
   authorities: Pick<Tables['payment_authorities']['Row'], 'client_id'>[];
   balances: Pick<Tables['prepaid_balances']['Row'], 'client_id' | 'service_type' | 'price_per_visit_cents'>[];
-  team: TeamMember[];
+  team: Pick<TeamMember, 'user_id' | 'display_name' | 'color' | 'role'>[];
 }
+
+export const NO_FACTS: CardFacts = { authorities: [], balances: [], team: [] };
 
 export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFacts): HomeJob {
   const isOfClient = ({ client_id }: { client_id: string | null }) =>
@@ -68,7 +70,8 @@ export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFa
       (balance) =>
         isOfClient(balance) &&
         balance.service_type === job.service_type &&
-        (balance.price_per_visit_cents ?? 0) >= Math.round(job.price * 100),
+        // Without a price a visit covers any job: the backend counts it so.
+        (balance.price_per_visit_cents ?? Infinity) >= Math.round(job.price * 100),
     ),
     assigned_to_name: lead?.display_name ?? null,
     assigned_to_color: lead?.color ?? null,
@@ -77,11 +80,13 @@ export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFa
   };
 }
 
-/** What other screens have cached knows nothing of the card's facts. */
-export const fromCachedJob = (job: ShownJob): HomeJob => ({
-  ...toHomeJob(job, { authorities: [], balances: [], team: [] }),
-  ...job,
-});
+export function membersOf(team: CardFacts['team']) {
+  const members = team.flatMap(({ user_id, ...member }) => (user_id ? { ...member, id: user_id } : []));
+  return {
+    operatorMap: new Map(members.map(({ id, display_name }) => [id, display_name ?? ''])),
+    crewIds: new Set(members.filter(({ role }) => role === 'operator').map(({ id }) => id)),
+  };
+}
 
 export function revenueGoal(stored: unknown): number {
   const goal = Number(stored);

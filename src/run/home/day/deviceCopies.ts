@@ -2,17 +2,27 @@ import { getShownCachedJobs } from '@/jobs/cachedJobs';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from '../types';
-import { type DaySchedule, fromCachedJob } from './dayRules';
+import { type CardFacts, type DaySchedule, membersOf, NO_FACTS, toHomeJob } from './dayRules';
 
-// Core removes both when another member signs in.
+// Core removes them when another member signs in.
 const PROFILE_KEY = 'tavrel_cached_profile';
 const SCHEDULES_KEY = 'tavrel_cached_schedules';
+const FACTS_KEY = 'tavrel_cached_card_facts';
 
-export const readCachedJobs = async (): Promise<HomeJob[]> => (await getShownCachedJobs()).map(fromCachedJob);
+/** The cards' facts are kept apart: other screens store jobs too, and know nothing of them. */
+export async function readCachedJobs(): Promise<HomeJob[]> {
+  const [jobs, facts] = await Promise.all([getShownCachedJobs(), readCardFacts()]);
+  return jobs.map((job) => toHomeJob(job, facts));
+}
 
 export async function readCachedBusiness() {
-  const [profile, schedules] = await Promise.all([readCopy(PROFILE_KEY), readCopy(SCHEDULES_KEY)]);
+  const [profile, schedules, { team }] = await Promise.all([
+    readCopy(PROFILE_KEY),
+    readCopy(SCHEDULES_KEY),
+    readCardFacts(),
+  ]);
   return {
+    ...membersOf(team),
     profile: profile && typeof profile === 'object' && 'id' in profile ? (profile as BusinessProfile) : null,
     schedules: Array.isArray(schedules) ? (schedules as DaySchedule[]) : [],
   };
@@ -20,6 +30,12 @@ export async function readCachedBusiness() {
 
 export const cacheProfile = (profile: BusinessProfile): void => keepCopy(PROFILE_KEY, profile);
 export const cacheSchedules = (schedules: DaySchedule[]): void => keepCopy(SCHEDULES_KEY, schedules);
+export const cacheCardFacts = (facts: CardFacts): void => keepCopy(FACTS_KEY, facts);
+
+const readCardFacts = async (): Promise<CardFacts> => ({
+  ...NO_FACTS,
+  ...((await readCopy(FACTS_KEY)) as CardFacts | null),
+});
 
 async function readCopy(key: string): Promise<unknown> {
   try {

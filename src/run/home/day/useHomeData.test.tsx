@@ -12,9 +12,11 @@ import { people } from '../../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
 import { getCachedTzid, setCachedUserId } from '@/core/identity';
+import { getDataCacheEpoch } from '@/core/offline/caches';
 import { createJobOffline } from '@/core/offline/writers';
 import { authEvents } from '@/core/session';
 import { storage } from '@/platform/storage';
+import { fetchWeek, withOwnChanges } from '@/run/calendar/weekReads';
 
 const backend = freshBackend();
 const phone = homePhone(backend);
@@ -116,6 +118,22 @@ test('the phone’s copy is there before the backend answers, with a visit that 
   read.release();
   await home.loaded();
   expect(home.job(booked.id)).toMatchObject({ status: 'pending_sync', clientId: 'new', has_prepaid: false });
+});
+
+test('offline a card knows what was paid ahead and who does it, also after the calendar has cached its job', async () => {
+  const id = await phone.book({ assigned_to: crew.id });
+  const { client_id, service_type } = await phone.read(id);
+  await backend.insert('prepaid_balances', [
+    { user_id: owner.id, client_id: client_id!, service_type, price_per_visit_cents: 6000, total_visits: 4 },
+  ]);
+  (await phone.open()).close();
+  const week = { businessId: owner.id, start: MONDAY, end: TUESDAY, member: null };
+  await withOwnChanges((await fetchWeek(week, () => true)).jobs, week, getDataCacheEpoch());
+
+  phone.setOnline(false);
+  const home = await phone.open();
+  expect(home.job(id)).toMatchObject({ has_prepaid: true, assigned_to_name: crew.full_name });
+  expect(home.data.operatorMap.get(crew.id)).toBe(crew.full_name);
 });
 
 test('the jobs wait neither for the quotes’ bookings nor for the declined count', async () => {
