@@ -90,6 +90,22 @@ test.each(['booked', 'review'] as const)(
   },
 );
 
+test.each([
+  ['booked', 'pending', 'Mark job done'],
+  ['review', 'completed', 'Review invoice'],
+] as const)('in the stage %s a visit that was paid ahead is not billed', async (stage, status, name) => {
+  const jobId = await phone.book({ status });
+  const { client_id, service_type } = await phone.read(jobId);
+  await backend.insert('prepaid_balances', [
+    { user_id: people.owner.id, client_id: client_id!, service_type, total_visits: 1 },
+  ]);
+  await open({ stage, jobId, date: MONDAY });
+  await press(name);
+  await waitFor(() => expect(home.scope.data.rawJobs).toMatchObject([{ payment_status: 'prepaid' }]));
+  await act(async () => home.guide.openInvoice());
+  expect(home.scope.invoiceFlow.visible).toBe(false);
+});
+
 test('a client who can’t be read is told of, and the booking opens without them', async () => {
   await open({ stage: 'job', clientId: aClient().id });
   backend.faults.next({ path: '/rest/v1/clients' }, { status: 400 }, { times: Infinity });

@@ -6,6 +6,8 @@ import { useMileageOffer } from '@/mileage/offer';
 import { useBankFeedOffer } from '@/onboarding/bankOffer';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
 import { useFirstJobGuide } from '@/onboarding/guide';
+import { completeQuietly, invoiceJob } from '../cards/completion';
+import { toastFailure } from '../cards/toastFailure';
 import type { HomeScope } from '../scope';
 import { readDay } from '../viewedDay';
 import { fetchGuideClient, type GuideClient } from './guideData';
@@ -76,10 +78,10 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
     mileageOffer,
     continueFirstJob,
     // The job is known only while its day is viewed: the first tap leads there.
-    markJobDone: () => (job ? void data.markComplete(job.id, 'done') : showGuideDay()),
+    markJobDone: () => (job ? void completeQuietly(scope, job).catch(toastFailure) : showGuideDay()),
     openInvoice: () => {
       if (!job) return showGuideDay();
-      scope.invoiceFlow.prepareInvoice(job, 'send');
+      void invoiceJob(scope, job);
       guide.invoiceReviewed();
     },
     /** For the invoice wizard's report, whichever job it is about. */
