@@ -52,15 +52,15 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     chip: {
       minWidth: 48,
-      minHeight: 44,
+      minHeight: 48,
       maxWidth: '100%',
       alignItems: 'center',
       justifyContent: 'center',
       paddingHorizontal: Spacing.md,
       paddingVertical: Spacing.sm,
-      borderRadius: 22,
+      borderRadius: 24,
     },
-    filling: { flexGrow: 1, minHeight: 48, paddingHorizontal: Spacing.sm, borderRadius: 24 },
+    filling: { flexGrow: 1, paddingHorizontal: Spacing.sm },
     plain: { color: colors.textPrimary, backgroundColor: colors.bgSecondary },
     selected: { backgroundColor: colors.textPrimary },
     dimmed: { opacity: 0.5 },

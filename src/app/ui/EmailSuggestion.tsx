@@ -18,6 +18,6 @@ export function EmailSuggestion({ suggestion, onAccept }: Props) {
 }
 
 const styles = StyleSheet.create({
-  line: { minHeight: 44, justifyContent: 'center', alignSelf: 'flex-start' },
+  line: { minHeight: 48, justifyContent: 'center', alignSelf: 'flex-start' },
   text: { ...boldText(14), color: Colors.primary, textDecorationLine: 'underline' },
 });

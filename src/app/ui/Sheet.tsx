@@ -128,7 +128,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     header: { flexDirection: 'row', alignItems: 'center', marginBottom: 8 },
     title: { flex: 1, ...boldText(18), color: colors.textPrimary },
-    close: { width: 44, height: 44, marginRight: -8, alignItems: 'center', justifyContent: 'center' },
+    close: { width: 48, height: 48, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
     body: { paddingBottom: 2 },
   });
 
