@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from './Icon';
-import { boldText, lightText, type ThemePalette, useTheme, useThemedStyles } from './theme';
+import { boldText, type ThemePalette, useTheme, useThemedStyles } from './theme';
 
 interface Props {
   message?: string | null;
@@ -33,7 +33,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     field: {
       marginTop: 8,
-      ...lightText(13),
+      ...boldText(14),
       textAlign: 'center',
       color: colors.danger,
     },

@@ -6,7 +6,7 @@ import { CALENDAR_THEME, renderCalendarArrow } from '@/run/calendar/calendarThem
 import { calendarMonthWeeks, shiftCalendarDate } from '@/run/calendar/monthGrid';
 import { getBusinessToday } from '../businessDay';
 import { chosenState } from './chosenState';
-import { Colors, Radius, Spacing } from './theme';
+import { Colors, Fonts, Radius, Spacing } from './theme';
 
 /** What a calendar shows of a day, beside its number. */
 export interface DayMark {
@@ -198,7 +198,7 @@ const styles = StyleSheet.create({
   },
   todayNumber: { color: CALENDAR_THEME.todayTextColor },
   offNumber: { color: Colors.textMuted },
-  selectedNumber: { color: CALENDAR_THEME.selectedDayTextColor },
+  selectedNumber: { fontFamily: Fonts.bold, color: CALENDAR_THEME.selectedDayTextColor },
   dot: { position: 'absolute', bottom: 4, width: 7, height: 7, borderRadius: 4 },
 });
 
