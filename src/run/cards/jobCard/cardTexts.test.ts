@@ -1,9 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import { setCachedCountry } from '@/core/identity';
 import { dueExtrasText, peopleOf, seriesText, startText, travelText } from './cardTexts';
 import { aRunJob } from './testJobs';
 import type { RunJob } from './types';
 
 vi.mock('@/platform/locale', () => ({ getDeviceLocales: () => [{ regionCode: 'AU' }] }));
+
+afterEach(() => setCachedCountry(null));
 
 const everyNth = (description: string, every_n_visits: number) => ({ description, every_n_visits });
 const recurring_items = { base: {}, items: [everyNth('Blow', 1), everyNth('Edge', 2), everyNth('Feed', 4)] };
@@ -28,6 +31,15 @@ test.each<[(job: RunJob) => string | null, Partial<RunJob>, string | null]>([
   [dueExtrasText, { recurring_items, visit_number: 3 }, 'This visit: Edge'],
 ])('%o of %j is %s', (textOf, fields, text) => {
   expect(textOf(aRunJob(fields))).toBe(text);
+});
+
+test.each([
+  ['AU', 'Until 04/03'],
+  ['GB', 'Until 04/03'],
+  ['US', 'Until 03/04'],
+])('in %s a series that ends on 4 March reads "%s"', (country, text) => {
+  setCachedCountry(country);
+  expect(seriesText(aRunJob({ end_on_date: '2025-03-04' }))).toBe(text);
 });
 
 test('somebody who is both assignee and helper is shown once', () => {

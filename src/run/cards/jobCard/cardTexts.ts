@@ -1,3 +1,4 @@
+import { getCachedCountry } from '@/core/identity';
 import { formatDistance } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { isItemActive, parseTemplate } from '@/invoicing/lines/recurringTemplate';
@@ -35,9 +36,15 @@ export function seriesText(job: RunJob): string | null {
     return t('jobCard.visitOf', { n: visit_number, total: end_after_visits });
   }
   if (job.seasonal_plan_id || !end_on_date) return null;
-  return t('jobCard.until', {
-    date: end_on_date.length > 7 ? end_on_date.slice(5).replace('-', '/') : end_on_date,
-  });
+  return t('jobCard.until', { date: shortDate(end_on_date) });
+}
+
+/** Month first, but "03/04" would be read as 3 April by a business outside the US. */
+function shortDate(isoDay: string): string {
+  const [, month, day] = isoDay.split('-');
+  if (!day) return isoDay;
+  const country = getCachedCountry();
+  return country && country !== 'US' ? `${day}/${month}` : `${month}/${day}`;
 }
 
 /** The extras that not every visit has, but this one does. */
