@@ -1,12 +1,11 @@
 import { Pressable, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
-import { getCachedCountry, getCachedHasOperators } from '@/core/identity';
+import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
-import { moneyText } from '@/tax/money';
 import { WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
 import { CrewAvatarStack } from '../crewColors';
+import { amountText } from '../workTexts';
 import { type Card, openClient } from './card';
 import { CardTags, ScheduleWarnings } from './cardTags';
 import { peopleOf, startText } from './cardTexts';
@@ -114,9 +113,7 @@ function Price({ job }: { job: RunJob }) {
     job.has_prepaid && job.status === 'pending' && !['prepaid', 'paid'].includes(job.payment_status);
   return (
     <View style={workCardStyles.trailing}>
-      <Text style={[styles.price, isCovered && styles.struck]}>
-        {getCurrencySymbol(getCachedCountry()) + moneyText(job.price)}
-      </Text>
+      <Text style={[styles.price, isCovered && styles.struck]}>{amountText(job.price)}</Text>
       {isCovered ? <Text style={styles.prepaid}>{t('jobCard.status.prepaid').toUpperCase()}</Text> : null}
     </View>
   );
@@ -136,11 +133,12 @@ const styles = StyleSheet.create({
   client: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 6 },
   name: { flexShrink: 1, ...boldText(20), lineHeight: 22, color: Colors.textPrimary },
   struck: { textDecorationLine: 'line-through', color: Colors.textSecondary },
-  details: { alignItems: 'center', gap: Spacing.xs },
+  // A timer with much to say goes below the service, which would be squeezed into a column.
+  details: { flexWrap: 'wrap', justifyContent: 'flex-end', alignItems: 'center', gap: Spacing.xs },
   people: { marginTop: -Spacing.xs },
   chipOnTint: { backgroundColor: Colors.white },
-  trailing: { maxWidth: '42%', alignItems: 'flex-end', gap: 2 },
-  service: { flex: 1, ...boldText(16), color: Colors.textSecondary },
+  trailing: { maxWidth: '100%', alignItems: 'flex-end', gap: 2 },
+  service: { flexGrow: 1, flexBasis: 120, ...boldText(16), color: Colors.textSecondary },
   start: { color: Colors.black },
   spent: { ...boldText(14), lineHeight: 20 },
   price: { ...boldText(20), color: Colors.textPrimary },
