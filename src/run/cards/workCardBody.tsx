@@ -36,8 +36,8 @@ export function WorkCardBody(props: BodyProps) {
         style={[styles.service, cardStrike(model, listContext).service && styles.struck]}
       />
       <Line text={isJob ? whenText : null} style={styles.time} />
-      <View style={styles.row}>
-        <Link onPress={onAddressPress}>
+      <View style={[styles.row, styles.linkRow]}>
+        <Link size={size} onPress={onAddressPress}>
           <Line text={model.address || (!isJob && whenText) || service} style={styles.detail} />
         </Link>
         {size === 'full' ? null : <Marks marks={marksOf(model.flags, colors)} atMost={3} />}
@@ -62,8 +62,8 @@ function NameRow({ model, size, hideClient, onClientPress, listContext = 'record
   const strike = cardStrike(model, listContext);
   const face = boldText(NAME_SIZES[size]);
   return (
-    <View style={styles.row}>
-      <Link onPress={hideClient ? undefined : onClientPress}>
+    <View style={[styles.row, styles.linkRow]}>
+      <Link size={size} onPress={hideClient ? undefined : onClientPress}>
         <Line
           text={nameOf(model, hideClient)}
           style={[face, styles.name, (hideClient ? strike.service : strike.name) && styles.struck]}
@@ -99,11 +99,11 @@ const Line = ({ text, style }: { text?: string | null; style: StyleProp<TextStyl
     </Text>
   ) : null;
 
-function Link({ onPress, children }: { onPress?: () => void; children: ReactNode }) {
+function Link({ size, onPress, children }: { size: CardSize; onPress?: () => void; children: ReactNode }) {
   const styles = useThemedStyles(makeStyles);
   if (!onPress) return children;
   return (
-    <Pressable role="link" onPress={onPress} style={styles.link}>
+    <Pressable role="link" onPress={onPress} style={[styles.link, size !== 'full' && styles.tightLink]}>
       {children}
     </Pressable>
   );
@@ -146,7 +146,10 @@ const makeStyles = (colors: ThemePalette) =>
     lines: { gap: 3 },
     wideLines: { gap: 6 },
     row: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+    linkRow: { zIndex: 1 },
     link: { minWidth: 48, minHeight: 48, flexShrink: 1, justifyContent: 'center' },
+    // As high as a thumb needs, but it reaches over the texts around it, so that the card stays small.
+    tightLink: { marginVertical: -11 },
     name: { flexShrink: 1, color: colors.textPrimary },
     amount: { flexShrink: 0, marginLeft: 'auto', paddingLeft: Spacing.xs, color: colors.textPrimary },
     seasonal: { flexShrink: 0, ...boldText(12), color: colors.primary },
