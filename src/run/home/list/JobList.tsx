@@ -1,6 +1,7 @@
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
+import { useSameValue } from '@/app/ui/useSameValue';
 import { PullToReload } from '@/platform/pullToReload';
 import { routeStopsOf } from '../cards/routeStops';
 import { SkippedStops } from '../cards/SkippedStops';
@@ -16,6 +17,7 @@ import { SkippedTools } from './SkippedTools';
 import { StatusTabs } from './StatusTabs';
 import { ToInvoiceStrip } from './ToInvoiceStrip';
 import { useListScroll } from './useListScroll';
+import { useSettling } from './useSettling';
 
 // The header counts as the first.
 const STICKY_TABS = [1];
@@ -25,6 +27,7 @@ export function JobList(props: RunListProps) {
   const { scope, header, tab, displayRun, counts, deleting } = props;
   const { list, isScrolledDown, onScroll, onHeaderLayout, toTop, toFirstRow } = useListScroll();
   const [isPulled, setIsPulled] = useState(false);
+  const isSettling = useSettling(`${scope.day} ${tab}`, tabCounts(props)[tab]);
 
   const rows = useMemo(() => {
     if (tab === 'pending') return listOf(pendingRows(displayRun));
@@ -51,7 +54,7 @@ export function JobList(props: RunListProps) {
       <FlatList
         ref={list}
         data={rows}
-        renderItem={({ item }) => <Row {...props} row={item} onTab={changeTab} />}
+        renderItem={({ item }) => <Row {...props} row={item} isSettling={isSettling} onTab={changeTab} />}
         ListHeaderComponent={<View onLayout={onHeaderLayout}>{header}</View>}
         ListFooterComponent={
           tab === 'pending' ? (
@@ -78,8 +81,17 @@ export function JobList(props: RunListProps) {
   );
 }
 
-function Row({ row, ...props }: RunListProps & { row: ListRow }) {
+function Row({ row: given, isSettling, ...props }: RunListProps & { row: ListRow; isSettling: boolean }) {
   const { cards, deleting } = props;
+  // Each tap and each load times the whole run anew: only a job that has changed gets its card drawn again.
+  const row = useSameValue(given);
+  // An empty view over the card takes its taps; the list still scrolls.
+  const placed = (card: ReactNode) => (
+    <View style={styles.inset}>
+      {card}
+      {isSettling ? <View collapsable={false} style={StyleSheet.absoluteFill} /> : null}
+    </View>
+  );
   switch (row.kind) {
     case 'tabs':
       return <StatusTabs tab={props.tab} counts={tabCounts(props)} onChange={props.onTab} />;
@@ -88,9 +100,9 @@ function Row({ row, ...props }: RunListProps & { row: ListRow }) {
     case 'empty':
       return <Empty {...props} />;
     case 'pending':
-      return <View style={styles.inset}>{cards.renderRow(row.entry, row.index)}</View>;
+      return placed(cards.renderRow(row.entry, row.index));
     case 'completed':
-      return <View style={styles.inset}>{cards.renderJobCard(row.job)}</View>;
+      return placed(cards.renderJobCard(row.job));
     case 'day':
       return (
         <View style={styles.inset}>
@@ -98,16 +110,14 @@ function Row({ row, ...props }: RunListProps & { row: ListRow }) {
         </View>
       );
     case 'skipped':
-      return (
-        <View style={styles.inset}>
-          <SkippedRow
-            job={row.job}
-            selected={deleting.selectedSkippedIds.has(row.job.id)}
-            onToggle={deleting.toggleSkipped}
-          >
-            {cards.renderJobCard(row.job)}
-          </SkippedRow>
-        </View>
+      return placed(
+        <SkippedRow
+          job={row.job}
+          selected={deleting.selectedSkippedIds.has(row.job.id)}
+          onToggle={deleting.toggleSkipped}
+        >
+          {cards.renderJobCard(row.job)}
+        </SkippedRow>,
       );
   }
 }
