@@ -6,6 +6,7 @@ import { files } from '@/platform/files';
 import type { FilePath } from '@/platform/files/types';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
+import { noteJobPhotosChanged } from './changes';
 import {
   compressForUpload,
   isPhotoLimitError,
@@ -172,6 +173,8 @@ async function drain(force: boolean, arrived: Set<string>): Promise<void> {
       return rest && isSame ? rest : entry;
     }),
   );
+  const sent = taken.filter(({ localPath }) => arrived.has(localPath));
+  for (const jobId of new Set(sent.map((entry) => entry.jobId))) noteJobPhotosChanged(jobId);
 }
 
 /** "too early": the job or invoice isn't on the backend. "gone": there is no copy left. */

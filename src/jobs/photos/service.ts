@@ -6,6 +6,7 @@ import { countedOf, dataOf, isNetReachable } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import { network } from '@/platform/network';
+import { noteJobPhotosChanged } from './changes';
 import { forgetQueuedPhoto, queuePhotoForRetry } from './retryQueue';
 import {
   compressForUpload,
@@ -65,6 +66,8 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
     const keep = (file: string) => queuePhotoForRetry(target, file, shared, path, stall);
     const isKept = (await keep(picture)) || (picture !== uri && (await keep(uri)));
     return { photo: null, outcome: tellFailed(isKept, isLimit) };
+  } finally {
+    noteJobPhotosChanged(target.jobId);
   }
 }
 
@@ -207,7 +210,8 @@ export async function deleteJobPhoto({
   const tell = (titleKey: string, messageKey: string) =>
     alertDialog({ title: t(titleKey), message: t(messageKey) });
   try {
-    const deleted = await dataOf(photoRows().delete().eq('id', id).select('id'));
+    const deleted = await dataOf(photoRows().delete().eq('id', id).select('job_id'));
+    noteJobPhotosChanged(deleted[0]?.job_id);
     // The owner finds no row when an earlier answer got lost.
     const isOwner = getCachedUserId() === getCachedBusinessId();
     if (!deleted.length && !isOwner) {

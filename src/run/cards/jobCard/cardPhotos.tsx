@@ -4,6 +4,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import { onJobPhotosChanged } from '@/jobs/photos/changes';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { launchGallery } from '@/jobs/photos/pickers';
 import { getQueuedPhotos, retryPendingPhotos } from '@/jobs/photos/retryQueue';
@@ -46,6 +47,8 @@ export function useCardPhotos({
     );
     return () => void (isCurrent = false);
   }, [id, status, isOffline, hasRows, round]);
+
+  useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id]);
 
   return { ...(loaded.id === id ? loaded : NONE), reload };
 }
