@@ -4,6 +4,7 @@ import { button, drag, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 let sam: SamsBusiness;
@@ -104,6 +105,45 @@ test('a job that is started, noted and then finished without a network arrives w
   await earned(130);
 });
 
+test('a double tap on Done leaves the job that moves up under the finger open', async () => {
+  const omars = button(card(phone, 'Omar'), 'Done');
+  // However slow the machine, the second tap follows at once.
+  await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 30_000);
+  await omars.tap({ trial: true });
+  const { x, y } = (await omars.boundingBox())!;
+  await omars.tap({ position: { x: 40, y: 20 } });
+  await listed(phone).not.toContain('Omar');
+  await phone.touchscreen.tap(x + 40, y + 20);
+  await phone.clock.resume();
+  await statusOf('Omar').toBe('completed');
+  await done('Zoe');
+  await listed(phone).toBe('Nora Lee Ivy Gus Pia Bo');
+});
+
+test('a card counts a photo from the editor, and one that had to wait for the signal', async () => {
+  const buffer = await phone.screenshot();
+  async function addFromGallery() {
+    const choosing = phone.waitForEvent('filechooser');
+    await button(sheet(phone), 'Gallery').tap();
+    await (await choosing).setFiles({ name: 'hedge.png', mimeType: 'image/png', buffer });
+  }
+  await jobAction(phone, 'Lee', 'Edit Job');
+  await button(sheet(phone), 'Date, repeat, photos and more').tap();
+  await addFromGallery();
+  await button(sheet(phone), 'Cancel').tap();
+  await sees(card(phone, 'Lee'), 'Photos (1)');
+
+  await jobAction(phone, 'Lee', 'Photos');
+  await phone.setOnline(false);
+  await addFromGallery();
+  await sees(sheet(phone), '1 photo waiting to upload');
+  await button(sheet(phone), 'Close').tap();
+  await sees(card(phone, 'Lee'), '1 waiting to upload');
+  await phone.setOnline(true);
+  await sees(card(phone, 'Lee'), 'Photos (2)');
+  expect(await card(phone, 'Lee').innerText()).not.toContain('waiting');
+});
+
 test('work that was paid ahead is counted, and earns nothing today', async () => {
   await sees(card(phone, 'Ivy'), 'PREPAID');
   await done('Ivy');
@@ -186,6 +226,10 @@ test('route stops are finished and undone all at once', async () => {
   await button(phone, /UNDO ALL/).tap();
   await button(sheet(phone), /undo/i).tap();
   await sees(phone, '3 stops reverted');
+  await phone.getByTestId('run-date').tap();
+  await button(phone, 'Next month').tap();
+  await button(phone, /\b15\b/).tap();
+  await sees(phone.getByTestId('run-date'), /\b15\b/);
   await planTheDay(phone, 'Go to Today');
   await listed(phone).toBe(MORNING);
 });
@@ -203,7 +247,10 @@ test('closing the day leads to what was left over yesterday', async () => {
 });
 
 test('the office works the cards without seeing the day’s money', async () => {
-  phone = await sam.phoneOf('Ana');
+  // On the owner's phone, which has his figures in its copy.
+  await button(phone, 'Settings').tap();
+  await button(phone, 'Sign out').tap();
+  await signIn(phone, 'ana@sams.example');
   await done('Lee');
   await statusOf('Lee').toBe('completed');
   await tab(phone, 'Completed (2)').tap();
