@@ -1,8 +1,8 @@
 import { execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { readdirSync, existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
@@ -23,6 +23,17 @@ test('every function type-checks on its own runtime', async () => {
     .map(indexOf)
     .filter((file) => existsSync(file));
   await promisify(execFile)(DENO, ['check', ...OFFLINE, ...files]);
+});
+
+test('no function imports from outside this folder, which is all that is deployed', () => {
+  const outside = readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /(?<!\.test)\.ts$/.test(file))
+    .flatMap((file) => {
+      const code = readFileSync(join(import.meta.dirname, file), 'utf8');
+      return [...code.matchAll(/from '(\.[^']+)'/g)].map(([, path]) => join(dirname(file), path!));
+    })
+    .filter((path) => path.startsWith('..'));
+  expect(outside).toEqual([]);
 });
 
 test('a function runs there as it does here', async () => {

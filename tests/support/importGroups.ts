@@ -1,4 +1,4 @@
-import type { ExistingClient, ImportGroup } from '../../src/clients/import/wire.ts';
+import type { ExistingClient, ImportGroup } from '../../supabase/functions/import-clients/wire.ts';
 
 /** A new client of one record, whose name is its key. */
 export const aGroup = (name: string, fields: Partial<ImportGroup> = {}): ImportGroup => ({

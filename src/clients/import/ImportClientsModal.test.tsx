@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
 import { callImport, ImportCallError, type ImportReply } from './callImport';
 import { ImportClientsModal } from './ImportClientsModal';
-import type { ImportGroup, ImportRequest } from './wire';
+import type { ImportGroup, ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
 vi.mock('./callImport', async (original) => ({ ...(await original()), callImport: vi.fn() }));
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
 import { defaultAction, type ImportChoice } from './decisions';
 import { ImportGroupRow } from './ImportGroupRow';
-import type { ImportGroup } from './wire';
+import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 function OpenRow({ group, blocked = false }: { group: ImportGroup; blocked?: boolean }) {
   const [choice, setChoice] = useState<ImportChoice>();

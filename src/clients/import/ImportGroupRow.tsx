@@ -8,7 +8,7 @@ import type { ImportChoice } from './decisions';
 import { changeLines, memberLines } from './groupTexts';
 import { GroupDetails } from './ui/GroupDetails';
 import { GroupHead } from './ui/GroupHead';
-import type { ImportAction, ImportGroup } from './wire';
+import type { ImportAction, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 interface Props {
   group: ImportGroup;

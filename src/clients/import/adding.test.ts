@@ -6,7 +6,7 @@ import { pictures } from '@/platform/pictures';
 import { addFileSource, addPhotoSource, addTextSource } from './adding';
 import type { ImportSource } from './limits';
 import { createImportStore } from './store';
-import type { SourceFormat } from './wire';
+import type { SourceFormat } from '../../../supabase/functions/import-clients/wire';
 
 vi.mock('@/platform/documents', () => ({ pickDocument: vi.fn() }));
 vi.mock('@/platform/pictures', () => ({

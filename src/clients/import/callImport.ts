@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient, getRegionalUrl } from '@/core/backend/state';
 import { abortAfter, isOfflineFailure, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import type { ImportRequest } from './wire';
+import type { ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
 /** As it came; `replies.ts` makes sense of it. */
 export type ImportReply = Record<string, unknown>;

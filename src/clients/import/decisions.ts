@@ -1,4 +1,9 @@
-import type { ImportAction, ImportDecision, ImportGroup, VisitPattern } from './wire';
+import type {
+  ImportAction,
+  ImportDecision,
+  ImportGroup,
+  VisitPattern,
+} from '../../../supabase/functions/import-clients/wire';
 
 /** What the owner chose for a group. A field is absent until it is touched. */
 export interface ImportChoice extends Partial<VisitPattern> {

@@ -9,7 +9,7 @@ import { confirmFailureText, extractFailureText, messageOf } from './failures';
 import { visualCount } from './limits';
 import { confirmReply, extractReply, matchReply, undoReply } from './replies';
 import type { ImportState, ImportStore } from './store';
-import type { ImportGroup } from './wire';
+import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 // The steps of an import that ask the service: read, check for duplicates, confirm, undo.
 

@@ -1,7 +1,7 @@
 import { dayInWords } from '@/i18n/dates';
 import { getLanguage, t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from './decisions';
-import type { GroupKind, ImportGroup } from './wire';
+import type { GroupKind, ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 /** All in whole weeks, so that a visit keeps its weekday: not the 90 and 180 days of a job's frequency. */
 export const FREQUENCIES = [

@@ -1,5 +1,5 @@
 import { t, tPlural } from '@/i18n/messages';
-import type { SourceFormat } from './wire';
+import type { SourceFormat } from '../../../supabase/functions/import-clients/wire';
 
 /** A photo, a file or a pasted text from which clients are to be read. */
 export interface ImportSource {

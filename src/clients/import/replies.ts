@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { ImportGroup } from './wire';
+import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
 
 // The service's replies, read leniently: the function is deployed apart from the app, and a field that it
 // leaves out must not cost the user a whole list.

@@ -1,6 +1,6 @@
 import type { Review } from './decisions';
 import type { ImportSource } from './limits';
-import type { GroupKind, ImportCounts } from './wire';
+import type { GroupKind, ImportCounts } from '../../../supabase/functions/import-clients/wire';
 
 export type SourceTab = 'text' | 'file' | 'photo';
 

@@ -1,4 +1,4 @@
-import type { VisitPattern } from '../../../src/clients/import/wire.ts';
+import type { VisitPattern } from './wire.ts';
 import { isSameAddress, partsOf } from './addresses.ts';
 import type { KnownClient } from './matching/knownClients.ts';
 import { areSimilar, nameWords } from './matching/names.ts';

@@ -1,4 +1,4 @@
-import type { ImportChanges, ImportGroup } from '../../../src/clients/import/wire.ts';
+import type { ImportChanges, ImportGroup } from './wire.ts';
 import { additionsOf, bestName, bestPlaced, type Additions } from './additions.ts';
 import { clustersOf } from './matching/clusters.ts';
 import { judged, type Finding } from './matching/judge.ts';

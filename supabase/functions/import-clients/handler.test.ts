@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { completion } from '../../../local/outside/model.ts';
 import type { NewRow } from '../../../local/rows.ts';
-import type { ImportDecision, ImportGroup, SentSource } from '../../../src/clients/import/wire.ts';
+import type { ImportDecision, ImportGroup, SentSource } from './wire.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { ImportRequest } from '../../../src/clients/import/wire.ts';
+import type { ImportRequest } from './wire.ts';
 import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
 import { confirm, extract, match, undo } from './actions.ts';

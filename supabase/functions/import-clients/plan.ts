@@ -1,4 +1,4 @@
-import type { ImportDecision } from '../../../src/clients/import/wire.ts';
+import type { ImportDecision } from './wire.ts';
 import { Refusal } from '../_shared/answer.ts';
 import { additionsOf, bestName, type Additions } from './additions.ts';
 import type { Group } from './groups.ts';

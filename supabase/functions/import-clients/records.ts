@@ -1,4 +1,4 @@
-import type { VisitPattern } from '../../../src/clients/import/wire.ts';
+import type { VisitPattern } from './wire.ts';
 
 /** What one row of a source says of a client. */
 export interface Entry extends VisitPattern {

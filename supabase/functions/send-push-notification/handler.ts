@@ -1,11 +1,9 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
-import { push as en } from '../../../src/i18n/catalog/en/push.ts';
-import { push as es } from '../../../src/i18n/catalog/es/push.ts';
-import { fill } from '../../../src/i18n/fill.ts';
 import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { postJson } from '../_shared/postJson.ts';
+import { TEXTS } from './texts.ts';
 
 const Notice = z.object({
   user_id: z.uuid(),
@@ -18,8 +16,6 @@ const Notice = z.object({
   data: z.record(z.string(), z.json()).default({}),
   category: z.string().default('crew'),
 });
-
-const TEXTS: Record<string, Partial<Record<string, string>>> = { en, es };
 
 /** The switch of the receiver for each kind of notice. */
 const SWITCHES = {
@@ -56,7 +52,8 @@ export const handler: Handler = async (request, env) => {
 
   const word = (key: string | null | undefined, fallback: string) => {
     const text = key && TEXTS[receiver.language]?.[key.replace(/^push\./, '')];
-    return text ? fill(text, notice.params) : fallback;
+    if (!text) return fallback;
+    return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(notice.params[name] ?? placeholder));
   };
   const isKnown = await push(env, {
     to: receiver.push_token,

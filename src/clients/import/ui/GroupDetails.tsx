@@ -6,7 +6,7 @@ import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from '../decisions';
 import { addressOf, FREQUENCIES, frequencyName, present, weekdayName } from '../groupTexts';
-import type { ImportAction, ImportGroup } from '../wire';
+import type { ImportAction, ImportGroup } from '../../../../supabase/functions/import-clients/wire';
 
 interface Props {
   group: ImportGroup;

@@ -4,7 +4,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { successText, toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { addressOf, contactsOf, kindName, matchOf, present, sourcesOf } from '../groupTexts';
-import type { ImportGroup } from '../wire';
+import type { ImportGroup } from '../../../../supabase/functions/import-clients/wire';
 
 interface Props {
   group: ImportGroup;

@@ -3,7 +3,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { ImportSource } from '../limits';
-import type { SourceFormat } from '../wire';
+import type { SourceFormat } from '../../../../supabase/functions/import-clients/wire';
 import { CloseButton } from './CloseButton';
 
 const ICONS: Record<SourceFormat, IconName> = {

@@ -1,4 +1,4 @@
-import type { VisitPattern } from '../../../../src/clients/import/wire.ts';
+import type { VisitPattern } from '../wire.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
 import { entryByColumns, fitsColumns, headingOf, isRunOnHeading, type Column } from './columns.ts';

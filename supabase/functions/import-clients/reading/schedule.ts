@@ -1,4 +1,4 @@
-import type { VisitPattern } from '../../../../src/clients/import/wire.ts';
+import type { VisitPattern } from '../wire.ts';
 import { plain } from '../words.ts';
 
 /** From Sunday on. */

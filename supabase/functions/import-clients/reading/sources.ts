@@ -1,4 +1,4 @@
-import type { SentSource } from '../../../../src/clients/import/wire.ts';
+import type { SentSource } from '../wire.ts';
 import { Refusal, type Env } from '../../_shared/answer.ts';
 import { modelFor } from '../model.ts';
 import type { ClientRecord } from '../records.ts';

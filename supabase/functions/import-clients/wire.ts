@@ -1,5 +1,4 @@
-// What the app and the edge function `import-clients` say to each other. Both read this file, so it
-// imports nothing.
+// What the app and this function say to each other. The app imports these types too, so the file imports nothing.
 
 export type SourceFormat = 'image' | 'pdf' | 'csv' | 'text';
 
