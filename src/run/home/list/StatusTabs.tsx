@@ -1,9 +1,12 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { StatusTab } from '../types';
 
 const TABS: readonly StatusTab[] = ['pending', 'completed', 'skipped'];
+
+// A browser doesn't shrink a text to fit: it would cut the count off.
+const SMALLER_BELOW = 360;
 
 interface Props {
   tab: StatusTab;
@@ -13,6 +16,7 @@ interface Props {
 
 export function StatusTabs({ tab, counts, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const isNarrow = useWindowDimensions().width < SMALLER_BELOW;
   return (
     <View role="tablist" style={styles.row}>
       {TABS.map((each) => (
@@ -28,7 +32,7 @@ export function StatusTabs({ tab, counts, onChange }: Props) {
               numberOfLines={1}
               adjustsFontSizeToFit
               minimumFontScale={0.8}
-              style={[styles.label, each === tab && styles.selectedLabel]}
+              style={[styles.label, isNarrow && styles.smaller, each === tab && styles.selectedLabel]}
             >
               {`${t(`term.${each}`)} (${counts[each]})`}
             </Text>
@@ -54,5 +58,6 @@ const makeStyles = (colors: ThemePalette) =>
     },
     selected: { backgroundColor: colors.textPrimary },
     label: { ...boldText(15), textAlign: 'center', color: colors.textPrimary },
+    smaller: boldText(13),
     selectedLabel: { color: colors.bgCard },
   });

@@ -26,7 +26,7 @@ const LightRow = withLightTheme(SheetRow);
 export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, ...actions }: Props) {
   const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
   const styles = useThemedStyles(makeStyles);
-  const { width } = useWindowDimensions();
+  const isNarrow = useWindowDimensions().width < WRAPS_BELOW;
   const [isPlanning, setIsPlanning] = useState(false);
   const chosen = useRef<() => void>(undefined);
   const day = dayInWords(date, { weekday: 'short', day: 'numeric', month: 'short' }, locale);
@@ -45,7 +45,7 @@ export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, .
   }
 
   return (
-    <View style={[styles.bar, width < WRAPS_BELOW && styles.wrapping]}>
+    <View style={[styles.bar, isNarrow && styles.wrapping]}>
       <View style={styles.days}>
         <IconButton
           icon="chevron-back"
@@ -53,8 +53,13 @@ export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, .
           hitSlop={8}
           onPress={() => onChangeDate('prev')}
         />
-        <Pressable role="button" testID="run-date" onPress={() => onDatePress()} style={styles.dateButton}>
-          <Text numberOfLines={1} style={styles.date}>
+        <Pressable
+          role="button"
+          testID="run-date"
+          onPress={() => onDatePress()}
+          style={[styles.dateButton, isNarrow && styles.narrowDateButton]}
+        >
+          <Text numberOfLines={1} style={[styles.date, isNarrow && styles.narrowDate]}>
             {day}
           </Text>
         </Pressable>
@@ -64,7 +69,7 @@ export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, .
           hitSlop={8}
           onPress={() => onChangeDate('next')}
         />
-        {weather ? <WeatherChip {...weather} date={date} /> : null}
+        {weather ? <WeatherChip {...weather} date={date} stacked={isNarrow} /> : null}
       </View>
       <View style={styles.actions}>
         {actions.onReorder ? (
@@ -125,7 +130,10 @@ function IconButton({ icon, label, onPress, ...props }: ButtonProps) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
-    wrapping: { flexWrap: 'wrap' },
+    // A second line costs the first job its place on a small screen, so all is set tighter before it comes to that.
+    wrapping: { flexWrap: 'wrap', paddingHorizontal: 0 },
+    narrowDateButton: { minWidth: 96 },
+    narrowDate: boldText(15),
     days: { flexShrink: 1, flexDirection: 'row', alignItems: 'center' },
     actions: { flexDirection: 'row', marginLeft: 'auto' },
     button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
