@@ -20,7 +20,6 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title="Tavrel" />
-      <AlertsFlash />
       {/* They answer a tap on a card, which may be far down the list: so they don't scroll. */}
       <InlineError variant="banner" message={home.notice} />
       <InlineError variant="banner" message={home.timers.timeTipNotice} />
@@ -46,6 +45,7 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
         // Several jobs can't be invoiced at once yet: the invoices' own screen lists them.
         onReviewInvoices={() => scope.navigation.navigate('JobHistory', { statusFilter: 'unpaid' })}
       >
+        <AlertsFlash />
         {scope.data.isAuthed ? <AddButton onPress={() => openings.openBooking()} /> : null}
       </RunList>
       <HomeSheets home={home} />

@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { flashTextOf, useAlerts, visibleAlertsForFinances } from '@/app/attention/alertStore';
 import { AlertsSheet } from '@/app/header/AlertsSheet';
 import { Icon } from '@/app/ui/Icon';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 
@@ -49,8 +49,14 @@ export function AlertsFlash() {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    // Over the list: it comes and goes by itself, and must not move a card from under the thumb.
     banner: {
-      minHeight: 48,
+      ...Shadows.floating,
+      position: 'absolute',
+      top: 0,
+      left: 0,
+      right: 0,
+      minHeight: 68, // hides the figures beneath it whole
       flexDirection: 'row',
       alignItems: 'center',
       gap: 10,
