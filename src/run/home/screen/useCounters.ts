@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useNeedsYou } from '@/app/attention/needsYou';
 import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
@@ -48,6 +49,17 @@ export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
 
   const noteWasBooked = () => setOpenNotesCount((count) => Math.max(count - 1, 0));
   return { queuedCount, syncErrorCount, openNotesCount, noteWasBooked };
+}
+
+/**
+ * Has the bell count anew when the backend has other versions of the jobs. Not at the tap: it would count the old
+ * ones, with ten requests that the tap's own write has to wait behind.
+ */
+export function useNeedsYouRecount(data: Pick<HomeData, 'rawJobs' | 'pastPendingJobs' | 'owedCount'>): void {
+  const { rawJobs, pastPendingJobs, owedCount } = data;
+  const { refresh } = useNeedsYou();
+  const versions = [...rawJobs, ...pastPendingJobs].map(({ id, updated_at }) => `${id} ${updated_at}`).join();
+  useEffect(() => void refresh(), [refresh, versions, owedCount]);
 }
 
 /** The ids of the day's jobs: the same list for as long as they are the same. */
