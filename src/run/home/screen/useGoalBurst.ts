@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { t } from '@/i18n/messages';
 import type { HomeScope } from '../scope';
 
 /** Celebrates the job that reaches today's goal. Opening the screen, a day or a member's run never does. */
 export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, earned: number): void {
   const { userProfile, hasDayJobs, dailyRevenueGoal: goal } = data;
-  const { triggerConfetti, showToast } = toasts;
+  const { triggerConfetti, showToast, showConfetti, toastMessage } = toasts;
   const key = `${userProfile?.id ?? 'anon'}:${day}:earnedGoal`;
   // The phone's copy may be behind: what was finished elsewhere meanwhile is no news either.
   const view = userProfile && hasDayJobs ? `${key}:${filter}:${goal}:${data.loadCount > 0}` : null;
@@ -22,4 +22,10 @@ export function useGoalBurst({ data, day, isToday, filter, toasts }: HomeScope, 
     triggerConfetti(key);
     showToast(t('home.dailyGoalEarned'));
   }, [view, key, isReached, isToday, triggerConfetti, showToast]);
+
+  // The Done that reached the goal is confirmed a moment later, and its toast would replace the better news.
+  const isDrowned = showConfetti && toastMessage === t('home.jobComplete');
+  useLayoutEffect(() => {
+    if (isDrowned) showToast(t('home.dailyGoalEarned'));
+  }, [isDrowned, showToast]);
 }
