@@ -79,6 +79,30 @@ test('a job that is under way keeps its start, and is not warned of as too early
   expect(run.flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
 });
 
+test.each([
+  [
+    'after work that was done early: no warning',
+    { status: 'completed', completed_at: '2025-01-06T06:40:00Z' },
+    {},
+    [],
+  ],
+  ['forced by a lock: warned of', { status: 'skipped' }, { fixed_start_time: '07:45' }, ['before_workday']],
+] as const)('a start before the working day, %s', (_case, first, last, expected) => {
+  const locked = { assigned_to: 'sam', fixed_start_time: '14:30' };
+  const als = (job: Partial<HomeJob>) => ({ assigned_to: 'al', ...job });
+  const day = stops({
+    a: als({ started_at: '2025-01-06T06:00:00Z', ...first }),
+    b: als({}),
+    c: als(last),
+    locked,
+  });
+  const early = jobsOf(dayRun(day, {}, TEAM)).find(({ id }) => id === 'b')!;
+  expect(early.start_min).toBeLessThan(7 * 60 + 30);
+  expect(early.diagnostics.map(({ code }) => code).filter((code) => code === 'before_workday')).toEqual(
+    expected,
+  );
+});
+
 const crewDay = stops({
   u: {},
   h: { assigned_to: 'sam', helper_id: 'al' },

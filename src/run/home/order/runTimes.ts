@@ -39,13 +39,16 @@ export interface RunClock {
 
 function timeFrom(restart: string | null, jobs: readonly HomeJob[], clock: RunClock): TimedJob[] {
   const { startTime, home, date, tzid } = clock;
-  return calculateRunTimes(jobs, startTime, restart, home, { date, tzid }).map((job) =>
-    // A job that is under way began before the restart, and rightly so.
-    restart && job.started_at
-      ? { ...job, diagnostics: job.diagnostics.filter(({ code }) => code !== 'before_workday') }
-      : job,
-  );
+  return calculateRunTimes(jobs, startTime, restart, home, { date, tzid }).map(withoutFalseAlarms);
 }
+
+/** An early start is a problem when a lock forces it: not for a job under way, nor for one after work done early. */
+const withoutFalseAlarms = (job: TimedJob): TimedJob => ({
+  ...job,
+  diagnostics: job.diagnostics.filter(
+    ({ code, anchorId }) => code !== 'before_workday' || (anchorId && !job.started_at),
+  ),
+});
 
 /** From the restart if the run has one; else as planned, until the day has moved past its first stop. */
 function timeRun(
@@ -83,7 +86,7 @@ export function buildDayRun(
   { filter, names }: { filter: PersonFilter; names: ReadonlyMap<string, string> },
   clock: RunClock,
 ): DayRunRow[] {
-  const planned = allWithRunTimes.filter(isToDo);
+  const planned = allWithRunTimes.filter(isToDo).map(withoutFalseAlarms);
   const hasLock = allTodayScheduled.some((job) => parseFixedTime(job.fixed_start_time) !== null);
   if (!planned.length || clock.nowMinutes === null || hasLock) return planned;
 
