@@ -38,10 +38,12 @@ interface Props {
   country?: string | null;
   /** Moves the day's work; offered when rain is likely. */
   onRainyDay?: () => void;
+  /** The temperature under its icon, for a narrow bar. */
+  stacked?: boolean;
 }
 
 /** The weather of a day, and on a tap what it is made of. Nothing for a day without a forecast. */
-export function WeatherChip({ lat, lng, date, tz, country, onRainyDay }: Props) {
+export function WeatherChip({ lat, lng, date, tz, country, onRainyDay, stacked }: Props) {
   const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
   const styles = useThemedStyles(makeStyles);
   const [forecast, setForecast] = useState<WeatherForecast | null>(null);
@@ -78,7 +80,7 @@ export function WeatherChip({ lat, lng, date, tz, country, onRainyDay }: Props) 
         role="button"
         aria-label={t('weather.chipA11y', { condition, temp })}
         onPress={open}
-        style={({ pressed }) => [styles.chip, pressed && styles.pressed]}
+        style={({ pressed }) => [styles.chip, stacked && styles.stacked, pressed && styles.pressed]}
       >
         <Icon name={weatherIcon(code)} size={20} color={styles.temp.color} />
         <Text style={styles.temp}>{temp}</Text>
@@ -197,6 +199,7 @@ const makeStyles = (colors: ThemePalette) =>
       gap: Spacing.xs,
       paddingHorizontal: Spacing.sm,
     },
+    stacked: { flexDirection: 'column', gap: 0, paddingHorizontal: 0 },
     pressed: { opacity: 0.7 },
     temp: { ...boldText(16), color: colors.textPrimary },
     detail: { gap: Spacing.xs },
