@@ -1,6 +1,6 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
-import { isOfflineFailure } from '@/core/net';
+import { DataError, isOfflineFailure } from '@/core/net';
 import { t, tInEnglish } from '@/i18n/messages';
 import { QuoteBookingRefusedError } from '@/payments/quoteBookings';
 import { friendlyError } from '../outcomes';
@@ -33,6 +33,12 @@ export function requireBusiness(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw noUser();
 }
 
+/** The write may have landed. A gateway's 502 says nothing of what the database has done. */
+export const isUnanswered = (failure: unknown): boolean =>
+  isOfflineFailure(failure) || (failure instanceof DataError && (failure.status ?? 0) >= 500);
+
+export const moveUnconfirmed = () => new BookingError(t('quickAdd.moveUnconfirmed'), 'network');
+
 const textOf = (failure: unknown): string => (failure instanceof Error ? failure.message : '');
 
 export function reasonCodeOf(failure: unknown): string {
@@ -61,8 +67,12 @@ const isInOwnersWords = (failure: unknown): failure is Error =>
   failure instanceof SavedBookingFinalizationRefusedError;
 
 /** For a booking that is saved, or may be: the words must not suggest to book it again. */
-export const unfinishedMessage = (failure: unknown): string =>
-  isInOwnersWords(failure) ? failure.message : humanizeDbError(failure);
+export function unfinishedMessage(failure: unknown, { orderReceipt }: WizardState): string {
+  if (isInOwnersWords(failure)) return failure.message;
+  if (!isUnanswered(failure)) return humanizeDbError(failure);
+  // The usual words for this say that nothing was changed.
+  return t(orderReceipt ? 'quickAdd.jobOrderSavedNeedsRetry' : 'common.dbErrServerUnreachable');
+}
 
 export function notSavedMessage(failure: unknown): string {
   if (isInOwnersWords(failure)) return failure.message;

@@ -51,7 +51,7 @@ export async function recoverSeasonalBooking(w: Wizard): Promise<void> {
     try {
       await resubmit(w, pending);
     } catch (failure) {
-      w.store.set({ stepMessage: unfinishedMessage(failure), ...recoveryAfter(failure) });
+      w.store.set({ stepMessage: unfinishedMessage(failure, w.store.get()), ...recoveryAfter(failure) });
     }
   });
 }
@@ -119,7 +119,7 @@ export async function dismissSavedBookingRecovery(w: Wizard): Promise<void> {
       });
       if (isAgreed && w.isOpen()) await giveUp(w, receipt);
     } catch (failure) {
-      w.store.set({ stepMessage: unfinishedMessage(failure) });
+      w.store.set({ stepMessage: unfinishedMessage(failure, w.store.get()) });
     }
   });
 }

@@ -88,6 +88,15 @@ test.each([1, 2])('a skipped visit comes back on day %i, led by who was its help
   });
 });
 
+test.each([{ status: 'washed_out' }, { status: 'skipped', payment_status: 'paid' }])(
+  "a visit that wouldn't come back on the run keeps its day: %j",
+  async (closed) => {
+    const job = await phone.job({ scheduled_date: day(1), ...closed });
+    await expect(reschedule(job, { date: day(2) }).saved).rejects.toThrow(t('quickAdd.undoSkipFirst'));
+    expect(await phone.read(job.id)).toEqual(job);
+  },
+);
+
 test.each([1, 2])('finished work is not undone by a new time on day %i', async (offset) => {
   const job = await phone.job({ scheduled_date: day(1) });
   const finished = { status: 'completed', notes: 'Mower broke' };
@@ -139,7 +148,7 @@ test('a season takes a new time on the server, and never later', async () => {
   ]);
 
   backend.faults.next({ path: /move_billing_season_visit/ }, 'cut');
-  await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(/fetch/i);
+  await expect(reschedule(first, AT_TWO).saved).rejects.toThrow(t('quickAdd.moveUnconfirmed'));
   expect(await reschedule(first, AT_TWO).saved).toEqual({ jobId: first.id, sourceDate: day(1) });
   expect(asked).toHaveBeenLastCalledWith({ seasonal: true });
   expect(await calendar(first)).toBe('1 14:00, 8 14:00');

@@ -1,10 +1,10 @@
 import { toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
-import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { dataOf } from '@/core/net';
 import { updateJobOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import type { Job, JobUpdate } from '@/jobs/job';
+import { isMoneyCommitted, type Job, type JobUpdate } from '@/jobs/job';
 import { moveJob } from '@/jobs/series/moveJob';
 import { promptRecurringDateScope } from '@/jobs/series/reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from '@/jobs/series/seasonMove';
@@ -17,7 +17,7 @@ import { cadenceFieldsForVisitUpdate } from '../rules/endCondition';
 import { requiredJobLength, rescheduledVisitLength } from '../rules/lengths';
 import { CLIENT_NOT_TOLD, nextVersion } from '../rules/series';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, signedInBusiness } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
 import type { Placement } from './placement';
 
 export interface Rescheduled {
@@ -48,6 +48,9 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
   const time = fixedStartTime(w);
   const businessId = signedInBusiness();
 
+  const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
+  if (isNewDay && staysOffTheRun(job)) throw new BookingError(t('quickAdd.undoSkipFirst'));
+
   const scope = await askScope(job, state.date, time);
   if (scope === 'cancel') return 'stop';
   const isForAll = scope === 'all_following';
@@ -65,8 +68,9 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
   // What is done stays done, and as it was recorded.
   const updates = job.status === 'completed' ? placing : { ...placing, ...openVisit(job, state, isForAll) };
   const change = { job, businessId, date: state.date, time, isForAll, updates };
-  const isNewDay = !!job.scheduled_date && job.scheduled_date !== state.date;
-  const saved = await (isNewDay ? moveToDay(change) : changeOnDay(change));
+  const saved = await (isNewDay ? moveToDay(change) : changeOnDay(change)).catch((failure: unknown) => {
+    throw isUnanswered(failure) ? moveUnconfirmed() : failure;
+  });
   if (saved !== 'queued') return { jobId: job.id, sourceDate: job.scheduled_date, ...saved };
 
   toast(t(isForAll ? 'quickAdd.seriesSavedOffline' : 'quickAdd.rescheduleSavedOffline'));
@@ -85,6 +89,10 @@ function visitToMove({ props, store }: Wizard): Job {
     scheduled_date: job.scheduled_date?.split('T')[0] || null,
   };
 }
+
+/** `moveJob` would give it the new day without opening it again, and nobody would come. */
+const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
+  status === 'washed_out' || (status === 'skipped' && (!!invoice_id || isMoneyCommitted(payment_status)));
 
 async function askScope(job: Job, date: string, time: string | null): Promise<RecurringDateScope> {
   const moves = job.scheduled_date !== date || storedManualJobTime(job.fixed_start_time) !== time;
@@ -132,8 +140,7 @@ async function changeOnDay(change: Change): Promise<Saved> {
     await withAuthRetry(() => updateUnlessChanged(change, writtenAt));
     return { reanchor };
   } catch (failure) {
-    const isUnanswered = isOfflineFailure(failure) || (failure instanceof DataError && !!failure.status);
-    if (!isUnanswered && !isAuthError(failure)) throw failure;
+    if (!isUnanswered(failure) && !isAuthError(failure)) throw failure;
     await updateJobOffline(job.id, updates, job.updated_at, reanchor, {
       originalDate: job.scheduled_date ?? date,
       paymentStatus: job.payment_status,

@@ -62,6 +62,7 @@ describe('a new season', () => {
     backend.faults.next(REQUEST, fault);
     await handleConfirm(cut);
     expect(cut.store.get().pendingSeasonal).toMatchObject({ clientName: 'Wes Hale' });
+    expect(cut.store.get().stepMessage).toBe(t('common.dbErrServerUnreachable'));
 
     const w = await phone.opened();
     await recoverSeasonalBooking(w);

@@ -94,7 +94,7 @@ test.each([
 ] as const)('a move that meets %s leaves no half of a series', async (fault, days) => {
   const visit = await aSeries();
   backend.faults.next({ method: 'PATCH' }, fault);
-  await expect(move(visit).moved).rejects.toThrow(/fetch/i);
+  await expect(move(visit).moved).rejects.toThrow(t('quickAdd.moveUnconfirmed'));
   await drainPendingReanchors(people.owner.id);
   expect(await daysOf(visit)).toEqual(days);
 });

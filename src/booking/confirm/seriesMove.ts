@@ -11,7 +11,7 @@ import { readDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '../rules/series';
 import type { VisitRow } from '../rules/visits';
 import type { Wizard, WizardState } from '../types';
-import { BookingError, signedInBusiness } from './failures';
+import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
 import type { Placement } from './placement';
 import { finishSavedBooking, rememberSavedBooking } from './savedBooking';
 
@@ -75,7 +75,7 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
     // Kept anew: it may have been dropped while the move was still on its way.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
-    throw failure;
+    throw isUnanswered(failure) ? moveUnconfirmed() : failure;
   });
   if (hasMoved) return;
   await dropReanchor(intentId);

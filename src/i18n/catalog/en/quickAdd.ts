@@ -121,6 +121,8 @@ export const quickAdd = {
   minutes: 'min',
   more: 'More...',
   moveThatSeries: 'Move that series to this day',
+  moveUnconfirmed:
+    'No answer came back, so this may or may not have moved. Check your run once you have signal.',
   name: 'Name',
   newClient: 'New Client',
   newJob: 'New job',
@@ -267,6 +269,7 @@ export const quickAdd = {
   typeOrSelectService: 'Type or select service...',
   uncheckedPlacement: 'Availability unchecked · review the run when you reconnect',
   uncheckedSlotTag: 'Unchecked',
+  undoSkipFirst: 'This visit would stay skipped on its new day. Undo the skip first, then reschedule it.',
   unknownError: 'Unknown error.',
   until: 'Until {date}',
   untilDate: 'Until date',

@@ -124,6 +124,8 @@ export const quickAdd: Translation<typeof english> = {
   minutes: 'min',
   more: 'Más...',
   moveThatSeries: 'Mover esa serie a este día',
+  moveUnconfirmed:
+    'No llegó respuesta, así que puede que se haya movido o no. Revisa tu ruta cuando tengas señal.',
   name: 'Nombre',
   newClient: 'Nuevo cliente',
   newJob: 'Nuevo trabajo',
@@ -274,6 +276,8 @@ export const quickAdd: Translation<typeof english> = {
   typeOrSelectService: 'Escribe o elige un servicio...',
   uncheckedPlacement: 'Disponibilidad sin revisar · revisa la ruta cuando tengas conexión',
   uncheckedSlotTag: 'Sin revisar',
+  undoSkipFirst:
+    'Esta visita seguiría saltada en su nuevo día. Deshaz el salto primero y luego reprográmala.',
   unknownError: 'Error desconocido.',
   until: 'Hasta el {date}',
   untilDate: 'Hasta una fecha',
