@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../tests/support/app.ts';
@@ -9,6 +9,7 @@ import { aClient } from '../../tests/support/records.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
 import { QuickAddModal } from './QuickAddModal';
 import { loadQuickAddDraft } from './records/draft';
+import { clearQuickAddOrderReceipt, saveQuickAddOrderReceipt } from './records/orderReceipt';
 import { whileSaving } from './saving';
 import type { QuickAddProps } from './types';
 
@@ -79,6 +80,14 @@ test('more work names its invoice, and neither its client nor its kind can chang
   screen.getByText('This extra work goes onto invoice #1042.');
   expect(await button('Client: Rae Moss')).toHaveProperty('disabled', true);
   expect(screen.queryByRole('switch')).toBeNull();
+});
+
+test("an earlier booking that has to be finished first isn't shown as this client's", async () => {
+  await saveQuickAddOrderReceipt({ businessId: owner.id, jobId: 'a', date: '2025-04-10', orderedIds: ['a'] });
+  onTestFinished(() => clearQuickAddOrderReceipt(owner.id));
+  render(wizard({ initialClient: rae, extraForInvoice: { id: 'invoice', invoice_number: 1042 } }));
+  await button('Retry saved booking');
+  expect(screen.queryByText(/Rae Moss|1042|Pick a Slot/)).toBeNull();
 });
 
 test("no step is shown until the phone's records are read", async () => {

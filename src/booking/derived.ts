@@ -38,8 +38,9 @@ export const siteVisitOf = (w: Wizard): WizardState['siteVisit'] =>
 
 /** Null is the client's own address. */
 export function selectedProperty(w: Wizard): ClientProperty | null {
-  const { properties, selectedLocationId } = w.store.get();
-  return properties.find(({ id }) => id === selectedLocationId) ?? null;
+  const { properties, resumedProperty, selectedLocationId } = w.store.get();
+  const known = properties.length || !resumedProperty ? properties : [resumedProperty];
+  return known.find(({ id }) => id === selectedLocationId) ?? null;
 }
 
 export function bookingLocation(w: Wizard): { lat: number | null; lng: number | null } {

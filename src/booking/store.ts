@@ -16,6 +16,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   bannerNotice: null,
 
   bookingId: generateLocalUuid(),
+  sentService: null,
   client: null,
   serviceName: '',
   duration: '',
@@ -25,6 +26,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   clientNote: '',
   loadedClientNote: null,
   properties: [],
+  resumedProperty: null,
   selectedLocationId: null,
   selectedQuoteId: null,
   bushNoteId: null,
@@ -82,6 +84,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   recoveryLoad: 'loading',
   orderReceipt: null,
   pendingSeasonal: null,
+  leftovers: null,
   recoveryDismissable: false,
   finalizationFailure: null,
   draftEligible: false,

@@ -118,6 +118,8 @@ export interface CrewOption {
 interface WorkState {
   /** The id of the job to be made. It is the same in every try, so that a repeat can't book twice. */
   bookingId: string;
+  /** The service that was last confirmed under that id. Its job may have been saved unheard of. */
+  sentService: string | null;
   client: BookingClient | null;
   serviceName: string;
   /** In minutes, as typed. */
@@ -132,6 +134,8 @@ interface WorkState {
   loadedClientNote: string | null;
   /** The client's further addresses. */
   properties: ClientProperty[];
+  /** The address that a resumed draft had chosen, for when the client's can't be read. */
+  resumedProperty: ClientProperty | null;
   /** Null is the client's own address. A draft may set it before the addresses are read. */
   selectedLocationId: string | null;
   /** The accepted quote that this booking uses up. */
@@ -221,6 +225,11 @@ interface RecoveryState {
   /** Set with `rememberOrderReceipt`. While one is held the store stays on the time step. */
   orderReceipt: QuickAddOrderReceipt | null;
   pendingSeasonal: PendingSeasonalBooking | null;
+  /** Those two as the opening found them on the phone. */
+  leftovers: {
+    orderReceipt: QuickAddOrderReceipt | null;
+    pendingSeasonal: PendingSeasonalBooking | null;
+  } | null;
   /** The held receipt can't be finished, so the owner may clear it. */
   recoveryDismissable: boolean;
   finalizationFailure: 'refused' | 'missing' | null;

@@ -17,7 +17,7 @@ import {
   unfinishedMessage,
 } from './failures';
 import { finishBooking } from './finish';
-import { writeNewJob } from './newJob';
+import { settleJobId, writeNewJob } from './newJob';
 import { type Placement, placeIn } from './placement';
 import { isClientUnsynced, queueBooking } from './queueing';
 import { checkQuote } from './quoteCheck';
@@ -69,6 +69,7 @@ async function write(
   isOnline: boolean,
 ): Promise<Written | 'stop'> {
   const mustWait = !isOnline || (await isClientUnsynced(booking));
+  await settleJobId(w, booking);
   requireBusiness(booking.businessId);
   if (w.props.jobToReschedule) {
     if (!isOnline) throw new BookingError(t('quickAdd.reschedulingRequiresSignal'));
@@ -80,9 +81,11 @@ async function write(
 
 function showFailure(w: Wizard, failure: unknown): void {
   logger.logEvent('quickadd_submit_fail', { reasonCode: reasonCodeOf(failure) });
-  const isSaved = !!w.store.get().orderReceipt;
-  const stepMessage = isSaved ? unfinishedMessage(failure) : notSavedMessage(failure);
+  const state = w.store.get();
+  const { orderReceipt, pendingSeasonal } = state;
+  const stepMessage =
+    orderReceipt || pendingSeasonal ? unfinishedMessage(failure, state) : notSavedMessage(failure);
   w.store.set({ stepMessage, ...recoveryAfter(failure) });
   // Who has closed the wizard meanwhile would take the job for booked.
-  if (!w.isOpen()) toastError(isSaved ? t('quickAdd.jobOrderSavedNeedsRetry') : stepMessage);
+  if (!w.isOpen()) toastError(orderReceipt ? t('quickAdd.jobOrderSavedNeedsRetry') : stepMessage);
 }

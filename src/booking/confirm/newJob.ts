@@ -1,14 +1,28 @@
 import { getClient } from '@/core/backend/state';
-import { DataError, dataOf, generateLocalUuid, isOfflineFailure } from '@/core/net';
+import { DataError, dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
+import { saveDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';
 import { type Booking, jobRow } from './booking';
+import { isUnanswered } from './failures';
 import type { Placement } from './placement';
 import { queueUnanswered } from './queueing';
 import type { Written } from './receipt';
+import { RECORD_MS } from './savedBooking';
 
 const DUPLICATE_KEY = '23505';
+
+/**
+ * Other work than was sent before gets an id of its own: the replay would take a row that has landed for it. The
+ * draft has both before anything is sent.
+ */
+export async function settleJobId(w: Wizard, { job }: Booking): Promise<void> {
+  const { sentService } = w.store.get();
+  const isOtherWork = sentService !== null && sentService !== job.service_type;
+  w.store.set({ sentService: job.service_type, ...(isOtherWork && { bookingId: generateLocalUuid() }) });
+  await withTimeout(saveDraft(w), RECORD_MS).catch(() => {});
+}
 
 /** Inserts the job under the booking's own id. Without an answer it is queued, and the confirm ends there. */
 export async function writeNewJob(w: Wizard, booking: Booking, place: Placement): Promise<Written | 'stop'> {
@@ -16,16 +30,10 @@ export async function writeNewJob(w: Wizard, booking: Booking, place: Placement)
     return await insertOnce(w, booking, place);
   } catch (failure) {
     const refusal = quoteBookingRefusal(failure);
-    if (refusal || !isUnanswered(failure)) throw refusal ?? failure;
+    if (refusal || !(isUnanswered(failure) || isAuthError(failure))) throw refusal ?? failure;
     return queueUnanswered(w, booking);
   }
 }
-
-/** A gateway's 502 says nothing of what the database has done. */
-const isUnanswered = (failure: unknown): boolean =>
-  isOfflineFailure(failure) ||
-  isAuthError(failure) ||
-  (failure instanceof DataError && (failure.status ?? 0) >= 500);
 
 async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promise<Written> {
   const jobId = w.store.get().bookingId;

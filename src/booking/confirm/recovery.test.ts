@@ -7,20 +7,23 @@ import {
   chooseSlot,
   DAY_ORDER,
   INSERT,
+  lineOf,
   setOnline,
 } from '../../../tests/support/bookingPhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/app/businessDay';
+import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { updateJobOffline } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
+import { fetchDayContext } from '../day/dayContext';
 import { getNotes, saveNote } from '../notes/journal';
-import { saveDraft } from '../opening/draftSaving';
 import { startOpening } from '../opening/opening';
 import { loadQuickAddOrderReceipt, saveQuickAddOrderReceipt } from '../records/orderReceipt';
+import type { WizardState } from '../types';
 import { handleConfirm } from './handleConfirm';
 import { dismissSavedBookingRecovery } from './recovery';
 
@@ -49,6 +52,16 @@ async function cutOffBooking(bushNoteId: string | null = null) {
   backend.faults.next(DAY_ORDER, 'cut');
   await handleConfirm(w);
   return { w, other, jobId: w.store.get().bookingId };
+}
+
+/** Its job has landed, and all that the phone has kept of it is the draft. */
+async function killedDuringInsert(state: Partial<WizardState> = {}) {
+  const w = await phone.wizard({ draftEligible: true, ...state });
+  backend.faults.next(INSERT, 'lost-answer');
+  const mend = breakStorage('pending_actions');
+  await handleConfirm(w);
+  mend();
+  return w;
 }
 
 describe('an insert without an answer', () => {
@@ -109,18 +122,44 @@ describe('an insert without an answer', () => {
   });
 
   test('is finished, not repeated, when the app was closed meanwhile', async () => {
-    const killed = await phone.wizard({ draftEligible: true });
-    await saveDraft(killed);
-    backend.faults.next(INSERT, 'lost-answer');
-    const mend = breakStorage('pending_actions');
-    await handleConfirm(killed);
-    mend();
-
+    const killed = await killedDuringInsert();
     const w = await phone.opened();
     await handleConfirm(w);
     expect(phone.dialog).not.toHaveBeenCalled();
     expect(w.told.onJobBooked.mock.calls).toEqual([[phone.day, killed.store.get().bookingId]]);
     expect(await phone.booked()).toHaveLength(1);
+  });
+
+  test('is finished, not repeated, when its offline note is taken up again', async () => {
+    const note = await saveNote('Wes', '', '');
+    await killedDuringInsert({ bushNoteId: note.id });
+    const w = await phone.opened({ bushData: note });
+    await handleConfirm(w);
+    expect(w.told.onSuccess).toHaveBeenCalledOnce();
+    expect([(await phone.booked()).length, await getNotes()]).toEqual([1, []]);
+  });
+
+  test.each([
+    ['Hedging', ['Hedging']],
+    ['Gutters', ['Hedging', 'Gutters']],
+  ])('whose draft is resumed offline and booked as %s leaves %j', async (serviceName, booked) => {
+    const shop = { id: aJob().id, client_id: phone.client.id, label: 'Shop', address_text: '9 Main St' };
+    await backend.insert('client_properties', [{ ...shop, user_id: people.owner.id }]);
+    const properties = await fetchClientProperties(phone.client.id);
+    await killedDuringInsert({ properties, selectedLocationId: shop.id });
+
+    setOnline(false);
+    backend.faults.next({}, 'cut', { times: Infinity });
+    phone.dialog.mockResolvedValue(0);
+    const w = await phone.opened();
+    const date = getBusinessDateOffset(phone.day, 1);
+    w.store.set({ serviceName, lines: [lineOf(serviceName, 90)], date, step: 'time' });
+    await fetchDayContext(w);
+    await handleConfirm(w);
+    await phone.sync();
+    expect(await phone.booked()).toMatchObject(
+      booked.map((service_type) => ({ service_type, location_address: '9 Main St' })),
+    );
   });
 });
 
@@ -159,7 +198,7 @@ describe('a saved booking', () => {
     const note = await saveNote('Wes', '', '');
     const { w: cut, other, jobId } = await cutOffBooking(note.id);
     expect(cut.store.get()).toMatchObject({
-      stepMessage: t('common.dbErrNoConnection'),
+      stepMessage: t('quickAdd.jobOrderSavedNeedsRetry'),
       recoveryDismissable: false,
     });
     expect(cut.told.onSuccess).not.toHaveBeenCalled();

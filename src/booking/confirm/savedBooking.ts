@@ -8,6 +8,7 @@ import { isQuoteAlreadyBookedError, recordQuoteBooked } from '@/payments/quoteBo
 import { deleteNote } from '../notes/journal';
 import { rememberOrderReceipt } from '../outcomes';
 import { applyQuickAddBookingOrder } from '../records/dayOrder';
+import { clearDraftOfBooking } from '../records/draft';
 import {
   clearQuickAddOrderReceipt,
   type QuickAddOrderReceipt,
@@ -46,6 +47,8 @@ export async function finishSavedBooking(
   if (seasonalRequestId) await dropSeasonalRequest(w, businessId, seasonalRequestId);
   await withTimeout(clearQuickAddOrderReceipt(businessId, jobId), RECORD_MS);
   rememberOrderReceipt(w, null);
+  // The next opening would take a draft whose job exists for an unfinished booking.
+  void clearDraftOfBooking(jobId);
 
   if (bushNoteId) await tellNoteBooked(w, bushNoteId);
   if (positionChanged) toast(t('quickAdd.jobSavedPositionUncertain'));

@@ -37,6 +37,8 @@ export async function findBookedDraft(): Promise<{ draft: QuickAddDraft; plan: D
     orderedIds: [jobId],
     preserveCurrentOrder: true,
     bushNoteId,
+    // The row was written with its link.
+    ...(draft.selectedQuoteId && { quoteId: draft.selectedQuoteId, quoteLinked: true }),
   };
   return { draft: { ...draft, date, orderReceipt }, plan };
 }
@@ -90,6 +92,7 @@ export function applyDraft(w: Wizard, draft: QuickAddDraft, plan: DraftRestorePl
     client: plan.client,
     bookingId: orderReceipt?.jobId ?? draft.bookingId ?? bookingId,
     newQuoteId: draft.newQuoteId ?? newQuoteId,
+    sentService: draft.sentService ?? null,
     orderReceipt,
     bushNoteId: orderReceipt?.bushNoteId ?? draft.bushNoteId ?? null,
     date: isIsoDay(draft.date) ? draft.date : date,
@@ -103,6 +106,7 @@ const textIn = (stored: unknown): string => (typeof stored === 'string' ? stored
 
 const entriesOf = (draft: QuickAddDraft) => ({
   selectedLocationId: draft.selectedLocationId ?? null,
+  resumedProperty: draft.selectedProperty ?? null,
   serviceName: textIn(draft.serviceName),
   duration: textIn(draft.duration),
   notes: textIn(draft.notes),

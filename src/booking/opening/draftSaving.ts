@@ -1,4 +1,4 @@
-import { hasCrew } from '../derived';
+import { hasCrew, selectedProperty } from '../derived';
 import {
   clearDraftOfBooking,
   clearQuickAddDraft,
@@ -12,6 +12,7 @@ import type { Wizard, WizardState } from '../types';
 const FIELDS = [
   'bookingId',
   'newQuoteId',
+  'sentService',
   'client',
   'selectedLocationId',
   'serviceName',
@@ -39,6 +40,7 @@ function draftOf(w: Wizard): Omit<QuickAddDraft, 'savedAt'> {
   const state = w.store.get();
   return {
     ...Object.fromEntries(FIELDS.map((name) => [name, state[name]])),
+    selectedProperty: selectedProperty(w),
     step: stepNumber(state.step, hasCrew(w)),
   };
 }

@@ -16,32 +16,35 @@ import { READ_MS } from './openingData';
 const CLEAR_MS = 5000;
 
 /** What an earlier booking has left unfinished on this phone. */
-export type Leftovers = Pick<WizardState, 'orderReceipt' | 'pendingSeasonal'>;
+type Leftovers = NonNullable<WizardState['leftovers']>;
 
-/** Lets the steps be shown once it is known what is left over. Null when it isn't, or no longer matters. */
+/** Lets the steps be shown once it is known what is left over. False when it isn't, or no longer matters. */
 export async function passGate(
   w: Wizard,
   firstStep: Promise<Partial<WizardState>>,
   isCurrent: () => boolean,
-): Promise<Leftovers | null> {
+): Promise<boolean> {
   w.store.set({ recoveryLoad: 'loading', recoveryDismissable: false, stepMessage: null });
   try {
     await savesEnded();
-    const found = await readLeftovers(w.props);
-    const isClear = !found.orderReceipt && !found.pendingSeasonal;
-    const booked = isClear && w.store.get().draftOfferPending ? await findBookedDraft() : null;
+    const stored = await readLeftovers(w.props);
+    const { draftEligible, draftOfferPending } = w.store.get();
+    // Also where no draft is offered: this opening's own would take its place, and the job's id were lost.
+    const isClear = !stored.orderReceipt && !stored.pendingSeasonal;
+    const booked = isClear && draftEligible ? await findBookedDraft() : null;
+    const found = booked ? { ...stored, orderReceipt: booked.draft.orderReceipt ?? null } : stored;
     const start = found.orderReceipt ? { date: found.orderReceipt.date } : await firstStep;
-    if (!isCurrent()) return null;
+    if (!isCurrent()) return false;
 
-    w.store.set({ ...start, ...found });
-    if (booked) applyDraft(w, booked.draft, booked.plan);
+    w.store.set({ ...start, ...found, leftovers: found });
+    if (booked && draftOfferPending) applyDraft(w, booked.draft, booked.plan);
     const stepMessage = w.store.get().orderReceipt && t('quickAdd.jobOrderSavedNeedsRetry');
     w.store.set({ recoveryLoad: 'ready', stepMessage });
-    return found;
+    return true;
   } catch {
     if (isCurrent())
       w.store.set({ recoveryLoad: 'error', stepMessage: t('quickAdd.jobOrderRecoveryUnavailable') });
-    return null;
+    return false;
   }
 }
 

@@ -4,7 +4,7 @@ import { loadCrew } from './crew';
 import { offerDraftRestore } from './draftOffer';
 import { keepDraft } from './draftSaving';
 import { findFirstStep, loadPreferredDay } from './firstStep';
-import { clearUnreadableRecords, type Leftovers, passGate } from './gate';
+import { clearUnreadableRecords, passGate } from './gate';
 import { prefilled } from './prefill';
 import { loadRoutePrefs } from './routePrefs';
 import { proposeUsualServices } from './usualService';
@@ -14,7 +14,6 @@ interface Run {
   isCurrent: () => boolean;
   stop: () => void;
   firstStep: Promise<Partial<WizardState>>;
-  found?: Leftovers | null;
 }
 
 const runs = new WeakMap<Wizard, Run>();
@@ -42,8 +41,8 @@ export function stopOpening(w: Wizard): void {
 }
 
 async function enter(w: Wizard, run: Run): Promise<void> {
-  run.found = await passGate(w, run.firstStep, run.isCurrent);
-  if (run.found && w.store.get().draftOfferPending) await offerDraftRestore(w);
+  const hasPassed = await passGate(w, run.firstStep, run.isCurrent);
+  if (hasPassed && w.store.get().draftOfferPending) await offerDraftRestore(w);
 }
 
 /** "Retry" when the phone's records couldn't be read. If it fails too, `recoveryDismissable` offers the way out. */
@@ -64,7 +63,7 @@ export async function clearUnreadableRecovery(w: Wizard): Promise<void> {
  * finishing it must not pass for this one's success: `restartOpening` follows.
  */
 export function isOpenedForOtherWork(w: Wizard): boolean {
-  const { orderReceipt, pendingSeasonal } = runs.get(w)?.found ?? {};
+  const { orderReceipt, pendingSeasonal } = w.store.get().leftovers ?? {};
   if (!(orderReceipt || pendingSeasonal) || !hasPreset(w.props)) return false;
   const { bushData, initialQuote } = w.props;
   const sources = [

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { ClientProperty } from '@/clients/properties/properties';
 import { getCachedUserId } from '@/core/identity';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import type { LineItem } from '@/invoicing/lines/lineItems';
@@ -16,9 +17,11 @@ export interface QuickAddDraft extends OlderPrices {
   bookingId?: string;
   /** Likewise for a quote. */
   newQuoteId?: string;
+  sentService?: string | null;
   step?: number;
   client?: BookingClient | null;
   selectedLocationId?: string | null;
+  selectedProperty?: ClientProperty | null;
   serviceName?: string;
   duration?: string;
   notes?: string;

@@ -11,6 +11,7 @@ import { t } from '@/i18n/messages';
 import { dismissSavedBookingRecovery } from '../confirm/recovery';
 import { shownQuoteStage } from '../derived';
 import { canChangeClient, goTo } from '../moves';
+import { isOpenedForOtherWork } from '../opening/opening';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
 import { progressPercent, wizardTitle } from './heading';
@@ -22,7 +23,8 @@ export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode })
   const state = useWizardState(w);
   const { client, step, bannerNotice, scheduleUnavailable } = state;
   const { extraForInvoice } = w.props;
-  const showsSteps = !shownQuoteStage(w);
+  // An earlier booking that has to be finished first isn't this client's, nor for this invoice.
+  const showsSteps = !shownQuoteStage(w) && !isOpenedForOtherWork(w);
   const unchecked = scheduleUnavailable ? t('quickAdd.scheduleUnavailableWarning') : null;
 
   return (
