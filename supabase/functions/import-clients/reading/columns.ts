@@ -51,10 +51,12 @@ function fieldOf(title: string): Field {
 }
 
 const NAMING: Field[] = ['name', 'firstName', 'lastName', 'company'];
+/** Each row is held against all of them. The widest exports of contacts have about a hundred. */
+const MOST_COLUMNS = 250;
 
 /** The columns, if this row is their heading. Further down in a table, "Olga Street, Cape Town" is a client. */
 export function headingOf(cells: string[], isInTable: boolean): Column[] | null {
-  if (cells.some((cell) => /\d{3}|@|^\d+ \p{L}/u.test(cell))) return null;
+  if (cells.length > MOST_COLUMNS || cells.some((cell) => /\d{3}|@|^\d+ \p{L}/u.test(cell))) return null;
   const columns = cells.map((title) => ({ title, field: fieldOf(title) }));
   const known = columns.filter(({ field }) => field !== 'other' && field !== 'ignored');
   if (known.some(({ field }) => NAMING.includes(field))) {
@@ -82,7 +84,13 @@ export function fitsColumns(cells: string[], columns: Column[]): boolean {
 }
 
 export function entryByColumns(cells: string[], columns: Column[]): Entry {
-  const filled = columns.map((column, i) => ({ ...column, text: cells[i] ?? '' })).filter(({ text }) => text);
+  const filled = columns
+    .slice(0, cells.length)
+    .map((column, i): Cell => {
+      const field = isHouseNumber(cells, columns, i) ? 'houseNumber' : column.field;
+      return { title: column.title, field, text: cells[i]! };
+    })
+    .filter(({ text }) => text);
   const under = (field: Field) => filled.filter((cell) => cell.field === field).map(({ text }) => text);
   const entry = { ...emptyEntry(), ...namesOf(under) };
 
@@ -98,6 +106,13 @@ export function entryByColumns(cells: string[], columns: Column[]): Entry {
 }
 
 type Cell = Column & { text: string };
+
+/** "No" and "Number" count rows or are phones, unless the street follows without its number. */
+const isHouseNumber = (cells: string[], columns: Column[], i: number) =>
+  /^(?:no\.?|num|number|#)$/i.test(columns[i]!.title) &&
+  /^street(?: name)?$/i.test(columns[i + 1]?.title ?? '') &&
+  /^\d{1,5}[a-z]?(?:[/-]\d+[a-z]?)?$/i.test(cells[i]!) &&
+  /^\p{L}/u.test(cells[i + 1] ?? '');
 
 function namesOf(under: (field: Field) => string[]): Pick<Entry, 'name' | 'notes'> {
   const [whole = '', ...contacts] = under('name');

@@ -10,6 +10,33 @@ const ray = { name: 'Ray Moss', address: '9 Oak Rd', phones: ['0412555302'] };
 
 const SPREADSHEETS: Case[] = [
   [
+    'semicolons in all notes of a file with commas',
+    ['Name,Address,Notes', ...Array<string>(4).fill('Elsie Hart,3 Oak Rd,dog; gate')],
+    Array(4).fill({ name: 'Elsie Hart', address: '3 Oak Rd', notes: ['dog; gate'] }),
+  ],
+  [
+    'the house number in a column of its own, beside a row number',
+    ['#,Name,No,Street,Phone', '1,Elsie Hart,3,Oak Rd,0412555301', '2,Ray Moss,77,9 Oak Rd,0412555302'],
+    [elsie, ray],
+  ],
+  [
+    'a column for each day',
+    ['Monday\tTuesday\tFriday', 'Elsie Hart 3 Oak Rd\t\tRay Moss', 'Una Reid\t\t'],
+    [
+      { name: 'Elsie Hart', address: '3 Oak Rd', weekday: 1 },
+      { name: 'Una Reid', weekday: 1 },
+      { name: 'Ray Moss', weekday: 5 },
+    ],
+  ],
+  [
+    'two tables side by side',
+    [
+      'Name,Address,Phone,,Name,Address,Phone',
+      'Elsie Hart,3 Oak Rd,0412555301,,Ray Moss,9 Oak Rd,0412555302',
+    ],
+    [elsie, ray],
+  ],
+  [
     'titles run together',
     ['*ContactName,POAddressLine1,POCity,MobileNumber', 'Elsie Hart,3 Oak Rd,Enmore,0412555301'],
     [{ ...elsie, address: '3 Oak Rd, Enmore' }],
@@ -131,6 +158,56 @@ const SPREADSHEETS: Case[] = [
 ];
 
 const PASTED: Case[] = [
+  [
+    'the boxes and dots of a notes app',
+    [
+      '☐ Elsie Hart - 3 Oak Rd - 0412 555 301',
+      '✔️ Ray Moss 9 Oak Rd 0412 555 302',
+      '- [ ] Una Reid 0412 555 305\u2028\t◦\tDom',
+    ],
+    [elsie, ray, { name: 'Una Reid', phones: ['0412555305'] }, { name: 'Dom' }],
+  ],
+  [
+    'a number under words that look like no name',
+    ['Elsie Hart, 3 Oak Rd, 0412 555 301', '21st Century Dental, 0412 555 302'],
+    [elsie, { name: '21st Century Dental', phones: ['0412555302'] }],
+  ],
+  [
+    'ditto marks',
+    ['Elsie Hart, 3 Oak Rd,", 0412 555 301', 'Ray Moss, 9 Oak Rd,", 0412 555 302'],
+    [elsie, ray],
+  ],
+  [
+    'a paragraph for each client, with town, remark and day',
+    [
+      'Elsie Hart\n3 Oak Rd\nSurry Hills\n0412 555 301\nBig dog\nMonday\n',
+      '9 Oak Rd\nRay Moss\n0412 555 302\nFriday\n',
+      'Una Reid\n1 Elm St\n0412 555 305\nZed Young',
+    ],
+    [
+      { ...elsie, address: '3 Oak Rd, Surry Hills', notes: ['Big dog'], weekday: 1 },
+      { ...ray, weekday: 5 },
+      { name: 'Una Reid', address: '1 Elm St', phones: ['0412555305'] },
+      { name: 'Zed Young' },
+    ],
+  ],
+  [
+    'lines that only look like several clients',
+    ['Elsie Hart 0412 555 301, Work 02 9555 1234', 'Ray Moss, Rose Cottage, Mill Lane, Little Snoring'],
+    [
+      { name: 'Elsie Hart', phones: ['0412555301', '0295551234'], notes: ['Work'] },
+      { name: 'Ray Moss', address: 'Mill Lane, Little Snoring', notes: ['Rose Cottage'] },
+    ],
+  ],
+  [
+    'several clients on a line',
+    ['Elsie Hart <e@example.com>, Ray Moss 0412 555 302', 'Una Reid, Zed Young, Vic Ward, Hal Cook'],
+    [
+      { name: 'Elsie Hart', emails: ['e@example.com'] },
+      { name: 'Ray Moss', phones: ['0412555302'] },
+      ...['Una Reid', 'Zed Young', 'Vic Ward', 'Hal Cook'].map((name) => ({ name })),
+    ],
+  ],
   [
     'a town or a remark',
     ['Elsie Hart, 3 Oak Rd, dog', 'ray moss, 9 oak rd, enmore'],

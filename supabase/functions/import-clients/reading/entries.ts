@@ -4,6 +4,7 @@ import { distinct, plain } from '../words.ts';
 import { entryByColumns, fitsColumns, headingOf, isRunOnHeading, type Column } from './columns.ts';
 import { mendedPhone } from './contacts.ts';
 import { entryByLooks, joinLine } from './freeLine.ts';
+import { oneClientARow } from './layouts.ts';
 import { rowsOf } from './rows.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 
@@ -19,7 +20,7 @@ export function entriesIn(text: string, country: string | null): Entry[] {
   /** The entry that the next line may go on with. */
   let above: Entry | null = null;
 
-  for (const cells of rowsOf(text)) {
+  for (const cells of oneClientARow(rowsOf(text))) {
     const line = cells.filter(Boolean).join(', ');
     const heading: Column[] | null = headingOf(cells, columns !== null);
     const schedule = scheduleIn(line);

@@ -4,7 +4,8 @@ import { wordsOf } from '../words.ts';
 import { contactsIn } from './contacts.ts';
 import { fillSchedule, scheduleIn } from './schedule.ts';
 
-const BULLET = /^(?:[-*•·]|\d{1,4}[.)])\s+/;
+/** What notes apps put before a line: a number, a box to tick, a dot, an emoji. */
+const BULLET = /^(?:[-*•·◦‣⁃\s\p{So}\p{Sk}\p{Variation_Selector}]|\[[ x]?\]|\d{1,4}[.)](?!\d))+/iu;
 const SEPARATOR = /[|;]|(?<=\s)[-–—](?=\s)|(?=[$£]\d)/;
 const LABELS =
   'name|address|phone|ph|tel|mobile|mob|cell|e-?mail|notes?|nombre|direcci[oó]n|tel[eé]fono|correo';
@@ -47,7 +48,14 @@ export function entryByLooks(cells: string[]): Entry {
       last = null;
     }
   }
+  if (!entry.name && (entry.phones.length || entry.emails.length)) entry.name = nameAmong(entry.notes);
   return entry;
+}
+
+/** Takes the first words out of the notes. A sentence for a name is better than a client lost. */
+function nameAmong(notes: string[]): string {
+  const place = notes.findIndex((note) => /^[^$£]*\p{L}{3}/u.test(note) && wordsOf(note).length > 1);
+  return place < 0 ? '' : notes.splice(place, 1)[0]!;
 }
 
 /** Moves phones and e-mail addresses to the entry; an empty piece stands where each was. */

@@ -5,13 +5,16 @@ const SAMPLE_LINES = 50;
 /** No name, address or note is longer, and the patterns that read a cell stay quick. */
 const LONGEST_CELL = 2000;
 const NOTHING = /^(?:-+|n\/?a|none|null|#n\/a|#ref!|\?+)$/i;
+const DITTO = /(?<=[,;\t] ?)"(?= ?(?:[,;\t]|$))/gm;
 
 /** The cells of each row, tidied. A blank line is a row of empty cells. */
 export function rowsOf(source: string): string[][] {
-  const text = source
+  let text = source
     .replace(/^\uFEFF/, '')
-    .replace(/\r\n?/g, '\n')
+    .replace(/\r\n?|[\u2028\u2029\f]/g, '\n')
     .replace(/^sep=.\n/i, '');
+  // Two ditto marks would quote the rows between them.
+  if (!text.replace(DITTO, '').includes('"')) text = text.replace(DITTO, '');
   const lines = text.split('\n');
   const delimiter = delimiterOf(lines);
   const { data, errors } = Papa.parse<string[]>(text, { delimiter });
@@ -32,10 +35,15 @@ function delimiterOf(lines: string[]): string {
     .slice(0, SAMPLE_LINES)
     .map((line) => line.replace(/"[^"]*"/g, ''));
   const linesWith = (mark: string) => sample.filter((line) => line.includes(mark)).length;
-  return ['\t', ';', '|'].find((mark) => linesWith(mark) && linesWith(mark) >= linesWith(',') * 0.75) ?? ',';
+  const isUsual = (mark: string) => linesWith(mark) > 0 && linesWith(mark) >= linesWith(',') * 0.75;
+  if (isUsual('\t')) return '\t';
+  // Under a heading with commas, semicolons are those of the notes.
+  const [first = ''] = sample;
+  return [';', '|'].find((mark) => isUsual(mark) && (first.includes(mark) || !first.includes(','))) ?? ',';
 }
 
 function tidy(cell: string): string {
+  if (!cell) return '';
   const text = cell
     .slice(0, LONGEST_CELL)
     .trim()

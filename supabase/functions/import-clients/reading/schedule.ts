@@ -3,7 +3,7 @@ import { plain } from '../words.ts';
 
 /** From Sunday on. */
 const WEEKDAYS = [
-  /\b(?:sun|sundays?|dom|domingos?)\b/,
+  /\b(?:sun|sundays?|domingos?)\b/, // not "dom", who is rather a client
   /\b(?:mon|mondays?|lun|lunes)\b/,
   /\b(?:tues?|tuesdays?|mar|martes)\b/,
   /\b(?:weds?|wednesdays?|mie|miercoles)\b/,
