@@ -69,6 +69,15 @@ async function finish(counts: ImportReply = { imported: 1 }) {
   onImported.mockClear();
 }
 
+test('sources that gave no client are named above the list', async () => {
+  await startReading();
+  const preview = { groups: [elsie], revision: 'r1' };
+  await answer({ session_id: 's1', preview, empty_sources: ['Photo 1', 'Photo 3'] });
+  await answer({ ...preview, match: 'model' });
+  expect(banner()).toContain('No clients were found in Photo 1 · Photo 3.');
+  expect(isOff('Import 1 client')).toBe(false);
+});
+
 test('from pasted text to imported clients, with a decision for every group', async () => {
   await read([elsie]);
   expect(calls[0]!.request).toEqual({

@@ -37,13 +37,14 @@ export async function handleExtract(store: ImportStore): Promise<void> {
   try {
     const reply = await callImport({ action: 'extract', target_user_id: userId, sources }, EXTRACT_MS);
     if (hasLeft()) return;
-    const { session_id: sessionId, preview } = extractReply.parse(reply);
+    const { session_id: sessionId, preview, empty_sources: empty } = extractReply.parse(reply);
     if (!sessionId || !preview.groups?.length) throw new Error(t('clients.importNoClientsRead'));
     store.set({
       ...showing(preview.groups, preview.revision),
       sessionId,
       blockedTargets: new Set(),
       filter: 'all',
+      message: empty.length ? t('clients.importNoClientsIn', { sources: empty.join(' · ') }) : null,
       phase: 'preview',
     });
     void runMatch(store, sessionId);

@@ -51,6 +51,7 @@ const groupList = z.object({ groups: z.array(group).nullable().catch(null), revi
 export const extractReply = z.object({
   session_id: text,
   preview: groupList.catch({ groups: null, revision: null }),
+  empty_sources: texts,
 });
 
 /** Also of a confirm that came too late for its groups. */

@@ -2,7 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import type { ConfirmRefusal, ImportAnswers, ImportDecision, SentSource } from './wire.ts';
 import { Refusal, type Env } from '../_shared/answer.ts';
 import { geocoded } from './geocode.ts';
-import { groupsByModel, groupsByRules } from './groups.ts';
+import { groupsBeside, groupsByModel, groupsByRules } from './groups.ts';
 import { fetchKnownClients } from './matching/knownClients.ts';
 import { modelFor } from './model.ts';
 import { planOf } from './plan.ts';
@@ -31,14 +31,14 @@ export async function extract(
   { server, env, caller }: Context,
 ): Promise<ImportAnswers['extract']> {
   const until = Date.now() + READ_UNTIL_MS;
-  const read = await readSources(sources, caller, env);
+  const { records: read, emptySources } = await readSources(sources, caller, env);
   const [records, clients] = await Promise.all([
     geocoded(read, caller, env, Math.max(0, until - Date.now())),
     fetchKnownClients(server, caller.business),
   ]);
   const session = await openSession(server, caller, groupsByRules(records, clients, caller.texts));
   const { groups, revision } = groupListOf(session);
-  return { session_id: session.id, preview: { groups, revision } };
+  return { session_id: session.id, preview: { groups, revision }, empty_sources: emptySources };
 }
 
 /** Looks up the addresses that the read left over, and groups anew, with the model if there is one. */
@@ -65,10 +65,12 @@ export async function match(
 export async function confirm(
   session: Session,
   { revision, decisions }: { revision: string; decisions: ImportDecision[] },
-  { server, caller }: Context,
+  context: Context,
 ): Promise<ImportAnswers['confirm'] | ConfirmRefusal> {
+  const { server, caller } = context;
   // Decisions about other groups make no plan, and the database says what to answer them.
   const isCurrent = session.status === 'open' && session.revision === revision;
+  if (isCurrent) await recheck(session, context);
   const { data } = await server
     .rpc('confirm_import', {
       p_session: session.id,
@@ -79,6 +81,13 @@ export async function confirm(
     .throwOnError();
   if (data.code !== 'import_groups_changed') return data;
   return { ...data, ...groupListOf(still(await fetchSession(server, session.id), caller)) };
+}
+
+/** The office may have added some of the list while it was on screen. Then the groups get a new revision. */
+async function recheck(session: Session, { server, caller }: Context): Promise<void> {
+  const latecomers = await fetchKnownClients(server, caller.business, session.created_at);
+  const groups = groupsBeside(latecomers, session.groups, caller.texts);
+  if (groups) await replaceGroups(server, session, groups, groupListOf(session).match);
 }
 
 export async function undo(session: Session, { server, caller }: Context): Promise<ImportAnswers['undo']> {

@@ -34,6 +34,21 @@ export async function groupsByModel(
   return findings?.map((finding) => groupOf(finding, texts)) ?? null;
 }
 
+/** The groups, with the new ones held against these clients. Null when none of them is like any. */
+export function groupsBeside(clients: KnownClient[], groups: Group[], texts: Texts): Group[] | null {
+  const matchOf = matcherOf(clients);
+  const checked = groups.map((group) => {
+    const { shown, records } = group;
+    const match = shown.kind === 'new' && matchOf(records);
+    if (!match || match.likeness.grade === 'hint') return group;
+    return groupOf(
+      { cluster: shown.check_merge ? records.map((record) => [record]) : [records], match },
+      texts,
+    );
+  });
+  return checked.some((group, i) => group !== groups[i]) ? checked : null;
+}
+
 function groupOf({ cluster, match }: Finding, texts: Texts): Group {
   const records = cluster.flat();
   const { phones, email, weekday, frequency_days } = additionsOf(records, texts);

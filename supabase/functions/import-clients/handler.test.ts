@@ -235,6 +235,21 @@ describe('reading', () => {
     expect((await read(list)).groups).toHaveLength(1);
   });
 
+  test('a source in which nobody is found is named, and the others are read', async () => {
+    backend.faults.next(MODEL, { status: 200, body: completion('Name\tAddress\tPhone') });
+    expect(await extract(pasted('Elsie Hart'), photo(sample('table.jpg')))).toMatchObject({
+      preview: { groups: [{ name: 'Elsie Hart' }] },
+      empty_sources: ['Photo 1'],
+    });
+  });
+
+  test.each([
+    ['clients', 'Ann\n'.repeat(10_001)],
+    ['lines', '1\n'.repeat(700_000)],
+  ])('too many %s are refused', async (_what, text) => {
+    expect(await extract(pasted(text))).toMatchObject({ code: 'import_too_many_rows' });
+  });
+
   test('an address gets a pin only where the map knows that very house', async () => {
     const offered = (formatted_address: string) => ({
       status: 200,
@@ -348,6 +363,18 @@ describe('confirm', () => {
     const { confirm } = await read(pasted('Dora Pike'));
     const answers = await Promise.all(Array.from({ length: 6 }, () => confirm()));
     expect(answers.map(({ imported }) => imported)).toEqual([1, 1, 1, 1, 1, 1]);
+    expect(await names()).toEqual(['Dora Pike', 'Elsie Hart', 'Ray Moss']);
+  });
+
+  test('those whom another import added meanwhile are shown as matches, not added again', async () => {
+    const first = await read(pasted('Elsie Hart, 3 Oak Rd', 'Ray Moss'));
+    const second = await read(pasted('Elsie Hart, 3 Oak Rd', 'Ray Moss', 'Dora Pike, 3 Oak Rd'));
+    await first.confirm();
+    const { code, groups, revision } = await second.confirm();
+    expect(code).toBe('import_groups_changed');
+    expect(groups).toMatchObject([{ kind: 'update' }, { kind: 'maybe' }, { kind: 'new' }]);
+    const choices = { 'Elsie Hart': { action: 'update' }, 'Ray Moss': { action: 'skip' } } as const;
+    await call({ ...second.confirmation(choices), revision });
     expect(await names()).toEqual(['Dora Pike', 'Elsie Hart', 'Ray Moss']);
   });
 

@@ -22,9 +22,10 @@ export interface Session {
   status: 'open' | 'confirmed' | 'undone';
   groups: Group[];
   answer: { match?: string } | null;
+  created_at: string;
 }
 
-const SESSION = 'id, user_id, revision, status, groups, answer';
+const SESSION = 'id, user_id, revision, status, groups, answer, created_at';
 
 /** Null unless the member is the business's owner or works in its office. */
 export async function fetchCaller(
@@ -75,6 +76,7 @@ export async function openSession(
     status: 'open',
     groups,
     answer: null,
+    created_at: new Date().toISOString(),
   };
   await Promise.all([
     sessions()

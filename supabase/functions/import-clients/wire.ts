@@ -102,7 +102,8 @@ export interface ImportCounts {
 
 /** By action, what stands beside `success: true`. */
 export interface ImportAnswers {
-  extract: { session_id: string; preview: GroupList };
+  /** `empty_sources`: the labels of those in which no client was found. */
+  extract: { session_id: string; preview: GroupList; empty_sources: string[] };
   match: MatchedGroups;
   confirm: ImportCounts;
   undo: { reverted: number; hard_deleted: number; archived: number; warnings: string[] };

@@ -74,6 +74,7 @@ export const clients = {
   importMaybeExisting: 'Might be your client {name}',
   importModalTitle: 'Import Clients',
   importNoAddress: "No address: won't be on the map or a run",
+  importNoClientsIn: 'No clients were found in {sources}. The list below is from the rest.',
   importNoClientsRead: 'No clients could be read from that. Try a clearer photo or check the file.',
   importPartlyUndone:
     "Removed {hardDeleted} and archived {archived}, but some couldn't be cleaned up. Check your client list — the rest may need removing by hand.",

@@ -78,6 +78,7 @@ export const clients: Translation<typeof english> = {
   importMaybeExisting: 'Podría ser tu cliente {name}',
   importModalTitle: 'Importar clientes',
   importNoAddress: 'Sin dirección: no saldrá en el mapa ni en una ruta',
+  importNoClientsIn: 'No se encontraron clientes en {sources}. La lista de abajo viene del resto.',
   importNoClientsRead:
     'No se pudo leer ningún cliente ahí. Prueba con una foto más clara o revisa el archivo.',
   importPartlyUndone:

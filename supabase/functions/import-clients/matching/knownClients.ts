@@ -29,13 +29,18 @@ interface Row extends ExistingClient {
 }
 
 /** Without the archived ones, which an import can't update. */
-export async function fetchKnownClients(server: SupabaseClient, business: string): Promise<KnownClient[]> {
+export async function fetchKnownClients(
+  server: SupabaseClient,
+  business: string,
+  addedSince = '-infinity',
+): Promise<KnownClient[]> {
   const { data } = await server
     .from('clients')
     .select(
       'id, name, address_text, phone, phones, email, notes, preferred_day_of_week, service_frequency_days, client_properties(address_text)',
     )
     .match({ user_id: business, archived: false })
+    .gte('created_at', addedSince)
     .order('created_at')
     .order('id')
     .throwOnError();

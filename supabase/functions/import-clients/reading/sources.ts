@@ -7,6 +7,8 @@ import { entriesIn } from './entries.ts';
 
 const READ_MS = 100_000;
 const MOST_RECORDS = 10_000;
+/** More can't be within the limit above, and aren't read to find that out. */
+const MOST_LINES = 10 * MOST_RECORDS;
 
 const INSTRUCTION = `The file shows clients of a small outdoor-service business: a run sheet, a notebook, a table or a screen.
 Write them down as tab-separated text, one client a line, under this heading:
@@ -30,17 +32,22 @@ export async function readSources(
   sources: SentSource[],
   { country, texts }: Caller,
   env: Env,
-): Promise<ClientRecord[]> {
+): Promise<{ records: ClientRecord[]; emptySources: string[] }> {
   const ordered = [...sources.filter((source) => !isVisual(source)), ...sources.filter(isVisual)];
   const contents = await Promise.all(
     ordered.map(async (source) => (isVisual(source) ? transcribe(source, texts, env) : source.data)),
   );
-  const entries = ordered.flatMap(({ label }, i) =>
+  const tooMany = new Refusal('import_too_many_rows', texts.tooManyRows(MOST_RECORDS));
+  if (contents.join('\n').split(/[\r\n\f\u2028\u2029]+/, MOST_LINES + 1).length > MOST_LINES) throw tooMany;
+  const bySource = ordered.map(({ label }, i) =>
     entriesIn(contents[i]!, country).map((entry) => ({ ...entry, source: label })),
   );
-  if (entries.length > MOST_RECORDS)
-    throw new Refusal('import_too_many_rows', texts.tooManyRows(MOST_RECORDS));
-  return entries.map((entry, i) => ({ ...entry, id: String(i + 1) }));
+  const records = bySource.flat().map((entry, i) => ({ ...entry, id: String(i + 1) }));
+  if (records.length > MOST_RECORDS) throw tooMany;
+  return {
+    records,
+    emptySources: ordered.filter((_source, i) => !bySource[i]!.length).map(({ label }) => label),
+  };
 }
 
 /** A source that can't be read fails the import: the owner would take its clients for imported. */
