@@ -1,5 +1,6 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import type { Worker } from 'node:worker_threads';
 
 // The two readers are large, so they are loaded when the first file comes.
 
@@ -7,6 +8,8 @@ import { dirname, join } from 'node:path';
 const LEAST_CONFIDENCE = 40;
 /** A table's lines, read as letters at the edge of a word. */
 const RULES = /^[|[\]_]+|^\((?!.*\))|[|[\]_]+$/g;
+/** In plain print they look alike: "EIm", "WattIe", but not "McIntyre". */
+const I_FOR_L = /(?<=\p{L})(?<!Ma?c)I(?=\p{Ll})/gu;
 
 interface Word {
   text: string;
@@ -24,6 +27,8 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
     // Without a handler a broken picture ends the process; `recognize` raises the error as well.
     errorHandler: () => {},
   });
+  // The reader's thread also prints what is wrong with a picture.
+  (worker as { worker?: Worker }).worker?.stderr.unpipe().resume();
   try {
     // By default it takes a table's columns for those of a newspaper.
     await worker.setParameters({ tessedit_pageseg_mode: PSM.SINGLE_COLUMN, debug_file: '/dev/null' });
@@ -33,7 +38,7 @@ export async function textOfPicture(picture: Buffer): Promise<string> {
       .filter(({ confidence }) => confidence >= LEAST_CONFIDENCE)
       .map(({ words, rowAttributes }) => {
         const placed = words.map(({ text, bbox }) => ({
-          text: text.replace(RULES, ''),
+          text: text.replace(RULES, '').replace(I_FOR_L, 'l'),
           left: bbox.x0,
           right: bbox.x1,
         }));
