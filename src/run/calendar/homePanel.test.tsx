@@ -121,6 +121,23 @@ test('of two quick turns of the month, the later one counts', async () => {
   expect(isAmber(/January 5,/)).toBe(true);
 });
 
+test('the month that the user has turned to keeps its marks through a reload', async () => {
+  const answerWith = (jobsByDate: Parameters<typeof workload>[0]) =>
+    fetchMonth.mockImplementation(async (_business, first) =>
+      workload(first === '2026-02-01' ? jobsByDate : {}),
+    );
+  answerWith({ '2026-02-02': [pending], '2026-02-03': [pending] });
+  const { rerender } = render(panel());
+  await act(async () => fireEvent.click(button('Previous month')));
+  answerWith({ '2026-02-02': [pending] });
+  await act(async () => rerender(panel({ refreshKey: 1 })));
+  expect([isAmber(/February 2,/), isAmber(/February 3,/)]).toEqual([true, false]);
+
+  fetchMonth.mockClear();
+  await act(async () => rerender(panel({ selectedDate: '2026-03-16' })));
+  expect(fetchMonth.mock.calls).toEqual([['sam', '2026-03-01', '2026-03-31']]);
+});
+
 test("a Sunday's week begins six days before, shows the chosen member's work, and follows a reload", () => {
   const { rerender } = render(panel({ mode: 'week', crewFilter: 'jo', refreshKey: 1 }));
   const days = screen.getAllByRole('listitem').map((day) => day.textContent);

@@ -40,7 +40,7 @@ export function MapCalendarToggle(props: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const shown = expanded && mode;
-  const { marks, loadMonth } = useMonthMarks(shown === 'calendar', props);
+  const { marks, turnTo } = useMonthMarks(shown === 'calendar', props);
 
   return (
     <View style={styles.panel}>
@@ -72,7 +72,7 @@ export function MapCalendarToggle(props: Props) {
             selected={selectedDate}
             marks={marks}
             onSelect={onDateSelect}
-            onMonthChange={loadMonth}
+            onMonthChange={turnTo}
           />
         </View>
       )}

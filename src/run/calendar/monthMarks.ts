@@ -40,32 +40,46 @@ interface Shown {
   refreshKey?: unknown;
 }
 
-/** The marks of the selected day's month, or of the one given to `loadMonth`. A failed load leaves the last ones. */
+/** The marks of the selected day's month, and of the one that the user has turned to. A failed load leaves the last ones. */
 export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crewFilter, refreshKey }: Shown) {
   const home = useSameValue(homeCoords);
   const [marks, setMarks] = useState<DayMarks>({});
   const requests = useRef(0);
+  const turnedTo = useRef<string>(null);
 
-  const loadMonth = useCallback(
-    (day: string) => {
+  const load = useCallback(
+    (days: string[]) => {
       const request = ++requests.current;
       const businessId = getCachedBusinessId();
-      if (!businessId || !isIsoDay(day)) return;
-      const month = Temporal.PlainDate.from(day);
-      const dayOfMonth = (number: number) => month.with({ day: number }).toString();
-      fetchQuickAddWorkload(businessId, dayOfMonth(1), dayOfMonth(month.daysInMonth))
-        .then((workload) => {
-          if (request !== requests.current) return;
-          setMarks(monthMarks(workload, { businessId, today: getBusinessToday(), home, crewFilter }));
-        })
+      if (!businessId || !days.every(isIsoDay)) return;
+      const viewer = { businessId, today: getBusinessToday(), home, crewFilter };
+      Promise.all(days.map((day) => fetchMarks(day, viewer)))
+        .then((months) => request === requests.current && setMarks(Object.assign({}, ...months)))
         .catch(() => {});
     },
     [home, crewFilter],
   );
 
-  useEffect(() => {
-    if (isShown) loadMonth(selectedDate);
-  }, [isShown, selectedDate, refreshKey, loadMonth]);
+  // The calendar goes back to the selected day's month.
+  useEffect(() => void (turnedTo.current = null), [isShown, selectedDate]);
 
-  return { marks, loadMonth };
+  useEffect(() => {
+    if (isShown) load(turnedTo.current ? [turnedTo.current, selectedDate] : [selectedDate]);
+  }, [isShown, selectedDate, refreshKey, load]);
+
+  function turnTo(day: string): void {
+    turnedTo.current = day.slice(0, 7) === selectedDate.slice(0, 7) ? null : day;
+    load([day]);
+  }
+
+  return { marks, turnTo };
+}
+
+async function fetchMarks(day: string, viewer: Viewer): Promise<DayMarks> {
+  const first = Temporal.PlainDate.from(day).with({ day: 1 });
+  const last = first.with({ day: first.daysInMonth });
+  return monthMarks(
+    await fetchQuickAddWorkload(viewer.businessId, first.toString(), last.toString()),
+    viewer,
+  );
 }
