@@ -106,8 +106,8 @@ export function MonthCalendar(props: Props) {
           style={[
             styles.number,
             sizes?.number,
-            day === today && styles.todayNumber,
-            isOff && styles.offNumber,
+            isOff ? styles.offNumber : styles.openNumber,
+            day === today && !isOff && styles.todayNumber,
             isSelected && styles.selectedNumber,
           ]}
         >
@@ -194,7 +194,13 @@ const styles = StyleSheet.create({
     fontFamily: CALENDAR_THEME.textDayFontFamily,
     fontSize: 18,
     lineHeight: 22,
-    color: Colors.textPrimary,
+  },
+  // The face's hairlines vanish in sunlight: a tight shadow thickens them.
+  openNumber: {
+    color: Colors.black,
+    textShadowColor: Colors.black,
+    textShadowOffset: { width: 0.4, height: 0 },
+    textShadowRadius: 0.6,
   },
   todayNumber: { color: CALENDAR_THEME.todayTextColor },
   offNumber: { color: Colors.textMuted },
