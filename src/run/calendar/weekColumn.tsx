@@ -32,6 +32,8 @@ export interface WeekDayColumnProps {
 }
 
 const WIDE_FROM = 110;
+/** Below it a day's name in the usual size would push out its number. */
+const USUAL_TITLE_FROM = 76;
 
 /** One day of a week view. It is drawn again only when a prop changes, so keep the callbacks the same. */
 export const WeekDayColumn = memo(function WeekDayColumn(props: WeekDayColumnProps) {
@@ -95,7 +97,10 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
     <>
       <View style={[styles.accent, accent]} />
       <View style={styles.titleRow}>
-        <Text numberOfLines={1} style={[styles.day, isToday && styles.today]}>
+        <Text
+          numberOfLines={1}
+          style={[styles.day, columnWidth < USUAL_TITLE_FROM && boldText(12), isToday && styles.today]}
+        >
           {label}
         </Text>
         {jobs.length ? <Text style={styles.count}>{jobs.length}</Text> : null}

@@ -1,23 +1,32 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
-import { boldText, Colors } from '@/app/ui/theme';
+import { boldText, Colors, Spacing } from '@/app/ui/theme';
 
 interface Props {
   label: string;
   /** Missing for a button that is no choice among others. */
   selected?: boolean;
+  /** With less room beside its label */
+  tight?: boolean;
   onPress: () => void;
 }
 
 /** Slimmer to the eye than to the thumb: the calendar's rows of buttons leave the room to the days. */
-export const Pill = ({ label, selected, onPress }: Props) => (
+export const Pill = ({ label, selected, tight, onPress }: Props) => (
   <Pressable
     role="button"
     {...(selected !== undefined && chosenState(selected))}
     onPress={onPress}
     style={({ pressed }) => [styles.target, pressed && styles.pressed]}
   >
-    <View style={[styles.pill, selected === undefined && styles.outlined, selected && styles.selected]}>
+    <View
+      style={[
+        styles.pill,
+        tight && styles.tight,
+        selected === undefined && styles.outlined,
+        selected && styles.selected,
+      ]}
+    >
       <Text numberOfLines={1} style={[styles.label, selected && styles.selectedLabel]}>
         {label}
       </Text>
@@ -38,6 +47,7 @@ const styles = StyleSheet.create({
     borderRadius: 19,
     backgroundColor: Colors.bgSecondary,
   },
+  tight: { paddingHorizontal: Spacing.sm },
   outlined: { borderColor: Colors.borderStrong, backgroundColor: Colors.bgCard },
   selected: { backgroundColor: Colors.black },
   label: { ...boldText(15), color: Colors.textPrimary },

@@ -30,7 +30,7 @@ export function RangeRow({ calendar }: { calendar: Calendar }) {
           onPress={() => setPicking(true)}
           style={({ pressed }) => [styles.range, pressed && styles.pressed]}
         >
-          <Text numberOfLines={1} style={styles.label}>
+          <Text numberOfLines={2} style={styles.label}>
             {range}
           </Text>
           <Icon name="chevron-down" size={16} color={Colors.textSecondary} />
@@ -50,5 +50,5 @@ export function RangeRow({ calendar }: { calendar: Calendar }) {
 const styles = StyleSheet.create({
   range: { flexShrink: 1, minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
   pressed: { opacity: 0.5 },
-  label: { flexShrink: 1, ...boldText(19), color: Colors.textPrimary },
+  label: { flexShrink: 1, ...boldText(19), textAlign: 'center', color: Colors.textPrimary },
 });
