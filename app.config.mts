@@ -1,0 +1,16 @@
+import type { ConfigContext } from 'expo/config';
+
+/** `app.json`, and the keys of the phones' maps, which come from the build's settings. */
+export default ({ config }: ConfigContext) => ({
+  ...config,
+  plugins: [
+    ...(config.plugins ?? []),
+    [
+      'react-native-maps',
+      {
+        iosGoogleMapsApiKey: process.env.IOS_MAPS_KEY,
+        androidGoogleMapsApiKey: process.env.ANDROID_MAPS_KEY,
+      },
+    ],
+  ],
+});
