@@ -2,8 +2,8 @@ import { toast, toastError } from '@/app/ui/dialogs/service';
 import { getRegionalUrl } from '@/core/backend/state';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
+import { openInvoicePdf } from '@/invoicing/invoicePdf';
 import { validityColumns } from '@/payments/quoteValidity';
-import { links } from '@/platform/links';
 import type { Wizard } from '../types';
 import type { QuoteDeliveryMethod } from './channels';
 import { type QuoteWithParties, saveQuote, showFailure, showStatus } from './createQuote';
@@ -49,9 +49,12 @@ async function deliver(w: Wizard, quote: QuoteWithParties, method: QuoteDelivery
   const savedOnly = method === 'update_only' || method === 'download_pdf';
   if (!savedOnly) await sendQuote(w, quote, method);
 
-  const downloaded = method === 'download_pdf';
-  const pdf = downloaded ? buildPdfInvoiceUrl(quote.shareToken, getRegionalUrl()) : null;
+  const pdf = method === 'download_pdf' ? buildPdfInvoiceUrl(quote.shareToken, getRegionalUrl()) : null;
   const pdfUrl = pdf ?? buildInvoiceViewUrl(quote.shareToken);
-  w.store.set({ quoteStage: 'done', quoteResult: { pdfUrl, savedOnly, downloaded } });
-  if (pdf) await links.open(pdf).catch(() => w.store.set({ bannerNotice: t('quickAdd.pdfOpenFailed') }));
+  w.store.set({ quoteStage: 'done', quoteResult: { pdfUrl, savedOnly, downloaded: false } });
+  if (!pdf) return;
+  await openInvoicePdf(pdf).then(
+    () => w.store.set({ quoteResult: { pdfUrl, savedOnly, downloaded: true } }),
+    () => w.store.set({ bannerNotice: t('quickAdd.pdfOpenFailed') }),
+  );
 }

@@ -3,6 +3,7 @@ import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
 import { __registerDialogHost } from '@/app/ui/dialogs/service';
 import { t } from '@/i18n/messages';
 import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { openInvoicePdf } from '@/invoicing/invoicePdf';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { quoteBusinessToday } from '@/payments/quoteValidity';
 import { links } from '@/platform/links';
@@ -19,6 +20,7 @@ import { handleQuoteDelivery } from './delivery';
 import { sendQuoteNow, startSiteVisit } from './visitChoice';
 
 vi.mock('@/invoicing/invoiceEmail', { spy: true });
+vi.mock('@/invoicing/invoicePdf', { spy: true });
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -140,8 +142,10 @@ describe('delivery', () => {
     expect(w.told.onSuccess).toHaveBeenCalledOnce();
   });
 
-  test('a PDF that doesn’t open leaves the draft, and says so', async () => {
-    const open = vi.spyOn(links, 'open').mockRejectedValue(new Error('blocked'));
+  test.each([true, false])('a PDF counts as downloaded only when it opens: %s', async (opens) => {
+    const open = vi.mocked(openInvoicePdf);
+    if (opens) open.mockResolvedValueOnce();
+    else open.mockRejectedValueOnce(new Error('blocked'));
     const w = quoting();
     await handleQuoteDelivery(w, 'download_pdf');
     const [quote] = await quotes();
@@ -150,8 +154,8 @@ describe('delivery', () => {
     expect(quote!.status).toBe('draft');
     expect(w.store.get()).toMatchObject({
       quoteStage: 'done',
-      quoteResult: { pdfUrl, savedOnly: true, downloaded: true },
-      bannerNotice: t('quickAdd.pdfOpenFailed'),
+      quoteResult: { pdfUrl, savedOnly: true, downloaded: opens },
+      bannerNotice: opens ? null : t('quickAdd.pdfOpenFailed'),
     });
   });
 
