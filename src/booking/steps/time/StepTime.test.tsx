@@ -222,3 +222,19 @@ test('the list scrolls to a suggestion that is out of sight, once for each day',
   expect(placed(360, { date: '2025-03-05' })).toBeUndefined();
   expect(placed(500, { date: '2025-03-06' })).toBe(200);
 });
+
+test('a question that takes the list’s room leaves the suggestion in sight, unless another slot is chosen', () => {
+  const scrollTo = vi.fn();
+  const { result, rerender } = renderHook(useScrollToSuggestion, { initialProps: aStep() });
+  result.current.list.current = { scrollTo } as Partial<ScrollViewInstance> as ScrollViewInstance;
+  result.current.onListSized(560);
+  result.current.onSuggestionPlaced(300);
+  expect(scrollTo).not.toHaveBeenCalled();
+
+  result.current.onListSized(320);
+  expect(scrollTo).toHaveBeenCalledExactlyOnceWith({ y: 100, animated: true });
+
+  rerender(aStep({ selectedSlot: aSlot({ key: 'end' }) }));
+  result.current.onListSized(280);
+  expect(scrollTo).toHaveBeenCalledOnce();
+});

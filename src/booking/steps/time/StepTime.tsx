@@ -21,18 +21,21 @@ export function StepTime(props: StepTimeProps) {
   const { operators = [], setAssignedTo, loading = false, recoveringSavedBooking = false } = props;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const { list, onSuggestionPlaced } = useScrollToSuggestion(props);
+  const { list, onSuggestionPlaced, onListSized } = useScrollToSuggestion(props);
   const isFrozen = loading || recoveringSavedBooking;
 
   return (
     <View style={styles.step}>
       <View style={styles.top}>
-        <StepTitle title={t('quickAdd.pickSlot')} />
+        <StepTitle
+          title={t(recoveringSavedBooking ? 'firstRun.seasonalRecoveryTitle' : 'quickAdd.pickSlot')}
+        />
         <DayLine {...props} />
       </View>
 
       <ScrollView
         ref={list}
+        onLayout={({ nativeEvent }) => onListSized(nativeEvent.layout.height)}
         keyboardShouldPersistTaps="handled"
         style={styles.middle}
         contentContainerStyle={styles.list}

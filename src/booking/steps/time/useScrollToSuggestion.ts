@@ -2,22 +2,40 @@ import { useRef } from 'react';
 import type { ScrollViewInstance } from 'react-native';
 import type { StepTimeProps } from './types';
 
-/** A card that begins within so many points can be seen as it is. */
+/** A card that begins within so many points can be seen as it is, in a list that has its full height. */
 const IN_SIGHT = 360;
 const ROOM_ABOVE = 300;
+const CARD_HEIGHT = 120;
 
-/** Brings a day's suggestion into view once; from then on the list is the user's to scroll. */
-export function useScrollToSuggestion({ date, suggestedSlotKey, manualTime }: StepTimeProps) {
+/**
+ * Brings a day's suggestion into view once; from then on the list is the user's to scroll. Only a question that
+ * opens below the list, and would hide the slot that is about to be booked, brings it back.
+ */
+export function useScrollToSuggestion({ date, suggestedSlotKey, selectedSlot, manualTime }: StepTimeProps) {
   const list = useRef<ScrollViewInstance>(null);
-  const shown = useRef<string>(undefined);
+  const listHeight = useRef(Infinity);
+  const shown = useRef<{ suggestion: string; offset: number }>(undefined);
+  const suggestion = `${date} ${suggestedSlotKey}`;
 
-  function onSuggestionPlaced(offset: number): void {
-    const suggestion = `${date} ${suggestedSlotKey}`;
-    // The field of the manual time is at the top, and must stay in sight.
-    if (manualTime?.enabled || shown.current === suggestion || offset <= 0) return;
-    shown.current = suggestion;
-    if (offset > IN_SIGHT) list.current?.scrollTo({ y: offset - ROOM_ABOVE, animated: true });
+  function bringIntoView(offset: number): void {
+    const room = Math.max(listHeight.current - CARD_HEIGHT, 0);
+    if (offset <= Math.min(IN_SIGHT, room)) return;
+    list.current?.scrollTo({ y: offset - Math.min(ROOM_ABOVE, room), animated: true });
   }
 
-  return { list, onSuggestionPlaced };
+  function onSuggestionPlaced(offset: number): void {
+    // The field of the manual time is at the top, and must stay in sight.
+    if (manualTime?.enabled || shown.current?.suggestion === suggestion || offset <= 0) return;
+    shown.current = { suggestion, offset };
+    bringIntoView(offset);
+  }
+
+  function onListSized(height: number): void {
+    const hasShrunk = height < listHeight.current;
+    listHeight.current = height;
+    if (!hasShrunk || manualTime?.enabled || selectedSlot?.key !== suggestedSlotKey) return;
+    if (shown.current?.suggestion === suggestion) bringIntoView(shown.current.offset);
+  }
+
+  return { list, onSuggestionPlaced, onListSized };
 }
