@@ -10,21 +10,21 @@ import { requiredJobLength } from '../rules/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';
 import { StepTime } from '../steps/time/StepTime';
 import type { AgreedTime, ManualTime, StepTimeProps } from '../steps/time/types';
+import { dayLoadOf } from '../steps/workload/dayLoad';
 import { useWizardState } from '../store';
 import type { Wizard } from '../types';
-
-const USUAL_MINUTES = 30;
 
 export function TimeScreen({ w }: { w: Wizard }) {
   const state = useWizardState(w);
   const { existingJobs: jobs, orderReceipt } = state;
+  const load = dayLoadOf(jobs);
   const leadsOn = w.props.seasonalMode && !orderReceipt;
   return (
     <StepTime
       date={state.date}
-      existingJobCount={jobs.length}
-      existingJobRevenue={jobs.reduce((sum, job) => sum + (Number(job.price) || 0), 0)}
-      existingJobMinutes={jobs.reduce((sum, job) => sum + (job.duration_minutes || USUAL_MINUTES), 0)}
+      existingJobCount={load.count}
+      existingJobRevenue={load.revenue}
+      existingJobMinutes={load.minutes}
       scheduleLoading={!state.dayReady}
       scheduleError={state.scheduleUnavailable}
       onRetrySchedule={() => fetchDayContext(w)}

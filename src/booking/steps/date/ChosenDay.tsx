@@ -3,15 +3,14 @@ import { StyleSheet, Text, View } from 'react-native';
 import { zoneOrNone } from '@/app/businessDay';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
-import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import { getCachedTzid } from '@/core/identity';
 import { weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { calculateRunTimes } from '@/scheduling/runTimes';
+import { dayLoadOf, dayLoadText } from '../workload/dayLoad';
 import { TapToRetry, Waiting } from '../workload/Notices';
 import { DayJobList } from './DayJobList';
-import { daySummary } from './dayTexts';
 import type { StepDateProps } from './types';
 
 /** What is booked on the day already. */
@@ -35,7 +34,7 @@ export function ChosenDay(props: StepDateProps & { date: string }) {
         <Text role="heading" style={styles.day}>
           {weekdayAndDate(date, getDateLocale())}
         </Text>
-        <Text style={styles.figures}>{daySummary(rows, getCurrencySymbol(getCachedCountry()))}</Text>
+        <Text style={styles.figures}>{dayLoadText(dayLoadOf(rows))}</Text>
       </View>
       <DayJobList jobs={rows} tzid={tzid} />
     </>

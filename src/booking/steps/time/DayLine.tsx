@@ -2,12 +2,10 @@ import { StyleSheet, Text, View } from 'react-native';
 import { isIsoDay } from '@/app/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry } from '@/core/identity';
 import { weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
-import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
-import { formatHours } from '@/scheduling/capacity';
+import { t } from '@/i18n/messages';
+import { dayLoadText } from '../workload/dayLoad';
 import type { StepTimeProps } from './types';
 
 /** The chosen day, and how much is booked on it. */
@@ -27,17 +25,14 @@ export function DayLine(props: StepTimeProps) {
 }
 
 function loadOf(props: StepTimeProps): string {
-  const { existingJobCount: count, existingJobRevenue: revenue = 0, existingJobMinutes: minutes = 0 } = props;
+  const {
+    existingJobCount: count = 0,
+    existingJobRevenue: revenue = 0,
+    existingJobMinutes: minutes = 0,
+  } = props;
   if (props.scheduleLoading) return props.recoveringSavedBooking ? '' : t('quickAdd.loadingSchedule');
   if (props.scheduleError) return t('quickAdd.availabilityUnchecked');
-  if (!count) return t('quickAdd.noJobsBooked');
-  return [
-    tPlural('quickAdd.jobsBooked', count),
-    revenue > 0 && `${getCurrencySymbol(getCachedCountry())}${Math.round(revenue)}`,
-    minutes > 0 && `~${formatHours(minutes)}`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  return dayLoadText({ count, revenue, minutes });
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -1,0 +1,32 @@
+import { getCachedCountry } from '@/core/identity';
+import { t, tPlural } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { formatHours } from '@/scheduling/capacity';
+import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
+
+/** What is booked on a day. */
+export interface DayLoad {
+  count: number;
+  revenue: number;
+  minutes: number;
+}
+
+const USUAL_MINUTES = 30;
+
+export const dayLoadOf = (jobs: readonly Pick<WorkloadJob, 'price' | 'duration_minutes'>[]): DayLoad => ({
+  count: jobs.length,
+  revenue: jobs.reduce((sum, { price }) => sum + (price || 0), 0),
+  minutes: jobs.reduce((sum, { duration_minutes }) => sum + (duration_minutes || USUAL_MINUTES), 0),
+});
+
+/** "3 jobs · $241 · ~2h 15m" */
+export function dayLoadText({ count, revenue, minutes }: DayLoad): string {
+  if (!count) return t('quickAdd.noJobsBooked');
+  return [
+    tPlural('quickAdd.jobsBooked', count),
+    revenue > 0 && `${getCurrencySymbol(getCachedCountry())}${Math.round(revenue)}`,
+    minutes > 0 && `~${formatHours(minutes)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
