@@ -12,8 +12,8 @@ const { owner, stranger } = people;
 beforeAll(() => signInApp(backend, 'office'));
 
 test('days with more jobs than one answer holds come whole and in run order', async () => {
-  const jobs = Array.from({ length: 100 }, (_, index) =>
-    aJob({ scheduled_date: index % 2 ? '2025-01-07' : '2025-01-06', sort_order: 100 - index }),
+  const jobs = Array.from({ length: 101 }, (_, index) =>
+    aJob({ scheduled_date: index % 2 ? '2025-01-07' : '2025-01-06', sort_order: 101 - index }),
   );
   await backend.insert('jobs', [
     ...jobs,

@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { dataOf } from '@/core/net';
+import { countedOf, dataOf } from '@/core/net';
 import type { CapacityMap } from './capacity';
 import { compareRunOrder } from './runOrder';
 
@@ -57,22 +57,14 @@ export async function fetchWorkWeek(businessId: string): Promise<Omit<QuickAddWo
   };
 }
 
-type JobRow = Awaited<ReturnType<typeof fetchPage>>[number];
+type JobRow = Awaited<ReturnType<typeof fetchJobs>>[number];
 
-async function fetchJobs(...days: [businessId: string, fromDate: string, toDate: string]): Promise<JobRow[]> {
-  const rows: JobRow[] = [];
-  for (;;) {
-    const page = await fetchPage(rows.length, ...days);
-    rows.push(...page);
-    if (page.length < PAGE) return rows;
-  }
-}
-
-const fetchPage = (offset: number, businessId: string, fromDate: string, toDate: string) =>
-  dataOf(
+/** The first page tells how many there are, so that a busy month's other pages come side by side. */
+async function fetchJobs(businessId: string, fromDate: string, toDate: string) {
+  const page = (index: number) =>
     getClient()
       .from('jobs')
-      .select(COLUMNS)
+      .select(COLUMNS, index ? {} : { count: 'exact' })
       .eq('user_id', businessId)
       .gte('scheduled_date', fromDate)
       .lte('scheduled_date', toDate)
@@ -80,8 +72,14 @@ const fetchPage = (offset: number, businessId: string, fromDate: string, toDate:
       .not('status', 'in', '(washed_out,skipped)')
       .order('scheduled_date')
       .order('id')
-      .range(offset, offset + PAGE - 1),
+      .range(index * PAGE, (index + 1) * PAGE - 1);
+
+  const { data: first, count } = await countedOf(page(0));
+  const pages = Array.from({ length: Math.ceil(count / PAGE) }, (_, index) =>
+    index ? dataOf(page(index)) : Promise.resolve(first),
   );
+  return (await Promise.all(pages)).flat();
+}
 
 function toWorkloadJob({ client_id, property_id, location_address, clients: client, ...row }: JobRow) {
   const ownPlace = property_id ? row : undefined;
