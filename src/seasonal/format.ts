@@ -3,7 +3,9 @@ import { isIsoDay, toDateKey } from '@/app/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
+import type { SeasonProblem } from './schedule';
 
 // How the screens of seasons write money and days.
 
@@ -24,6 +26,10 @@ export const shortDate = (text: Text): string => written(text, { day: 'numeric',
 /** "Thu 5 Mar", likewise. */
 export const visitDate = (text: Text): string =>
   written(text, { weekday: 'short', day: 'numeric', month: 'short' });
+
+/** Why a season can be neither offered nor booked. */
+export const seasonProblemText = (problem: SeasonProblem): string =>
+  t(problem === 'too_long' ? 'quickAdd.seasonalTooLong' : 'quickAdd.seasonalTotalTooSmall');
 
 /** Never below 0, which is also the answer for what is no date. */
 export function daysBetween(from: Text, to: Text): number {

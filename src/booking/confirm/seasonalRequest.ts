@@ -4,6 +4,7 @@ import { seasonalRejectionCopy } from '@/core/dbErrors';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
+import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
 import { businessZone, seasonalTerms } from '../derived';
 import {
@@ -86,8 +87,6 @@ export async function writeSeason(w: Wizard, booking: Booking, place: Placement)
   throw new BookingError(seasonalRejectionCopy(answer.reason));
 }
 
-const PROBLEM_TEXTS = { too_long: 'quickAdd.seasonalTooLong', too_small: 'quickAdd.seasonalTotalTooSmall' };
-
 /** Fails for a season that can't be billed. */
 function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBooking {
   const { serviceName, billingDay } = w.store.get();
@@ -100,7 +99,7 @@ function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBookin
   const firstJob = firstJobOf(w, booking, place);
 
   const problem = seasonProblem({ ...bills, visits, lastVisit }, date, firstJob.end_on_date);
-  if (problem) throw new BookingError(t(PROBLEM_TEXTS[problem]));
+  if (problem) throw new BookingError(seasonProblemText(problem));
   return {
     p_user_id: businessId,
     p_client_id: client.id,

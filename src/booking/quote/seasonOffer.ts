@@ -1,12 +1,10 @@
-import { t } from '@/i18n/messages';
 import { sumLines } from '@/invoicing/lines/lineItems';
+import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
 import { businessZone } from '../derived';
 import { seasonalBookingStartTime, seasonVisitCount } from '../season';
 import type { Wizard, WizardState } from '../types';
 import { quoteAmounts, type TaxParties } from './pricing';
-
-const PROBLEMS = { too_long: 'quickAdd.seasonalTooLong', too_small: 'quickAdd.seasonalTotalTooSmall' };
 
 export function isSeasonOffer(w: Wizard): boolean {
   const { isSeasonalQuote, seasonal } = w.store.get();
@@ -43,7 +41,7 @@ function offeredTerms(w: Wizard) {
   const bills = computeBillingSchedule(date, billingDay, visits, daysApart, visitPriceCents);
   const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
   const problem = seasonProblem({ ...bills, visits, lastVisit }, date, finish);
-  if (problem) throw new Error(t(PROBLEMS[problem]));
+  if (problem) throw new Error(seasonProblemText(problem));
 
   return {
     type: 'seasonal',

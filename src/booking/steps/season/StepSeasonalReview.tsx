@@ -7,6 +7,7 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { clientFirstName } from '@/seasonal/billingSeason';
+import { seasonProblemText } from '@/seasonal/format';
 import { seasonProblem, seasonReview } from '@/seasonal/schedule';
 import { StepTitle } from '../../ui/StepTitle';
 import { SeriesBox } from '../time/Questions';
@@ -34,8 +35,6 @@ export interface StepSeasonalReviewProps extends AgreementProps {
   onBookNow: () => void;
 }
 
-const PROBLEM_TEXTS = { too_long: 'quickAdd.seasonalTooLong', too_small: 'quickAdd.seasonalTotalTooSmall' };
-
 /** The last look at a season, before it is offered or booked. */
 export function StepSeasonalReview(props: StepSeasonalReviewProps) {
   const { seriesNotice = null, seriesCheck, seriesChoice = null, loading } = props;
@@ -58,27 +57,31 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
   const problem = seasonProblem(review, props.firstVisit, props.finish);
   const isSeriesOpen = seriesCheck !== 'ready' || (!!seriesNotice && seriesChoice !== 'add');
   const isBlocked = !!problem || loading || isSeriesOpen;
+  const seriesBox = (
+    <SeriesBox
+      state={seriesCheck}
+      notice={seriesNotice}
+      choice={seriesChoice}
+      needsCheck
+      disabled={loading}
+      onAdd={props.onAddSeries}
+      onKeep={props.onKeepSeries}
+      onRetry={props.onRetrySeries}
+    />
+  );
 
   return (
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
         <StepTitle title={t('seasonals.reviewTitle')} hint={t('seasonals.reviewHelper', { name })} />
         <AgreementCard {...props} review={review} isFixed={loading} />
+        {isSeriesOpen ? null : seriesBox}
         <Text style={styles.hint}>{t('seasonals.approvalNote', { name })}</Text>
       </ScrollView>
 
-      {/* It holds the buttons back, so it stays in view beside them. */}
-      <SeriesBox
-        state={seriesCheck}
-        notice={seriesNotice}
-        choice={seriesChoice}
-        needsCheck
-        disabled={loading}
-        onAdd={props.onAddSeries}
-        onKeep={props.onKeepSeries}
-        onRetry={props.onRetrySeries}
-      />
-      <Footer error={problem ? t(PROBLEM_TEXTS[problem]) : props.error}>
+      {/* While it holds the buttons back it stays beside them. Once answered it makes room for the agreement. */}
+      {isSeriesOpen ? seriesBox : null}
+      <Footer error={problem ? seasonProblemText(problem) : props.error}>
         <Button label={t('seasonals.sendForApproval')} disabled={isBlocked} onPress={() => props.onSend()} />
         <View style={styles.row}>
           {back}
