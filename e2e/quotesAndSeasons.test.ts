@@ -1,0 +1,234 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, sees } from './support/fingers.ts';
+import { card, stepDays } from './support/home.ts';
+import type { Phone } from './support/phone.ts';
+import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import {
+  confirm,
+  field,
+  fromGallery,
+  isClosed,
+  lockAt,
+  pickClient,
+  pickCrew,
+  pickSamOn,
+  plus,
+  tap,
+  typeService,
+  wizard,
+} from './support/wizard.ts';
+
+const demo = freshDemo();
+let sam: SamsBusiness;
+let clients: BookingClients;
+let phone: Phone;
+
+beforeEach(async () => {
+  sam = await samsBusiness(demo);
+  clients = await addBookingClients(sam);
+  phone = await sam.phoneOf('Sam');
+});
+
+const jobsOf = (clientId: string) =>
+  sam.query<{ day: string }>(
+    `select *, scheduled_date::text as day, price::float from jobs
+     where user_id = $1 and client_id = $2 order by scheduled_date`,
+    clientId,
+  );
+
+const plansOf = (clientId: string) =>
+  sam.query<{ id: string; total_visits: number }>(
+    'select * from seasonal_plans where user_id = $1 and client_id = $2',
+    clientId,
+  );
+
+const umasQuotes = () =>
+  sam.query<{ id: string; share_token: string }>(
+    'select *, total_amount::float from invoices where user_id = $1 and client_id = $2 order by invoice_number',
+    clients.Uma,
+  );
+
+const weeklyFrom = (day: number, visits: number) =>
+  Array.from({ length: visits }, (_, week) => sam.days.date(day + week * 7));
+
+/** Up to the question whether a site visit comes first. */
+async function quoteDeckWash() {
+  await plus(phone);
+  await pickClient(phone, 'Uma');
+  await typeService(phone, 'Deck wash', 400);
+  await wizard(phone).getByRole('switch', { name: 'Quote only?' }).tap();
+  await tap(phone, 'Next');
+}
+
+/** Up to the review. */
+async function planUmasSeason() {
+  await fromGallery(phone, 'New season');
+  await pickClient(phone, 'Uma');
+  await typeService(phone, 'Mowing', 45, 45);
+  await tap(phone, 'Next');
+  await tap(phone, 'Find slot');
+  await pickSamOn(phone, sam.days.date(3));
+  await tap(phone, 'Next');
+  await tap(phone, /^~3 months/);
+  await tap(phone, 'Review');
+}
+
+test('an accepted quote is booked once, though two phones take it', { timeout: 120_000 }, async () => {
+  const other = await sam.phoneOf('Sam');
+  async function takeQuote(on: Phone, day: number) {
+    await plus(on);
+    await pickClient(on, 'Rae');
+    await tap(on, /^Quote #1201/);
+    expect(await wizard(on).innerText()).not.toContain('#1202');
+    await field(on, 'Duration').fill('60');
+    await tap(on, 'Next');
+    await tap(on, 'Find slot');
+    await pickSamOn(on, sam.days.date(day));
+  }
+  await takeQuote(phone, 2);
+  await takeQuote(other, 3);
+
+  await confirm(phone);
+  await isClosed(phone);
+  await confirm(other);
+  await sees(wizard(other), /^This quote is already booked for /);
+  expect(await jobsOf(clients.Rae)).toMatchObject([
+    { day: sam.days.date(2), service_type: 'Fence wash', price: 150, origin_quote_id: clients.quoteId },
+  ]);
+});
+
+test('a site visit comes first, and its quote waits as a draft', async () => {
+  await quoteDeckWash();
+  await tap(phone, '45 min');
+  await tap(phone, /^Book a site visit/);
+  await pickSamOn(phone, sam.days.date(3));
+  expect(await button(wizard(phone), 'Client: Uma').isDisabled()).toBe(true);
+  await confirm(phone);
+  await sees(wizard(phone), /^Site visit booked$/);
+  await tap(phone, 'Done');
+  await isClosed(phone);
+
+  await phone.reload();
+  await stepDays(phone, 3);
+  await card(phone, 'Uma').getByTestId('site-visit-tag').waitFor();
+  const quotes = await umasQuotes();
+  expect(quotes).toMatchObject([{ invoice_number: 1203, status: 'draft', total_amount: 400 }]);
+  expect(await jobsOf(clients.Uma)).toMatchObject([
+    { quote_visit_id: quotes[0]!.id, price: 0, duration_minutes: 45, notes: 'Site visit for quote #1203' },
+  ]);
+});
+
+test('quotes take the next numbers, and stay drafts until they have gone out', async () => {
+  await quoteDeckWash();
+  await tap(phone, /^Send it now/);
+  await tap(phone, "Save as draft (don't send)");
+  await sees(wizard(phone), 'Quote saved!');
+  await tap(phone, 'Done');
+  await isClosed(phone);
+
+  await quoteDeckWash();
+  await tap(phone, /^Send it now/);
+  await tap(phone, /^Email/);
+  await sees(phone, /^The quote was saved but couldn't be sent right now/);
+  expect(await umasQuotes()).toMatchObject([
+    { invoice_number: 1203, status: 'draft' },
+    { invoice_number: 1204, status: 'draft' },
+  ]);
+});
+
+test('a quote goes by text, with its link', async () => {
+  const devtools = await phone.context().newCDPSession(phone);
+  await devtools.send('Page.enable');
+  const handedOver = new Promise<string>((resolve) =>
+    devtools.once('Page.frameRequestedNavigation', ({ url }) => resolve(decodeURIComponent(url))),
+  );
+  await quoteDeckWash();
+  await tap(phone, /^Send it now/);
+  await tap(phone, '14 days');
+  await tap(phone, /^SMS/);
+  await sees(wizard(phone), 'Deck wash has been sent to Uma.');
+
+  const quotes = await umasQuotes();
+  expect(quotes).toMatchObject([{ status: 'sent', sent_via: 'sms', valid_days: 14 }]);
+  expect(await handedOver).toMatch(/^sms:0412555901\?body=.*Uma/);
+  expect(await handedOver).toContain(`/invoice?t=${quotes[0]!.share_token}`);
+});
+
+test('a season whose answer got lost is found again, and not booked twice', async () => {
+  await sam.add('jobs', [
+    {
+      user_id: sam.ids.Sam,
+      client_id: clients.Uma,
+      service_type: 'Mowing',
+      price: 60,
+      duration_minutes: 45,
+      scheduled_date: sam.days.date(2),
+      frequency: 'Fortnightly',
+    },
+  ]);
+  await planUmasSeason();
+  await sees(wizard(phone), /^Uma already has fortnightly Mowing/);
+  expect(await button(wizard(phone), 'Send for approval').isDisabled()).toBe(true);
+  await tap(phone, 'Add another series');
+
+  demo.backend.faults.next({ path: /create_seasonal_booking/, method: 'POST' }, 'lost-answer', { times: 99 });
+  await tap(phone, 'They’ve agreed, book it now');
+  await sees(wizard(phone), 'Finish checking your booking');
+  await button(wizard(phone), 'Check booking').tap({ trial: true });
+  demo.backend.faults.reset();
+  await tap(phone, 'Check booking');
+  await sees(phone, /^Your monthly booking for .+ is saved on the run sheet\.$/);
+
+  const plans = await plansOf(clients.Uma);
+  expect(plans).toMatchObject([{ visit_price_cents: 4500, frequency: 'Weekly' }]);
+  const { id, total_visits } = plans[0]!;
+  expect(total_visits).toBeOneOf([13, 14]);
+  const visits = await sam.query<{ day: string }>(
+    'select scheduled_date::text as day from jobs where user_id = $1 and seasonal_plan_id = $2 order by 1',
+    id,
+  );
+  expect(visits.map(({ day }) => day)).toEqual(weeklyFrom(3, total_visits));
+});
+
+test('an accepted season begins on the agreed day, and at another time only when that is meant', async () => {
+  await fromGallery(phone, /^Book season 1202/);
+  await pickCrew(phone);
+  await sees(wizard(phone), /^Agreed first visit$/i);
+  expect(await button(wizard(phone), /^Next month$/i).count()).toBe(0);
+  await tap(phone, 'Next');
+
+  const otherTime = button(wizard(phone), /Book at ~07:/);
+  await otherTime.waitFor();
+  expect(await button(wizard(phone), 'Confirm Booking').isDisabled()).toBe(true);
+  await lockAt(phone, '09:00');
+  await otherTime.waitFor({ state: 'detached' });
+  await confirm(phone);
+  await isClosed(phone);
+
+  const plans = await plansOf(clients.Rae);
+  const visits = await jobsOf(clients.Rae);
+  expect(plans).toHaveLength(1);
+  expect(visits).toMatchObject(
+    weeklyFrom(SEASON_START, 10).map((day) => ({ day, price: 45, seasonal_plan_id: plans[0]!.id })),
+  );
+  expect(visits[0]).toMatchObject({ fixed_start_time: '09:00', origin_quote_id: clients.offerId });
+});
+
+test('more work for a sent invoice is done once, and billed to it', async () => {
+  await fromGallery(phone, /^More work on invoice 1041/);
+  // Otherwise Mowing is done fortnightly.
+  await tap(phone, 'Mowing');
+  await tap(phone, 'Next');
+  await pickSamOn(phone, sam.days.date(2));
+  await confirm(phone);
+  await isClosed(phone);
+
+  const [invoice] = await sam.query<{ id: string }>(
+    'select id from invoices where user_id = $1 and invoice_number = 1041',
+  );
+  expect(await jobsOf(sam.clientId('Fay'))).toMatchObject([
+    { day: sam.days.date(2), frequency: null, bill_to_invoice_id: invoice!.id },
+  ]);
+});
