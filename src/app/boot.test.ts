@@ -168,3 +168,40 @@ test.each([
   }
   stop();
 });
+
+/** Boots until the session is read, and lets two seconds pass without an answer. */
+async function bootOnStalledLine() {
+  const stall = backend.faults.next({ path: /^.rest/ }, 'stall', { times: Infinity });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const root = createRoot();
+  const boot = bootAuthGate(root);
+  while (!root.get().session) await new Promise((resolve) => setImmediate(resolve));
+  await vi.advanceTimersByTimeAsync(2000);
+  await storage.get(SESSION_KEY); // the phone's storage answers in turn
+  vi.useRealTimers();
+  return { root, answer: () => (stall.release(), boot) };
+}
+
+test('crew who joined the office begin as the phone knows them, and move once the line answers', async () => {
+  await holdSession('office');
+  setCachedUserId(people.office.id);
+  setCachedRole('operator');
+  const { root, answer } = await bootOnStalledLine();
+  expect(routeOf(root)).toBe('OperatorHome');
+
+  root.set({ homeReachedBy: people.office.id });
+  await answer();
+  expect(root.get()).toMatchObject({ role: 'office', builtFor: 'Home' });
+});
+
+test.each([
+  ['an owner who was never seen to finish the set-up', 'stranger', stranger.id, 'admin'],
+  ['another member than the phone knows', 'office', crew.id, 'operator'],
+] as const)('on a stalled line %s waits for the backend', async (_case, who, cachedId, role) => {
+  await holdSession(who);
+  setCachedUserId(cachedId);
+  setCachedRole(role);
+  const { root, answer } = await bootOnStalledLine();
+  expect(routeOf(root)).toBe('undecided');
+  await answer();
+});

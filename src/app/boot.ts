@@ -15,10 +15,11 @@ import { hydrateLanguage, startLanguageSync, stopLanguageSync } from '@/i18n/lan
 import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
 import { network } from '@/platform/network';
 import { goOnAsKnown, loadMembership } from './membership';
-import { resolveStartRoute, unknownStateRoute } from './navigation/startRoute';
+import { resolveStartRoute, routeForRole, unknownStateRoute } from './navigation/startRoute';
 import { type Root, SIGNED_OUT } from './root';
 import {
   discardForeignStoredSession,
+  getStoredSessionUserId,
   isRecoverableStoredSession,
   readStoredSession,
   removeStoredSession,
@@ -30,9 +31,12 @@ const SET_SESSION_MS = 3000;
 export const MEMBER_MS = 5000;
 const SAFETY_MS = 15_000;
 const STORED_SESSION_MS = 2000;
+/** How long a member whom the phone knows waits for the backend. */
+const KNOWN_MEMBER_MS = 1000;
 
 /** Finds out whether somebody is signed in, and where they start. It never fails. */
 export async function bootAuthGate(root: Root): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
   try {
     await hydrateAuthCache();
     if (getCachedRole() === 'office') beginOfficePermissionsRefresh();
@@ -42,10 +46,28 @@ export async function bootAuthGate(root: Root): Promise<void> {
     await hydrateLanguage();
     // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
     if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
+    const knownId = knownMemberId();
+    if (knownId) timer = setTimeout(() => void admitAsKnown(root, knownId), KNOWN_MEMBER_MS);
     await startFromClient(root);
   } catch {
     await startFromStorage(root).catch(() => endSignedOut(root));
+  } finally {
+    clearTimeout(timer);
   }
+}
+
+/** The cached user, when the phone can tell their screens by itself. */
+function knownMemberId(): string | null {
+  const [userId, role] = [getCachedUserId(), getCachedRole()];
+  return role && unknownStateRoute(userId, role) !== 'Onboarding' ? userId : null;
+}
+
+/** On a weak signal the work begins from the phone's copy. The boot goes on, and what it learns still counts. */
+async function admitAsKnown(root: Root, userId: string): Promise<void> {
+  const hasSession = (await getStoredSessionUserId()) === userId;
+  const role = getCachedRole();
+  if (!hasSession || !role || knownMemberId() !== userId || root.get().authGate !== 'booting') return;
+  root.set({ role, startRoute: routeForRole(role), authGate: 'allowed' });
 }
 
 async function startFromClient(root: Root): Promise<void> {

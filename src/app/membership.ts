@@ -13,7 +13,7 @@ import { dataOf } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { hasFieldCrew } from '@/run/home/routes';
-import { learnOwnProfile } from './navigation/startRoute';
+import { learnOwnProfile, unknownStateRoute } from './navigation/startRoute';
 import type { Root } from './root';
 import { sharedRead } from './sharedRead';
 
@@ -70,7 +70,13 @@ export function goOnAsKnown(root: Root, userId: string): void {
 
 function setRole(root: Root, role: string): void {
   setCachedRole(role);
-  root.set({ role });
+  const shown = root.get();
+  if (shown.authGate === 'allowed' && shown.role !== role) {
+    // A new role brings new screens, which must not begin on the old role's home.
+    root.set({ role, startRoute: unknownStateRoute(getCachedUserId(), role), homeReachedBy: null });
+  } else {
+    root.set({ role });
+  }
 }
 
 function makeOwner(root: Root, userId: string): void {
