@@ -28,16 +28,22 @@ export function factsIn({
   };
 }
 
-export const cardFactsIn = ({ authorities, balances, team }: DayAnswers): CardFacts => ({
+export const cardFactsIn = (
+  { authorities, balances, highVolume, team }: DayAnswers,
+  shown: DayState,
+): CardFacts => ({
   authorities: authorities.data ?? [],
   balances: balances.data ?? [],
   team,
+  highVolumeServices: highVolume.data?.map(({ service_name }) => service_name) ?? [
+    ...shown.highVolumeServiceTypes,
+  ],
 });
 
 /** For the next start, and for other screens. */
-export function rememberBusiness(answers: DayAnswers): void {
+export function rememberBusiness(answers: DayAnswers, facts: CardFacts): void {
   const { profile, schedules } = answers;
-  cacheCardFacts(cardFactsIn(answers));
+  cacheCardFacts(facts);
   noteOnlinePaymentsFrom(profile.data);
   if (profile.data) cacheProfile(profile.data);
   if (schedules.data?.length) cacheSchedules(schedules.data);

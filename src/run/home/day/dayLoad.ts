@@ -64,7 +64,8 @@ async function loadFromBackend(load: DayLoad, businessId: string) {
   const isCurrent = () => isWanted() && getDataCacheEpoch() === epoch;
   if (!isCurrent()) return 'over';
 
-  rememberBusiness(answers);
+  const cardFacts = cardFactsIn(answers, store.get());
+  rememberBusiness(answers, cardFacts);
   store.set(factsIn(answers));
   showLater(findBookedQuotes(businessId, store.get().acceptedQuotes));
 
@@ -74,7 +75,7 @@ async function loadFromBackend(load: DayLoad, businessId: string) {
     return 'over';
   }
   const rows = answers.jobs.data;
-  const jobs = await mergeWithPhone(rows, cardFactsIn(answers), day, epoch);
+  const jobs = await mergeWithPhone(rows, cardFacts, day, epoch);
   if (!isCurrent()) return 'over';
   void refreshAutoTimer('schedule-change');
   store.showJobs(jobs, day);

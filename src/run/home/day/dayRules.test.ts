@@ -42,5 +42,7 @@ test.each([
 ])('prepaid visits cover a job: %s', (_case, fields, isCovered) => {
   const job = formatJobFromDB(aJob({ client_id: 'ivy', price: 55.1 }));
   const balance = { client_id: 'ivy', service_type: 'Lawn mowing', price_per_visit_cents: 5510, ...fields };
-  expect(toHomeJob(job, { authorities: [], balances: [balance], team: [] }).has_prepaid).toBe(isCovered);
+  expect(
+    toHomeJob(job, { authorities: [], highVolumeServices: [], balances: [balance], team: [] }).has_prepaid,
+  ).toBe(isCovered);
 });

@@ -54,9 +54,11 @@ export interface CardFacts {
   authorities: Pick<Tables['payment_authorities']['Row'], 'client_id'>[];
   balances: Pick<Tables['prepaid_balances']['Row'], 'client_id' | 'service_type' | 'price_per_visit_cents'>[];
   team: Pick<TeamMember, 'user_id' | 'display_name' | 'color' | 'role'>[];
+  /** The names of the services whose jobs are route stops. */
+  highVolumeServices: string[];
 }
 
-export const NO_FACTS: CardFacts = { authorities: [], balances: [], team: [] };
+export const NO_FACTS: CardFacts = { authorities: [], balances: [], team: [], highVolumeServices: [] };
 
 export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFacts): HomeJob {
   const isOfClient = ({ client_id }: { client_id: string | null }) =>

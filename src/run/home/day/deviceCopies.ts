@@ -16,13 +16,14 @@ export async function readCachedJobs(): Promise<HomeJob[]> {
 }
 
 export async function readCachedBusiness() {
-  const [profile, schedules, { team }] = await Promise.all([
+  const [profile, schedules, { team, highVolumeServices }] = await Promise.all([
     readCopy(PROFILE_KEY),
     readCopy(SCHEDULES_KEY),
     readCardFacts(),
   ]);
   return {
     ...membersOf(team),
+    highVolumeServiceTypes: new Set(highVolumeServices),
     profile: profile && typeof profile === 'object' && 'id' in profile ? (profile as BusinessProfile) : null,
     schedules: Array.isArray(schedules) ? (schedules as DaySchedule[]) : [],
   };

@@ -136,6 +136,16 @@ test('offline a card knows what was paid ahead and who does it, also after the c
   expect(home.data.operatorMap.get(crew.id)).toBe(crew.full_name);
 });
 
+test('route stops stay route stops offline, also after a load that could not read the services', async () => {
+  await backend.insert('user_services', [{ user_id: owner.id, service_name: 'Bins', is_high_volume: true }]);
+  (await phone.open()).close();
+  backend.faults.next({ path: '/rest/v1/user_services' }, { status: 500 }, { times: Infinity });
+  (await phone.open()).close();
+
+  phone.setOnline(false);
+  expect((await phone.open()).data.highVolumeServiceTypes).toEqual(new Set(['Bins']));
+});
+
 test('the jobs wait neither for the quotes’ bookings nor for the declined count', async () => {
   await backend.insert('invoices', [anInvoice({ type: 'quote', accepted_at: '2025-04-01T00:00:00Z' })]);
   const id = await phone.book();
