@@ -55,6 +55,7 @@ function manualTimeOf(w: Wizard): ManualTime {
     manualTimeEnabled: enabled,
     manualTimeText: text,
     orderReceipt,
+    saving,
     scheduleUnavailable,
   } = w.store.get();
   const unchecked = enabled && scheduleUnavailable ? t('quickAdd.manualTimeOfflineNotice') : null;
@@ -64,7 +65,8 @@ function manualTimeOf(w: Wizard): ManualTime {
     onToggle: () => toggleManualTime(w),
     onChange: (manualTimeText) => editUnlessLocked(w, { manualTimeText, stepMessage: null }),
     error: manualTimeError(w),
-    notice: orderReceipt ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
+    // Every confirm holds a receipt for a moment.
+    notice: orderReceipt && !saving ? t('quickAdd.jobOrderSavedNeedsRetry') : unchecked,
     ...(w.props.jobToReschedule && { label: t('lockJobs.lockAtTime'), hint: t('lockJobs.sheetHint') }),
   };
 }

@@ -23,13 +23,12 @@ export function StepTime(props: StepTimeProps) {
   const styles = useThemedStyles(makeStyles);
   const { list, onSuggestionPlaced, onListSized } = useScrollToSuggestion(props);
   const isFrozen = loading || recoveringSavedBooking;
+  const isTakenUpAgain = recoveringSavedBooking && !props.slotOptions.length;
 
   return (
     <View style={styles.step}>
       <View style={styles.top}>
-        <StepTitle
-          title={t(recoveringSavedBooking ? 'firstRun.seasonalRecoveryTitle' : 'quickAdd.pickSlot')}
-        />
+        <StepTitle title={t(isTakenUpAgain ? 'firstRun.seasonalRecoveryTitle' : 'quickAdd.pickSlot')} />
         <DayLine {...props} />
       </View>
 
