@@ -1,7 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Animated, Platform } from 'react-native';
 
-const driver = { easing: (time: number) => time, useNativeDriver: Platform.OS !== 'web' };
+// While an "interaction" runs, as `Animated.delay` is one, no long list draws more than its first rows.
+const driver = {
+  easing: (time: number) => time,
+  useNativeDriver: Platform.OS !== 'web',
+  isInteraction: false,
+};
 
 /** An angle for the `rotate` of an `Animated.View`: it rocks while something waits. */
 export function useWiggle(isOn: boolean) {
@@ -9,8 +14,8 @@ export function useWiggle(isOn: boolean) {
 
   useEffect(() => {
     if (!isOn) return;
-    const to = (toValue: number) => Animated.timing(swing, { ...driver, toValue, duration: 90 });
-    const rocking = Animated.loop(Animated.sequence([to(1), to(-1), to(1), to(0), Animated.delay(2600)]));
+    const to = (toValue: number, duration = 90) => Animated.timing(swing, { ...driver, toValue, duration });
+    const rocking = Animated.loop(Animated.sequence([to(1), to(-1), to(1), to(0), to(0, 2600)]));
     rocking.start();
     return () => {
       rocking.stop();

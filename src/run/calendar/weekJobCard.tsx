@@ -115,9 +115,9 @@ function useRocking(isOn: boolean) {
 
   useEffect(() => {
     if (!isOn) return;
-    const useNativeDriver = Platform.OS !== 'web';
+    const driver = { useNativeDriver: Platform.OS !== 'web', isInteraction: false };
     const rocking = Animated.loop(
-      Animated.timing(cycle, { toValue: 1, duration: 220, easing: (time) => time, useNativeDriver }),
+      Animated.timing(cycle, { toValue: 1, duration: 220, easing: (time) => time, ...driver }),
     );
     rocking.start();
     return () => {
