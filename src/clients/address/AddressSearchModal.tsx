@@ -14,8 +14,15 @@ interface Props extends AddressSearchProps {
 export function AddressSearchModal({ visible, inline, ...props }: Props) {
   useLanguage();
   const [detailsFailed, setDetailsFailed] = useState(false);
+  const [hasSlidIn, setSlidIn] = useState(false);
+  if (hasSlidIn && !visible) setSlidIn(false);
   const search = visible ? (
-    <AddressSearch {...props} detailsFailed={detailsFailed} onDetailsFailed={setDetailsFailed} />
+    <AddressSearch
+      {...props}
+      isInFront={!!inline || hasSlidIn}
+      detailsFailed={detailsFailed}
+      onDetailsFailed={setDetailsFailed}
+    />
   ) : null;
   if (inline) return search;
   return (
@@ -24,6 +31,7 @@ export function AddressSearchModal({ visible, inline, ...props }: Props) {
       visible={visible}
       animationType="slide"
       aria-label={t('addressSearch.title')}
+      onShow={() => setSlidIn(true)}
       onRequestClose={props.onClose}
     >
       {search}

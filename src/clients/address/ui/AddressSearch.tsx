@@ -28,6 +28,8 @@ export interface AddressSearchProps {
 }
 
 interface Props extends AddressSearchProps {
+  /** Until then a modal below would take the focus back. */
+  isInFront: boolean;
   detailsFailed: boolean;
   onDetailsFailed: (hasFailed: boolean) => void;
 }
@@ -61,7 +63,12 @@ export function AddressSearch(props: Props) {
           {t('addressSearch.title')}
         </Text>
       </View>
-      <QueryField value={search.query} isBusy={search.isSearching || isResolving} onChange={search.type} />
+      <QueryField
+        takesFocus={props.isInFront}
+        value={search.query}
+        isBusy={search.isSearching || isResolving}
+        onChange={search.type}
+      />
       <InlineError variant="banner" message={props.detailsFailed ? t('addressSearch.detailsFailed') : null} />
       <ScrollView keyboardShouldPersistTaps="handled">
         {search.places.map((place) => (

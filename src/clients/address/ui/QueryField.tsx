@@ -4,24 +4,26 @@ import { Icon } from '@/app/ui/Icon';
 import { Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
-/** A modal that is still being put up takes no focus. */
+/** A phone shows no keyboard for a field that is still being laid out. */
 const FOCUS_AFTER_MS = 120;
 
 interface Props {
   value: string;
   isBusy: boolean;
+  takesFocus: boolean;
   onChange: (text: string) => void;
 }
 
-export function QueryField({ value, isBusy, onChange }: Props) {
+export function QueryField({ value, isBusy, takesFocus, onChange }: Props) {
   const { textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);
   const input = useRef<TextInputInstance>(null);
 
   useEffect(() => {
+    if (!takesFocus) return;
     const timer = setTimeout(() => input.current?.focus(), FOCUS_AFTER_MS);
     return () => clearTimeout(timer);
-  }, []);
+  }, [takesFocus]);
 
   return (
     <View style={styles.frame}>
