@@ -1,5 +1,8 @@
 import type { WhenIdle } from './types';
 
+const hasAnEnd = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Infinity;
+
 export const whenIdle: WhenIdle = async () => {
-  await Promise.allSettled(document.getAnimations().map(({ finished }) => finished));
+  const running = document.getAnimations().filter(hasAnEnd);
+  await Promise.allSettled(running.map(({ finished }) => finished));
 };

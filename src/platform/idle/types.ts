@@ -1,2 +1,2 @@
-/** Done when what runs on the screen is over, such as a closing sheet. An endless animation never is. */
+/** Done when what runs on the screen is over, such as a closing sheet. A spinner isn't waited for. */
 export type WhenIdle = () => Promise<void>;
