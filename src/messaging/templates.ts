@@ -1,5 +1,6 @@
 import { en } from '@/i18n/catalog/en';
 import { fill } from '@/i18n/fill';
+import { firstNameOf } from '@/i18n/names';
 import { nowIn } from '@/scheduling/clock';
 
 // Texts to clients are in English, whatever language the app speaks. A business can't reword them yet, and
@@ -38,8 +39,6 @@ export async function composeMessage(type: MessageTemplateType, vars: MessageVar
   const client_first_name = vars.client_first_name?.trim() || clientTextWord('nameFallback');
   return fill(en.messageTemplates.defaults[type], { ...vars, client_first_name });
 }
-
-export const firstNameOf = (name?: string | null): string => name?.trim().split(/\s+/)[0] ?? '';
 
 const DATE_LOCALES = new Map([
   ['US', 'en-US'],

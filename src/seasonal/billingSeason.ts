@@ -2,6 +2,7 @@ import { chooseDialog, toast, toastError } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 
 // A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
 
@@ -73,8 +74,7 @@ export const canSkipVisit = (job: {
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');
 
-export const clientFirstName = (name?: string | null): string =>
-  name?.trim().split(/\s+/)[0] || t('term.client');
+export const clientFirstName = (name?: string | null): string => firstNameOf(name) || t('term.client');
 
 interface SeasonalVisitDelete {
   planId: string;

@@ -1,9 +1,10 @@
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
-import { clientTextWord, composeMessage, firstNameOf } from '@/messaging/templates';
+import { clientTextWord, composeMessage } from '@/messaging/templates';
 import type { Wizard } from '../types';
 import { sendsEmail } from './channels';
 import { type QuoteWithParties, showStatus } from './createQuote';

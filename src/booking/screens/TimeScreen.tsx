@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/messaging/templates';
+import { firstNameOf } from '@/i18n/names';
 import { slotStartTime } from '@/seasonal/agreedTime';
 import { handleConfirm } from '../confirm/handleConfirm';
 import { fetchDayContext } from '../day/dayContext';

@@ -1,7 +1,7 @@
 import { buildLocationOptions } from '@/clients/properties/properties';
 import { isAdmin } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { firstNameOf } from '@/messaging/templates';
+import { firstNameOf } from '@/i18n/names';
 import { selectedProperty, showsNotesFields } from '../derived';
 import { chooseClient, chooseQuote, goBack, leaveFrequency, leaveService } from '../moves';
 import { onServiceSelected } from '../rules/savedService';

@@ -1,4 +1,5 @@
 import type { ThemePalette } from '@/app/ui/theme';
+import { firstNameOf } from '@/i18n/names';
 import { type CardStatus, formatAppointmentTime } from '@/run/cards/cardStatus';
 import type { WeekRow } from './weekSchedule';
 
@@ -19,7 +20,7 @@ export function weekCardContent(texts: CardTexts, columnWidth: number): { name: 
   if (columnWidth >= FULL_CARD_FROM) {
     return { name, lines: filled(shortenAddress(address), filled(serviceType, time).join(' · ')) };
   }
-  return { name: name.split(/\s+/)[0]!, lines: filled(time, columnWidth >= 96 ? serviceType : null) };
+  return { name: firstNameOf(name), lines: filled(time, columnWidth >= 96 ? serviceType : null) };
 }
 
 const filled = (...texts: (string | null | undefined)[]): string[] => texts.flatMap((text) => text || []);

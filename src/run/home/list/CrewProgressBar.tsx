@@ -5,10 +5,11 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { getCachedCountry } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import { ProgressTrack } from '../ui/ProgressTrack';
-import { crewProgress, firstWord, jobsOfDay, type PickPerson, wholeAmount } from './people';
+import { crewProgress, jobsOfDay, type PickPerson, wholeAmount } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -57,7 +58,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
               style={styles.row}
             >
               <Text numberOfLines={1} style={[styles.text, styles.name]}>
-                {firstWord(member.name)}
+                {firstNameOf(member.name)}
               </Text>
               <ProgressTrack done={member.done} total={member.total} />
               <Text style={[styles.text, styles.count]}>{`${member.done}/${member.total}`}</Text>

@@ -13,8 +13,6 @@ export type PickPerson = (filter: PersonFilter, name: string) => void;
 export const jobsOfDay = ({ data, day }: HomeScope): HomeJob[] =>
   data.rawJobs.filter((job) => job.scheduled_date === day);
 
-export const firstWord = (name: string): string => name.trim().split(' ')[0] ?? '';
-
 /** How many of a day's jobs each chip stands for. A helped job counts for both who do it. */
 export function chipCounts(dayJobs: readonly HomeJob[], names: Names) {
   const booked = dayJobs.filter(isStillBooked);

@@ -1,8 +1,9 @@
 import { toastError } from '@/app/ui/dialogs/service';
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 import { resolveInvoiceLink } from '@/invoicing/invoiceLinks';
 import { openSMS } from '@/messaging/handOff';
-import { clientTextWord, composeMessage, firstNameOf } from '@/messaging/templates';
+import { clientTextWord, composeMessage } from '@/messaging/templates';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import type { SheetJob } from './sheetJob';

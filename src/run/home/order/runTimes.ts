@@ -1,9 +1,9 @@
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
-import { firstWord } from '../list/people';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from '../runBuilder';
 import { type HomeJob, isToDo, type PersonFilter } from '../types';
 
@@ -76,7 +76,7 @@ const timeEachPerson = (jobs: readonly HomeJob[], myRunId: string | null, clock:
 function headingOf(personId: string | null, names: ReadonlyMap<string, string>): RunHeading {
   const id = `header-${personId ?? 'unassigned'}`;
   if (!personId) return { id, isHeader: true, title: t('home.unassigned') };
-  const name = firstWord(names.get(personId) ?? '') || t('runHeader.unnamedPerson');
+  const name = firstNameOf(names.get(personId)) || t('runHeader.unnamedPerson');
   return { id, isHeader: true, title: t('home.personsRun', { name }) };
 }
 

@@ -11,9 +11,9 @@ import {
   useThemedStyles,
 } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
 import { formatAppointmentTime } from '@/run/cards/cardStatus';
 import { CREW_COLOR_FALLBACK, normalizeHex } from '@/run/cards/crewColors';
-import { firstWord } from '../../list/people';
 import type { ReorderJob } from '../reorderDraft';
 import { HANDLE_STYLE, type RowDrag } from './DragList';
 
@@ -74,7 +74,7 @@ export function ReorderRow(props: Props) {
 
 function Details({ job, time, showsCrew }: { job: ReorderJob; time: string | null; showsCrew: boolean }) {
   const styles = useThemedStyles(makeStyles);
-  const person = showsCrew ? firstWord(job.assigned_to_name ?? '') : '';
+  const person = showsCrew ? firstNameOf(job.assigned_to_name) : '';
   if (!time && !job.calculated_window && !person) return null;
   return (
     <View style={styles.details}>
