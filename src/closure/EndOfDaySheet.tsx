@@ -4,14 +4,13 @@ import { getBusinessToday } from '@/app/businessDay';
 import { Section } from '@/app/ui/Section';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { dayInWords, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { WorkCard } from '@/run/cards/workCard';
 import { fromHomeJob, type RunJob } from '@/run/cards/workItem';
+import { wholeAmount } from '@/tax/amounts';
 
 interface Props<Job> {
   visible: boolean;
@@ -57,10 +56,7 @@ export function EndOfDaySheet<Job extends RunJob>(props: Props<Job>) {
       </Text>
       <View style={styles.score}>
         {seeFinances ? (
-          <Figure
-            label={t('dayClosure.earnedLabel')}
-            text={getCurrencySymbol(getCachedCountry()) + Math.round(todayData.earned)}
-          />
+          <Figure label={t('dayClosure.earnedLabel')} text={wholeAmount(todayData.earned)} />
         ) : null}
         <Figure
           label={t('dayClosure.completedLabel')}

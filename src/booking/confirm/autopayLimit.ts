@@ -1,10 +1,9 @@
 import { confirmDialog } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
-import { getCachedCountry } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
+import { amountWithCents } from '@/tax/amounts';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
@@ -22,8 +21,8 @@ export async function checkAutopayLimit({ businessId, client, job }: Booking): P
   const isWanted = await confirmDialog({
     title: t('quickAdd.overAutopayLimit'),
     message: t('quickAdd.overAutopayLimitBody', {
-      peak: withCents(peak),
-      limit: withCents(limit),
+      peak: amountWithCents(peak),
+      limit: amountWithCents(limit),
       name: client.name || t('term.client'),
     }),
     confirmText: t('quickAdd.bookAnyway'),
@@ -31,8 +30,6 @@ export async function checkAutopayLimit({ businessId, client, job }: Booking): P
   });
   return isWanted ? 'go on' : 'stop';
 }
-
-const withCents = (amount: number): string => getCurrencySymbol(getCachedCountry()) + amount.toFixed(2);
 
 /** Null for a client whom AutoPay doesn't charge. */
 async function fetchLimit(businessId: string, clientId: string): Promise<number | null> {

@@ -1,12 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import type { Job } from '@/jobs/job';
 import type { RebookRequest } from '@/payments/rebook';
-import { moneyText } from '@/tax/money';
+import { amountText } from '@/tax/amounts';
 
 interface Props {
   visible: boolean;
@@ -30,7 +28,7 @@ export function InvoiceWizardModal({ visible, job, isQuote, onClose }: Props) {
       <Text style={styles.strong}>{job.clientName}</Text>
       <View style={styles.line}>
         <Text style={styles.text}>{job.service_type}</Text>
-        <Text style={styles.strong}>{getCurrencySymbol(getCachedCountry()) + moneyText(job.price)}</Text>
+        <Text style={styles.strong}>{amountText(job.price)}</Text>
       </View>
       <Text style={[styles.text, styles.note]}>{t('invoiceWizard.cantSendYet')}</Text>
     </Sheet>

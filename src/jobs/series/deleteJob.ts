@@ -1,10 +1,9 @@
 import { chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
 import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
 import {
@@ -14,7 +13,7 @@ import {
   resolveSeasonalVisitDelete,
   skipSeasonalVisitOnline,
 } from '@/seasonal/billingSeason';
-import { moneyText } from '@/tax/money';
+import { amountText } from '@/tax/amounts';
 import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
 
@@ -195,7 +194,7 @@ function askToDelete(job: JobListRow) {
   const client = clientOf(job);
   const texts = {
     name: client?.name || t('dayClosure.unknown'),
-    amount: getCurrencySymbol(getCachedCountry()) + moneyText(price),
+    amount: amountText(price),
   };
   if (status === 'completed' && Number(price) > 0) {
     return confirmJobDelete({

@@ -10,7 +10,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { copyText } from '@/platform/clipboard';
-import { amountText } from '@/run/cards/workTexts';
+import { amountText } from '@/tax/amounts';
 import { allowedActions, clientOf, type InvoiceAction, type InvoiceSheetRow, linksOf } from './entries';
 import { type Entry, EntryRow } from './EntryRow';
 

@@ -4,6 +4,7 @@ import { t } from '@/i18n/messages';
 import { isQuoteExpired } from '@/payments/quoteValidity';
 import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
+import { amountText } from '@/tax/amounts';
 import { jobDisplayAddress } from '@/timer/displayAddress';
 import {
   type CardInvoice,
@@ -13,7 +14,7 @@ import {
   getJobCardStatus,
 } from './cardStatus';
 import { agreementStatus, quoteStatus } from './offerStatus';
-import { amountText, dateText } from './workTexts';
+import { dateText } from './workTexts';
 
 /** All that a card needs to show a piece of work, in the language in which it was built. */
 export interface WorkItem {

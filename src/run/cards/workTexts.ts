@@ -1,12 +1,6 @@
 import { isIsoDay } from '@/app/businessDay';
-import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import { getCachedTzid } from '@/core/identity';
 import { getDateLocale } from '@/i18n/locale';
-import { getCurrencySymbol } from '@/i18n/tax';
-import { moneyText } from '@/tax/money';
-
-/** "$40" or "$12.50", in the business's currency. */
-export const amountText = (amount: unknown): string =>
-  getCurrencySymbol(getCachedCountry()) + moneyText(amount);
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 const DATE_AND_TIME = { ...DATE, month: 'numeric', hour: 'numeric', minute: '2-digit' } as const;

@@ -1,8 +1,7 @@
-import { getCachedCountry } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { formatHours } from '@/scheduling/capacity';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
+import { wholeAmount } from '@/tax/amounts';
 
 /** What is booked on a day. */
 export interface DayLoad {
@@ -24,7 +23,7 @@ export function dayLoadText({ count, revenue, minutes }: DayLoad): string {
   if (!count) return t('quickAdd.noJobsBooked');
   return [
     tPlural('quickAdd.jobsBooked', count),
-    revenue > 0 && `${getCurrencySymbol(getCachedCountry())}${Math.round(revenue)}`,
+    revenue > 0 && wholeAmount(revenue),
     minutes > 0 && `~${formatHours(minutes)}`,
   ]
     .filter(Boolean)

@@ -5,12 +5,12 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { AddServiceSheet } from '@/booking/steps/AddServiceSheet';
-import { getCachedCountry, isOffice } from '@/core/identity';
+import { isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import { effQty, isQuantifiedLine, type LineItem } from '@/invoicing/lines/lineItems';
 import { LineItemsBuilder } from '@/invoicing/lines/LineItemsBuilder';
 import { resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
+import { amountWithCents } from '@/tax/amounts';
 import { cadenceFrequencyOf, visitNumberOf, withLines } from '../edit';
 import type { JobEditor } from '../useJobEditor';
 import { templateOf } from '../visitUpdate';
@@ -64,8 +64,6 @@ export function PricingSection({ editor }: { editor: JobEditor }) {
   );
 }
 
-const money = (amount: number): string => getCurrencySymbol(getCachedCountry()) + amount.toFixed(2);
-
 function Line({ line }: { line: LineItem }) {
   const styles = useThemedStyles(makeStyles);
   return (
@@ -74,7 +72,7 @@ function Line({ line }: { line: LineItem }) {
         {line.description}
         {isQuantifiedLine(line) ? `  ×${effQty(line)}` : ''}
       </Text>
-      <Text style={styles.amount}>{money(line.amount)}</Text>
+      <Text style={styles.amount}>{amountWithCents(line.amount)}</Text>
     </View>
   );
 }
@@ -88,7 +86,7 @@ function VisitPrice({ editor }: { editor: JobEditor }) {
   return (
     <View style={styles.line}>
       <Icon name="repeat" size={20} color={styles.hint.color} />
-      <Text style={styles.hint}>{t('jobCard.cadenceVisitBills', { amount: money(price) })}</Text>
+      <Text style={styles.hint}>{t('jobCard.cadenceVisitBills', { amount: amountWithCents(price) })}</Text>
     </View>
   );
 }

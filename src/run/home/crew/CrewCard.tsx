@@ -2,9 +2,9 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText, toneColors } from '@/app/ui/tones';
-import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { wholeAmount } from '../list/people';
+import { wholeAmount } from '@/tax/amounts';
 import { ProgressTrack } from '../ui/ProgressTrack';
 import type { CrewCardRow } from './crewRows';
 
@@ -104,7 +104,7 @@ function Hours({ row: { shiftHours, live, derived } }: Part) {
 
 function Money({ row: { earned, margin } }: Part) {
   const styles = useThemedStyles(makeStyles);
-  const amount = (value: number) => ({ amount: wholeAmount(value, getCachedCountry()) });
+  const amount = (value: number) => ({ amount: wholeAmount(value) });
   return (
     <View style={[styles.line, styles.wrapping, styles.apart]}>
       <Text style={styles.figure}>{t('phase8.earned', amount(earned))}</Text>

@@ -5,12 +5,11 @@ import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { type Tone, toneColors } from '@/app/ui/tones';
-import { getCachedCountry } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
-import { wholeAmount } from '../list/people';
+import { wholeAmount } from '@/tax/amounts';
 import type { HomeJob } from '../types';
 import { CrewCard } from './CrewCard';
 import { crewRows } from './crewRows';
@@ -82,7 +81,7 @@ export function HomeCrewView(props: Props) {
 
 function OwedBanner({ owedCount, owedTotal, onInvoices }: Props) {
   const { declined } = useNeedsYou().counts;
-  const owed = t('phase8.crewOwed', { count: owedCount, amount: wholeAmount(owedTotal, getCachedCountry()) });
+  const owed = t('phase8.crewOwed', { count: owedCount, amount: wholeAmount(owedTotal) });
   return (
     <Banner
       tone={declined ? 'danger' : 'primary'}

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
+import { wholeAmount } from '@/tax/amounts';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 import { ProgressTrack } from '../ui/ProgressTrack';
-import { crewProgress, jobsOfDay, type PickPerson, wholeAmount } from './people';
+import { crewProgress, jobsOfDay, type PickPerson } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -43,7 +43,7 @@ export function CrewProgressBar({ scope, view, onPick }: Props) {
         <Icon name="people" size={18} color={color} />
         <Text style={[styles.text, styles.summary]}>
           {seePay && seeFinances
-            ? t('home.teamProgress', { done, total, amount: wholeAmount(earned, getCachedCountry()) })
+            ? t('home.teamProgress', { done, total, amount: wholeAmount(earned) })
             : t('phase8.progress', { done, total })}
         </Text>
         <Icon name={isExpanded ? 'chevron-up' : 'chevron-down'} size={18} color={color} />

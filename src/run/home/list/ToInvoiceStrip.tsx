@@ -1,12 +1,13 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getCachedCountry, isOffice } from '@/core/identity';
+import { isOffice } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import { getJobCardStatus } from '@/run/cards/cardStatus';
+import { wholeAmount } from '@/tax/amounts';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { sumOfPrices, wholeAmount } from './people';
+import { sumOfPrices } from './people';
 
 interface Props {
   scope: HomeScope;
@@ -19,7 +20,7 @@ export function ToInvoiceStrip({ scope, completed, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const unbilled = completed.filter((job) => getJobCardStatus(job, scope.tzid).state === 'to_invoice');
   if (isOffice() || unbilled.length < 2) return null;
-  const amount = wholeAmount(sumOfPrices(unbilled), getCachedCountry());
+  const amount = wholeAmount(sumOfPrices(unbilled));
   return (
     <Pressable role="button" onPress={onPress} style={styles.strip}>
       <Icon name="layers-outline" size={20} color={styles.text.color} />

@@ -1,4 +1,3 @@
-import { getCurrencySymbol } from '@/i18n/tax';
 import { round2Money } from '@/invoicing/lines/money';
 import { isStillBooked } from '../runBuilder';
 import type { HomeScope } from '../scope';
@@ -32,10 +31,6 @@ function progressOf(jobs: readonly HomeJob[]) {
 
 export const sumOfPrices = (jobs: readonly Pick<HomeJob, 'price'>[]): number =>
   round2Money(jobs.reduce((sum, { price }) => sum + (price || 0), 0));
-
-/** "$150" for 149.50. */
-export const wholeAmount = (amount: number, country?: string | null): string =>
-  `${getCurrencySymbol(country)}${Math.round(amount)}`;
 
 /** How far the team is with the jobs that are assigned to its members. */
 export function crewProgress(dayJobs: readonly HomeJob[], names: Names) {
