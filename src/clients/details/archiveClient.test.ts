@@ -78,6 +78,13 @@ test('a failure half way is told, and another try finishes the rest', async () =
   expect(await stateOf(id)).toEqual(ARCHIVED);
 });
 
+test('without a network it says so, and asks nothing', async () => {
+  const id = await aBusyClient();
+  backend.faults.next({ path: '/auth/v1/user' }, 'cut', { times: Infinity });
+  expect([await handleClientDelete(id), phone.toasts.length]).toEqual([false, 1]);
+  expect(ask).not.toHaveBeenCalled();
+});
+
 test('another business’s client is not archived', async () => {
   const theirs = aClient({ user_id: people.stranger.id });
   await backend.insert('clients', [theirs]);

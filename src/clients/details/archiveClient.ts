@@ -1,14 +1,12 @@
 import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { countedOf, dataOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
-import { getUserSafe } from '@/core/session';
 import { t, tPlural } from '@/i18n/messages';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
-import { setClientArchived } from '../list/clientListData';
+import { setClientArchived, signedInBusinessId } from '../list/clientListData';
 
 /**
  * Asks, then archives the client with the visits to come, and answers whether all of it is done. After a
@@ -17,11 +15,9 @@ import { setClientArchived } from '../list/clientListData';
 export async function handleClientDelete(clientId: string): Promise<boolean> {
   if (!clientId) return false;
   breadcrumb('action', 'client_archive', { clientId });
-  const user = (await getUserSafe().catch(() => null))?.data.user;
-  if (!user) return false;
-  const businessId = getCachedBusinessId() ?? user.id;
-
   try {
+    const businessId = await signedInBusinessId();
+    if (!businessId) return false;
     if (!(await confirmArchiving(await countOpenInvoices(businessId, clientId)))) return false;
     if (!(await setClientArchived(businessId, clientId, true))) {
       toastError(t('client.archiveFailed'));

@@ -1,6 +1,8 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import { getClient } from '@/core/backend/state';
-import { dataOf, withTimeout } from '@/core/net';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
+import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/messaging/readAllPages';
 import { readAuthorities } from '@/payments/authorities';
 import { addressCounts, owedAmounts } from './clientLists';
@@ -52,6 +54,13 @@ export async function fetchAddressCounts(businessId: string): Promise<Map<string
       .order('id'),
   );
   return addressCounts(properties);
+}
+
+/** Null when nobody is signed in. Raises when the backend can't be asked: that is for the user to know. */
+export async function signedInBusinessId(): Promise<string | null> {
+  const { data, error } = await getUserSafe();
+  if (isOfflineFailure(error)) throw error;
+  return data.user && (getCachedBusinessId() ?? data.user.id);
 }
 
 /** Writes the client's own row alone. False when no row was reached, as with another business's client. */
