@@ -30,7 +30,8 @@ test('a long list is read whole, and a failed page leaves the phone’s copy as 
   const { clients } = (await load()).lists;
   expect(new Set(clients.filter(({ name }) => name === 'Same Name').map(({ id }) => id)).size).toBe(400);
 
-  backend.faults.next(CLIENTS, 'cut', { nth: 2, times: 2 });
+  // The first two are the first pages of the list and of the archive.
+  backend.faults.next(CLIENTS, 'cut', { nth: 3, times: 2 });
   const { lists, unknown } = await load();
   expect(lists.clients).toEqual(clients);
   expect(unknown).toMatchObject({ clients: true, owing: false, autopay: false });
@@ -44,8 +45,8 @@ test('a client whose change waits is listed with it, at the end', async () => {
   expect((await load()).lists.clients.at(-1)).toMatchObject({ name: 'Abe', phone: '0412 555 299' });
 });
 
-test('a load that another has overtaken writes nothing and reads no further', async () => {
-  const slow = backend.faults.next(CLIENTS, 'late-answer');
+test('a load that another has overtaken writes nothing', async () => {
+  const slow = backend.faults.next(CLIENTS, 'late-answer', { times: Infinity });
   await backend.insert('clients', [aClient()]);
   let isNewest = true;
   const loading = load(() => isNewest);
@@ -54,7 +55,14 @@ test('a load that another has overtaken writes nothing and reads no further', as
   slow.release();
   await loading;
   expect(await getCachedClients()).toEqual([]);
-  expect(backend.faults.requests({ path: '/rest/v1/invoices' })).toEqual([]);
+});
+
+test('no read waits for another', async () => {
+  const slow = backend.faults.next({ method: 'GET', path: /^\/rest/ }, 'stall', { times: Infinity });
+  const loading = load();
+  await vi.waitUntil(() => backend.faults.requests({ method: 'GET', path: /^\/rest/ }).length === 5, 8000);
+  slow.release();
+  expect((await loading).unknown).toEqual({ clients: false, archived: false, owing: false, autopay: false });
 });
 
 test('without a business nothing is known', async () => {

@@ -27,7 +27,7 @@ const ALL_UNKNOWN: Unknown = { clients: true, archived: true, owing: true, autop
 
 /**
  * Reports the phone's copy, then each list as it arrives. Never fails. Once it is no longer the newest
- * load, it reads no further and leaves the phone's copy alone.
+ * load, it leaves the phone's copy alone.
  */
 export async function loadClients(report: Report, isNewest: () => boolean): Promise<void> {
   const businessId = getCachedBusinessId();
@@ -38,7 +38,7 @@ export async function loadClients(report: Report, isNewest: () => boolean): Prom
 
     const isOffline = !isNetReachable(await network.read());
     report({ isOffline, unknown: isOffline ? ALL_UNKNOWN : {} });
-    if (!isOffline) await readLists(businessId, report, isNewest);
+    if (!isOffline && isNewest()) await readLists(businessId, report, isNewest);
   } catch {
     report({ unknown: { clients: true, owing: true, autopay: true } });
   }
@@ -49,21 +49,23 @@ async function readLists(businessId: string, report: Report, isNewest: () => boo
     name: Name,
     fetchList: (businessId: string) => Promise<ClientLists[Name]>,
   ): Promise<void> {
-    if (!isNewest()) return;
     const list = await fetchList(businessId).catch(() => null);
     report({ lists: list ? { [name]: list } : {}, unknown: name in ALL_UNKNOWN ? { [name]: !list } : {} });
   }
 
-  await read('clients', async () => {
+  async function fetchAndKeepClients() {
     const fetched = await fetchActiveClients(businessId);
     return isNewest() ? withChangedLast(await mergeServerClients(fetched)) : fetched;
-  });
-  await read('archived', fetchArchivedClients);
-  if (canSeeFinances()) {
-    await read('autopay', fetchAutopayClientIds);
-    await read('owing', fetchOwedAmounts);
-  } else {
+  }
+
+  const seesFinances = canSeeFinances();
+  if (!seesFinances) {
     report({ lists: { autopay: NO_LISTS.autopay, owing: NO_LISTS.owing }, unknown: { owing: false } });
   }
-  await read('addressCounts', fetchAddressCounts);
+  await Promise.all([
+    read('clients', fetchAndKeepClients),
+    read('archived', fetchArchivedClients),
+    ...(seesFinances ? [read('autopay', fetchAutopayClientIds), read('owing', fetchOwedAmounts)] : []),
+    read('addressCounts', fetchAddressCounts),
+  ]);
 }
