@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { addClient, fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
+import { addListedClients } from './support/listedClients.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
 
@@ -38,19 +40,16 @@ async function pick(phone: Phone, label: string, file: { name: string; mimeType:
 
 test('the owner brings clients along from a text, a spreadsheet and a photo, and takes it back', async () => {
   const sams = await samsBusiness(demo);
-  await sams.add('clients', [
-    { user_id: sams.ids.Sam, name: 'Vic Ward', address_text: '7 Oak Rd', phone: '0412 555 201' },
-    { user_id: sams.ids.Sam, name: 'Zed Young', address_text: '30 Elm St' },
-  ]);
+  await addListedClients(sams);
   const clients = () =>
-    sams.query("select name, email from clients where user_id = $1 and name like '% %' order by name");
+    sams.query(
+      "select name, email from clients where user_id = $1 and name like '% %' and name !~ 'Hal|Una' order by name",
+    );
   const before = await clients();
 
   const phone = await sams.phoneOf('Sam');
-  await button(phone, /^Menu/).tap();
-  await button(sheet(phone), 'Clients').tap();
-  await button(phone, 'Add a client').tap();
-  await button(phone, 'Import a list').tap();
+  await fromMenu(phone, 'Clients');
+  await addClient(phone, 'Import a list');
   await phone.getByPlaceholder('one client per line').fill(PASTED);
   await button(phone, 'Add to import').tap();
   await phone.getByRole('tab', { name: 'File' }).tap();
@@ -63,6 +62,7 @@ test('the owner brings clients along from a text, a spreadsheet and a photo, and
 
   await button(phone, 'All 6').waitFor({ timeout: 30_000 });
   await button(phone, 'Choose for 1 row first').waitFor();
+  await phone.getByText('21 Elm St, Enmore').waitFor({ state: 'attached' });
   await button(phone, 'Maybe 1').tap();
   await sees(phone, 'Might be your client Zed Young');
   await button(phone, 'Skip').tap();
@@ -76,7 +76,7 @@ test('the owner brings clients along from a text, a spreadsheet and a photo, and
   expect(await clients()).toEqual([
     ...['Dora Pike', 'Elsie Hart', 'José Núñez', 'Ray Moss'].map((name) => ({ name, email: null })),
     { name: 'Vic Ward', email: 'vic@ward.example' },
-    { name: 'Zed Young', email: null },
+    { name: 'Zed Young', email: 'zed@clients.example' },
   ]);
   await phone.getByText('Dora Pike').waitFor({ state: 'attached' }); // in the list below
 
