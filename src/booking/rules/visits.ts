@@ -1,4 +1,5 @@
 import type { Database } from '@/core/database';
+import { isToDo } from '@/jobs/status';
 
 type Tables = Database['public']['Tables'];
 
@@ -16,7 +17,7 @@ export const serviceKey = (name?: string | null): string => (name ?? '').trim().
 
 /** Booked for a day and still to be done, also when the backend doesn't have it yet. */
 export const isOpenVisit = <Row extends VisitRow>(row: Row): row is Dated<Row> =>
-  !row.archived && !!row.scheduled_date && (row.status === 'pending' || row.status === 'pending_sync');
+  !row.archived && !!row.scheduled_date && isToDo(row);
 
 export const isUnbilled = (row: VisitRow): boolean =>
   !row.invoice_id && !row.bill_to_invoice_id && (row.payment_status || 'unpaid') === 'unpaid';

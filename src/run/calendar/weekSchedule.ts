@@ -1,5 +1,6 @@
 import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/app/businessDay';
 import type { ShownJob } from '@/jobs/cachedJobs';
+import { wasSkipped } from '@/jobs/status';
 import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
 import { timeStrToMinutes } from '@/scheduling/clock';
 import { DEFAULT_DAY_START, isDayStartTime } from '@/scheduling/locks/dayStart';
@@ -107,7 +108,7 @@ function timeDay(
 function runsOf(jobs: readonly ShownJob[]): ShownJob[][] {
   const runs = new Map<string | null, ShownJob[]>();
   jobs.forEach((job, index) => {
-    if (job.status === 'skipped' || job.status === 'washed_out') return;
+    if (wasSkipped(job)) return;
     const worker = job.assigned_to ?? null;
     // The timing sorts by this number, and a job that was just dropped still has its old one.
     runs.set(worker, [...(runs.get(worker) ?? []), { ...job, sort_order: index + 1 }]);

@@ -4,6 +4,7 @@ import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
+import { wasSkipped } from '@/jobs/status';
 
 export type CardState =
   | 'pending'
@@ -89,7 +90,7 @@ export interface CardJob {
 
 /** `tzid` is the business's zone, in which an invoice becomes overdue. */
 export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus {
-  if (job.status === 'skipped' || job.status === 'washed_out') return skipped(job);
+  if (wasSkipped(job)) return skipped(job);
   if (job.status !== 'completed') return open(job);
   if (job.quote_visit_id) {
     return { ...settled('no_invoice', 'siteVisit.visited'), subLabel: t('siteVisit.tag') };

@@ -1,6 +1,7 @@
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { wasSkipped } from '@/jobs/status';
 import { isQuoteExpired } from '@/payments/quoteValidity';
 import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
@@ -260,8 +261,6 @@ function windowStart(window?: string | null): string {
   const [start = ''] = window?.split('-') ?? [];
   return /\d/.test(start) ? start.trim() : '';
 }
-
-const wasSkipped = ({ status }: WorkJob) => status === 'skipped' || status === 'washed_out';
 
 const shownAmount = (amount: number | string | null | undefined, crew: boolean) =>
   crew || amount === null || amount === undefined ? null : amountText(amount);

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { getCachedUserId } from '@/core/identity';
+import { isStillBooked } from '@/jobs/status';
 import { nowIn } from '@/scheduling/clock';
 import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
@@ -28,9 +29,6 @@ type Crewed = Pick<HomeJob, 'assigned_to' | 'helper_id'>;
 
 /** Null stands for the jobs that nobody has. */
 const assigneeOf = (job: Crewed): string | null => job.assigned_to || null;
-
-export const isStillBooked = ({ status }: Pick<HomeJob, 'status'>): boolean =>
-  status !== 'skipped' && status !== 'washed_out';
 
 /**
  * Each person's day, with the jobs on which they help: the viewer's first, then the others' by id, then

@@ -26,7 +26,3 @@ export type HomeView = 'run' | 'crew';
 export const isInFilter = (job: Pick<Job, 'assigned_to' | 'helper_id'>, filter: PersonFilter): boolean =>
   filter === undefined ||
   (filter === null ? !job.assigned_to : [job.assigned_to, job.helper_id].includes(filter));
-
-/** Still to be done, whether or not the backend has it yet. */
-export const isToDo = ({ status }: Pick<HomeJob, 'status'>): boolean =>
-  status === 'pending' || status === 'pending_sync';

@@ -1,3 +1,4 @@
+import { wasSkipped } from '@/jobs/status';
 import type { MapPoint } from '@/run/map/itinerary';
 import { costMatrix, haversineKm, type RouteCost, type RouteDirection } from '../route';
 import { isPlaced, type MaybePlaced } from '../travel';
@@ -102,9 +103,7 @@ export function orderSharedRoutes(
 function routesOf(rows: readonly SharedRouteRow[]): number[][] {
   const people = [...new Set(rows.flatMap(peopleOf))].sort();
   return rows.map((row) =>
-    row.status === 'skipped' || row.status === 'washed_out'
-      ? []
-      : [...new Set(peopleOf(row))].map((person) => people.indexOf(person)),
+    wasSkipped(row) ? [] : [...new Set(peopleOf(row))].map((person) => people.indexOf(person)),
   );
 }
 

@@ -1,9 +1,10 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import { isToDo } from '@/jobs/status';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
 import { applyTimerSteps, runsJob, type TimerStep } from '@/timer/steps';
-import { type HomeJob, isToDo } from '../types';
+import type { HomeJob } from '../types';
 import { changeJob, writeJob } from './jobWrites';
 import { completeSeasonal } from './seasonalVisit';
 import type { HomeDay, JobPatch } from './types';

@@ -6,7 +6,8 @@ import { createJobOffline } from '@/core/offline/writers';
 import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
 import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
-import { type HomeJob, isToDo } from '../types';
+import { isToDo } from '@/jobs/status';
+import type { HomeJob } from '../types';
 
 /** Online the backend grows a series when a visit is done. Without it the phone books the next one. */
 export async function queueNextVisit(job: HomeJob): Promise<void> {

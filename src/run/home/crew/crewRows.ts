@@ -1,8 +1,9 @@
 import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
 import type { PayRates, TeamMember } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
+import { isToDo } from '@/jobs/status';
 import { sumOfPrices } from '../list/people';
-import { type HomeJob, isInFilter, isToDo } from '../types';
+import { type HomeJob, isInFilter } from '../types';
 
 /** What is known of the team beside its jobs, each by user id. */
 export interface Team {

@@ -1,5 +1,5 @@
 import { round2Money } from '@/invoicing/lines/money';
-import { isStillBooked } from '../runBuilder';
+import { isStillBooked } from '@/jobs/status';
 import type { HomeScope } from '../scope';
 import { type HomeJob, isInFilter, type PersonFilter } from '../types';
 

@@ -1,7 +1,8 @@
 import { round2Money } from '@/invoicing/lines/money';
+import { isStillBooked, isToDo } from '@/jobs/status';
 import { getRunWorkload, type RunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
-import { type HomeJob, isInFilter, isToDo, type PersonFilter } from '../types';
+import { type HomeJob, isInFilter, type PersonFilter } from '../types';
 
 export interface DayCounts {
   pendingJobs: HomeJob[];
@@ -27,7 +28,7 @@ export function dayCounts(
   businessId?: string | null,
 ): DayCounts {
   const shown = jobs.filter((job) => isInFilter(job, filter));
-  const booked = shown.filter(({ status }) => status !== 'skipped' && status !== 'washed_out');
+  const booked = shown.filter(isStillBooked);
   const completed = shown.filter(({ status }) => status === 'completed');
   // A job's money is earned by the member who has it, not by the helper too.
   const earning = completed.filter((job) => !filter || job.assigned_to === filter);

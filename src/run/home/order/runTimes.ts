@@ -1,11 +1,12 @@
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
+import { isToDo } from '@/jobs/status';
 import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
 import { type HomeRuns, isOwnRun, runsByPerson, type TimedJob } from '../runBuilder';
-import { type HomeJob, isToDo, type PersonFilter } from '../types';
+import type { HomeJob, PersonFilter } from '../types';
 
 // The run builder times the day as it was planned. Here the stops that are left follow the day as it goes.
 

@@ -3,13 +3,13 @@ import { useEffect, useState } from 'react';
 import { useBanner } from '@/app/ui/useBanner';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { isToDo } from '@/jobs/status';
 import { getAppState } from '@/platform/appState';
 import { storage } from '@/platform/storage';
 import { subscribeAutoDone } from '@/timer/autoTimer';
 import { subscribeJobTimerWrites } from '@/timer/jobTimerWrites';
 import { useJobTimeVisits, useOneTimer } from '@/timer/useJobTimes';
 import type { HomeData } from '../day/useHomeData';
-import { isToDo } from '../types';
 
 const TIP_MS = 9000;
 

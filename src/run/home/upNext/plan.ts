@@ -1,4 +1,5 @@
 import { realAddress, realClientName } from '@/jobs/placeholders';
+import { isToDo } from '@/jobs/status';
 import { compareRunOrder } from '@/scheduling/runOrder';
 
 export const UP_NEXT_REPEAT_WINDOW_MS = 15 * 60_000;
@@ -84,7 +85,7 @@ export const completedTodayByViewer = (day: ViewersDay): boolean =>
 /** The list may not show the completions yet. */
 export const pickNextPending = (day: ViewersDay): UpNextCandidate | null =>
   viewersJobs(day)
-    .filter(({ status }) => status === 'pending' || status === 'pending_sync')
+    .filter(isToDo)
     .filter(({ id }) => !day.completedJobIds.includes(id))
     .sort(compareRunOrder)[0] ?? null;
 

@@ -1,0 +1,13 @@
+interface WithStatus {
+  status?: string | null;
+}
+
+/** Still to be done, whether or not the backend has it yet. */
+export const isToDo = ({ status }: WithStatus): boolean => status === 'pending' || status === 'pending_sync';
+
+/** Taken off its day, by hand or by the rain. */
+export const wasSkipped = ({ status }: WithStatus): boolean =>
+  status === 'skipped' || status === 'washed_out';
+
+/** Done, or still to do. */
+export const isStillBooked = (job: WithStatus): boolean => !wasSkipped(job);
