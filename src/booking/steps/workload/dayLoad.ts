@@ -1,4 +1,5 @@
 import { t, tPlural } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
 import { formatHours } from '@/scheduling/capacity';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import { wholeAmount } from '@/tax/amounts';
@@ -14,7 +15,7 @@ const USUAL_MINUTES = 30;
 
 export const dayLoadOf = (jobs: readonly Pick<WorkloadJob, 'price' | 'duration_minutes'>[]): DayLoad => ({
   count: jobs.length,
-  revenue: jobs.reduce((sum, { price }) => sum + (price || 0), 0),
+  revenue: sumOfPrices(jobs),
   minutes: jobs.reduce((sum, { duration_minutes }) => sum + (duration_minutes || USUAL_MINUTES), 0),
 });
 

@@ -1,8 +1,8 @@
 import { HOUR_MS, type ShiftHours } from '@/closure/crewShiftHours';
 import type { PayRates, TeamMember } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
-import { sumOfPrices } from '../list/people';
 import { type HomeJob, isInFilter } from '../types';
 
 /** What is known of the team beside its jobs, each by user id. */

@@ -3,11 +3,11 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { isOffice } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
 import { getJobCardStatus } from '@/run/cards/cardStatus';
 import { wholeAmount } from '@/tax/amounts';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { sumOfPrices } from './people';
 
 interface Props {
   scope: HomeScope;

@@ -1,4 +1,4 @@
-import { round2Money } from '@/invoicing/lines/money';
+import { sumOfPrices } from '@/jobs/prices';
 import { isStillBooked } from '@/jobs/status';
 import type { HomeScope } from '../scope';
 import { type HomeJob, isInFilter, type PersonFilter } from '../types';
@@ -28,9 +28,6 @@ function progressOf(jobs: readonly HomeJob[]) {
   const earning = done.filter((job) => job.payment_status !== 'prepaid' && !job.quote_visit_id);
   return { done: done.length, total: jobs.length, earned: sumOfPrices(earning) };
 }
-
-export const sumOfPrices = (jobs: readonly Pick<HomeJob, 'price'>[]): number =>
-  round2Money(jobs.reduce((sum, { price }) => sum + (price || 0), 0));
 
 /** How far the team is with the jobs that are assigned to its members. */
 export function crewProgress(dayJobs: readonly HomeJob[], names: Names) {

@@ -1,4 +1,4 @@
-import { round2Money } from '@/invoicing/lines/money';
+import { sumOfPrices } from '@/jobs/prices';
 import { isStillBooked, isToDo } from '@/jobs/status';
 import { getRunWorkload, type RunWorkload } from '@/scheduling/runWorkload';
 import type { MaybePlaced } from '@/scheduling/travel';
@@ -47,5 +47,4 @@ export function dayCounts(
 }
 
 /** A visit to write a quote brings no money. */
-const priceOf = (jobs: HomeJob[]): number =>
-  round2Money(jobs.reduce((sum, job) => (job.quote_visit_id ? sum : sum + job.price), 0));
+const priceOf = (jobs: HomeJob[]): number => sumOfPrices(jobs.filter((job) => !job.quote_visit_id));
