@@ -85,6 +85,9 @@ export function isIsoDay(value: unknown): value is string {
 /** 0 is Sunday. */
 export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(day).dayOfWeek % 7;
 
+/** "2025-04" of "2025-04-10" */
+export const monthOf = (day: string): string => day.slice(0, 7);
+
 export const isValidTimeHHMM = (value: unknown): value is string =>
   typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value);
 

@@ -5,7 +5,7 @@ import { Section } from '@/app/ui/Section';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useOfficePermissions } from '@/core/permissions';
-import { dayInWords, weekdayAndDate } from '@/i18n/dates';
+import { shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { WorkCard } from '@/run/cards/workCard';
@@ -72,11 +72,7 @@ export function EndOfDaySheet<Job extends RunJob>(props: Props<Job>) {
               size="compact"
               model={{
                 ...fromHomeJob(job, !seeFinances, 0, tzid),
-                whenText: dayInWords(
-                  dayOf(job),
-                  { weekday: 'short', day: 'numeric', month: 'short' },
-                  locale,
-                ),
+                whenText: shortDay(dayOf(job), locale),
               }}
               onPress={() => choose(job)}
             />

@@ -1,11 +1,16 @@
 import { getDateLocale } from './locale';
 
+const SHORT_DAY = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+
 /** "Thu 10 Apr" on the phone's calendar, or an empty text for what is no date. */
 export function shortDate(moment: string): string {
   const date = new Date(moment);
   if (Number.isNaN(date.getTime())) return '';
-  return inWords(date, { weekday: 'short', day: 'numeric', month: 'short' });
+  return inWords(date, SHORT_DAY);
 }
+
+/** "Thu 10 Apr" of a day such as "2025-04-10" */
+export const shortDay = (day: string, locale = getDateLocale()): string => dayInWords(day, SHORT_DAY, locale);
 
 /** "Thu 10" of a day such as "2025-04-10" */
 export const weekdayAndDay = (day: string): string =>

@@ -1,6 +1,6 @@
 import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } from '@/app/businessDay';
 import { getCachedCountry, getCachedTzid } from '@/core/identity';
-import { dayInWords } from '@/i18n/dates';
+import { shortDay } from '@/i18n/dates';
 import { mileageTz } from '@/utils/mileage/zone';
 
 interface Quote {
@@ -74,7 +74,7 @@ export function validityColumns(
 export function formatQuoteDay(text: string, locale: string, today = quoteBusinessToday()): string {
   const day = normalizeValidUntil(text);
   if (!day) return text;
-  const words = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, locale);
+  const words = shortDay(day, locale);
   const year = day.slice(0, 4);
   return today.startsWith(year) ? words : `${words} ${year}`;
 }

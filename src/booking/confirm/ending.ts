@@ -1,6 +1,6 @@
 import { toastUnlessNotice } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
-import { dayInWords, weekdayAndDate } from '@/i18n/dates';
+import { shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
@@ -49,7 +49,7 @@ export function reportBooking(w: Wizard, jobId: string, day: string, how: 'saved
 }
 
 export function toastBookedFor(day: string): void {
-  const date = dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
+  const date = shortDay(day);
   toastUnlessNotice(t('quickAdd.bookedFor', { date }), { variant: 'success' });
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { getBusinessToday, zoneOrNone } from '@/app/businessDay';
+import { getBusinessToday, monthOf, zoneOrNone } from '@/app/businessDay';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
@@ -12,8 +12,6 @@ import type { StepDateProps } from './types';
 import { quickAddWeekDays, quickAddWeekIndex, quickAddWeekPicks } from './weeks';
 
 export type DayChoice = ReturnType<typeof useDayChoice>;
-
-const monthOf = (day: string) => day.slice(0, 7);
 
 /** The week and the month on show, and the chosen day. On today, and in each new week, it takes the best day. */
 export function useDayChoice(props: StepDateProps) {

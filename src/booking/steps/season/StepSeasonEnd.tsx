@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { getBusinessToday, isIsoDay } from '@/app/businessDay';
+import { getBusinessToday, isIsoDay, monthOf } from '@/app/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { type DayMark, MonthCalendar } from '@/app/ui/MonthCalendar';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
@@ -100,8 +100,6 @@ export function StepSeasonEnd(props: StepSeasonEndProps) {
     </View>
   );
 }
-
-const monthOf = (day: string): string => day.slice(0, 7);
 
 interface PickProps {
   pick: SeasonQuickPick;

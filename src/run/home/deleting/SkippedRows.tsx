@@ -2,13 +2,9 @@ import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords } from '@/i18n/dates';
+import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
-import { getDateLocale } from '@/i18n/locale';
 import type { HomeJob } from '../types';
-
-const shortDay = (day: string) =>
-  dayInWords(day, { weekday: 'short', day: 'numeric', month: 'short' }, getDateLocale());
 
 /** "TUE 4 MAR", above the first skipped visit of that day. */
 export function SkippedDayHeader({ day }: { day: string }) {
