@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
+import { fieldsOf } from '@/core/json';
 import { DataError, dataOf, generateLocalUuid } from '@/core/net';
 
 // Invoices and quotes of a business count up together.
@@ -54,9 +55,6 @@ export type QuoteTermsMeta = {
 };
 
 type Meta = Record<string, Json | undefined>;
-
-const fieldsOf = (meta: Json | undefined): Meta =>
-  typeof meta === 'object' && meta !== null && !Array.isArray(meta) ? meta : {};
 
 export function readQuoteTermsMeta(meta: Json | undefined): QuoteTermsMeta {
   const { terms_text, terms_pdf_path, require_signature } = fieldsOf(meta);

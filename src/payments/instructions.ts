@@ -1,3 +1,5 @@
+import { isRecord } from '@/core/json';
+
 // The ways to pay that a business names on its invoices, and in which the app takes no part.
 
 export const PAYMENT_METHOD_ORDER = ['zelle', 'venmo', 'cash_app', 'check', 'cash'] as const;
@@ -15,8 +17,6 @@ type Fields = Record<string, unknown>;
 
 const LABELS = { zelle: 'Zelle', venmo: 'Venmo', cash_app: 'Cash App', check: 'Check', cash: 'Cash' };
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const textOf = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 const withSign = (sign: string, name: string) => (name.startsWith(sign) ? name : sign + name);
 

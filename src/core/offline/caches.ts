@@ -4,6 +4,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 import { getQueue, inOrder, type QueuedAction } from './queue';
+import { readCopy } from './readCopy';
 import { RESTAMP_JOBS_FLAG } from './shapes';
 
 // What the screens show without a network. The device keeps the rows as the backend last gave them; the
@@ -208,7 +209,11 @@ export const mergeServerClients = <Client extends CachedClient>(fetched: Client[
 
 const OWNER_KEY = 'tavrel_data_cache_owner';
 /** The home screen writes them. */
-const HOME_KEYS = ['tavrel_cached_profile', 'tavrel_cached_schedules', 'tavrel_cached_card_facts'];
+export const HOME_KEYS = {
+  profile: 'tavrel_cached_profile',
+  schedules: 'tavrel_cached_schedules',
+  cardFacts: 'tavrel_cached_card_facts',
+};
 /** With a business's id behind it: its skipped visits, as the home screen last read them. */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
 
@@ -227,7 +232,7 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
       if (hasChanged) {
         cacheEpoch += 1;
         const skipped = (await storage.keys()).filter((key) => key.startsWith(SKIPPED_KEY_START));
-        await storage.remove(...Object.values(KEYS), ...HOME_KEYS, ...skipped);
+        await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...skipped);
         logger.logEvent('data_cache_owner_changed');
       }
       await storage.set(OWNER_KEY, userId);
@@ -248,13 +253,8 @@ export async function cacheLocalTimeEntry(userId: string, day: string, entry: Ti
   await storage.set(entryKey(userId, day), JSON.stringify(entry)).catch(() => {});
 }
 
-export async function getLocalTimeEntry(userId: string, day: string): Promise<TimeEntry | null> {
-  try {
-    return JSON.parse((await storage.get(entryKey(userId, day))) ?? 'null');
-  } catch {
-    return null;
-  }
-}
+export const getLocalTimeEntry = (userId: string, day: string) =>
+  readCopy(entryKey(userId, day)) as Promise<TimeEntry | null>;
 
 /** The day of a member's shift, if the phone knows it. */
 export async function getLocalTimeEntryDay(userId: string, entryId: string): Promise<string | null> {

@@ -1,3 +1,4 @@
+import { isRecord } from '@/core/json';
 import { t } from '@/i18n/messages';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 import type { ExtraItem } from './jobLines';
@@ -160,6 +161,3 @@ function wholeFrom(least: number, value: unknown): number {
   const whole = Math.round(Number(value ?? 0));
   return Number.isFinite(whole) ? Math.max(least, whole) : least;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,13 +1,13 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { type FetchedWindow, getCachedJobs } from '@/core/offline/caches';
+import { type FetchedWindow, getCachedJobs, HOME_KEYS } from '@/core/offline/caches';
 import { getPendingJobDeleteIds } from '@/core/offline/queue';
+import { readCopy } from '@/core/offline/readCopy';
 import { withAuthRetry } from '@/core/session';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
-import { storage } from '@/platform/storage';
 import type { CapacityMap } from '@/scheduling/capacity';
 import {
   type DayMap,
@@ -128,7 +128,7 @@ export async function readKeptSettings(
   businessId: string,
 ): Promise<{ profile: WeekProfile; capacity: CapacityMap } | null> {
   const [profileCopy, weekdaysCopy] = await Promise.all(
-    ['tavrel_cached_profile', 'tavrel_cached_schedules'].map(readKept),
+    [HOME_KEYS.profile, HOME_KEYS.schedules].map(readCopy),
   );
   const profile = KeptProfile.safeParse(profileCopy).data;
   if (profile?.id !== businessId) return null;
@@ -136,14 +136,6 @@ export async function readKeptSettings(
     day && (day.user_id ?? businessId) === businessId ? day : [],
   );
   return { profile, capacity: capacityOf(weekdays) };
-}
-
-async function readKept(key: string): Promise<unknown> {
-  try {
-    return JSON.parse((await storage.get(key)) ?? 'null');
-  } catch {
-    return null;
-  }
 }
 
 /** The day's jobs that take a place in its order, but for one. */

@@ -4,6 +4,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { getDataCacheEpoch, SKIPPED_KEY_START } from '@/core/offline/caches';
+import { readCopy } from '@/core/offline/readCopy';
 import { formatJobFromDB, type Job, JOB_WITH_CLIENT } from '@/jobs/job';
 import { storage } from '@/platform/storage';
 import type { HomeJob } from './types';
@@ -64,13 +65,9 @@ async function fetchWindow(businessId: string): Promise<Job[]> {
   return jobs;
 }
 
-async function readCopy(businessId: string): Promise<Job[] | null> {
-  try {
-    const copy: unknown = JSON.parse((await storage.get(SKIPPED_KEY_START + businessId)) ?? '');
-    return Array.isArray(copy) ? copy : null;
-  } catch {
-    return null;
-  }
+async function readKeptWindow(businessId: string): Promise<Job[] | null> {
+  const copy = await readCopy(SKIPPED_KEY_START + businessId);
+  return Array.isArray(copy) ? copy : null;
 }
 
 // A skipped visit's card says nothing of these.
@@ -98,7 +95,7 @@ export function useRollingSkipped(shown: readonly HomeJob[], refreshKey = 0): Ho
     fetchWindow(businessId).then(
       (jobs) => isCurrent && setRead(jobs.map(asHomeJob)),
       async () => {
-        const copy = await readCopy(businessId);
+        const copy = await readKeptWindow(businessId);
         if (copy && isCurrent) setRead((held) => (held.length ? held : copy.map(asHomeJob)));
       },
     );

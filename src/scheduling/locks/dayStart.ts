@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
+import { HOME_KEYS } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 
 // When the business's day run starts, as its settings say: "07:30" or "7:30".
@@ -30,7 +31,7 @@ async function readProfile(): Promise<unknown> {
 }
 
 const readKeptProfile = async (): Promise<unknown> =>
-  JSON.parse((await storage.get('tavrel_cached_profile')) ?? '{}').default_start_time;
+  JSON.parse((await storage.get(HOME_KEYS.profile)) ?? '{}').default_start_time;
 
 export function useDayStartTime(fallback: unknown): string {
   const [time, setTime] = useState(() => startOr(fallback));
