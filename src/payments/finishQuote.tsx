@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { toastError } from '@/app/ui/dialogs/service';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
@@ -25,12 +26,10 @@ const fetchQuote = (businessId: string, quoteId: string) =>
 export function useFinishQuote(profile: object | null, onSent?: () => unknown) {
   useLanguage();
   const [quote, setQuote] = useState<Awaited<ReturnType<typeof fetchQuote>>>(null);
-  const isLoading = useRef(false);
 
-  async function open(quoteId: string): Promise<void> {
+  const open = useOneAtATime(async (quoteId: string) => {
     const businessId = getCachedBusinessId();
-    if (!businessId || isLoading.current) return;
-    isLoading.current = true;
+    if (!businessId) return;
     try {
       const found = await fetchQuote(businessId, quoteId);
       if (found && canEditQuote(found)) setQuote(found);
@@ -38,8 +37,7 @@ export function useFinishQuote(profile: object | null, onSent?: () => unknown) {
     } catch {
       toastError(t('siteVisit.quoteLoadFailed'));
     }
-    isLoading.current = false;
-  }
+  });
 
   const job = quote && quoteToWizardJob(quote, quote.clients);
   const element = job && (

@@ -1,10 +1,11 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
 import type { NoteTexts } from './useNotes';
 
@@ -22,21 +23,15 @@ export function NoteForm({ failure, onSave }: Props) {
   const { bottom } = useSafeAreaInsets();
   const [texts, setTexts] = useState(EMPTY);
   const [isNameMissing, setIsNameMissing] = useState(false);
-  const [isSaving, setIsSaving] = useState(false);
-  // A second tap can come before the button is drawn as busy.
-  const isUnderWay = useRef(false);
+  const [isSaving, whileSaving] = useBusy();
 
   async function save(): Promise<void> {
     if (!texts.name.trim()) return setIsNameMissing(true);
-    if (isUnderWay.current) return;
-    isUnderWay.current = true;
-    setIsSaving(true);
-    if (await onSave(texts)) {
+    await whileSaving(async () => {
+      if (!(await onSave(texts))) return;
       setTexts(EMPTY);
       Keyboard.dismiss();
-    }
-    isUnderWay.current = false;
-    setIsSaving(false);
+    });
   }
 
   const change = (field: keyof NoteTexts) => (text: string) => {

@@ -1,9 +1,10 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
@@ -171,25 +172,6 @@ function Warning({ text, children }: { text: string; children?: ReactNode }) {
       {children}
     </View>
   );
-}
-
-/** One task at a time, also when a second tap comes before the next drawing. */
-function useBusy() {
-  const [isBusy, setIsBusy] = useState(false);
-  const isRunning = useRef(false);
-
-  async function whileBusy(task: () => Promise<unknown>): Promise<void> {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setIsBusy(true);
-    try {
-      await task();
-    } finally {
-      isRunning.current = false;
-      setIsBusy(false);
-    }
-  }
-  return [isBusy, whileBusy] as const;
 }
 
 const makeStyles = (colors: ThemePalette) =>

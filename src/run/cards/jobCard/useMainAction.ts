@@ -1,5 +1,5 @@
-import { useRef, useState } from 'react';
 import { confirmDialog } from '@/app/ui/dialogs/service';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
 import type { Card } from './card';
 
@@ -13,21 +13,11 @@ export interface MainAction {
 
 export function useMainAction(card: Card): MainAction {
   const { action, crew, onCompleteDone, onCompleteBill, onCompleteCharge, onUncomplete, onInvoice } = card;
-  const [isCharging, setCharging] = useState(false);
-  // A second tap can come before the card is drawn again.
-  const isBusy = useRef(false);
+  const [isCharging, whileCharging] = useBusy();
 
   async function handleChargePress(): Promise<void> {
-    if (isBusy.current || !onCompleteCharge) return;
-    isBusy.current = true;
-    setCharging(true);
-    try {
-      await onCompleteCharge();
-    } catch {
-      // The host tells of its own failures.
-    }
-    isBusy.current = false;
-    setCharging(false);
+    // The host tells of its own failures.
+    if (onCompleteCharge) await whileCharging(async () => onCompleteCharge()).catch(() => {});
   }
 
   function handleDonePrimary(): void {

@@ -1,5 +1,6 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { toastError } from '@/app/ui/dialogs/service';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -20,8 +21,7 @@ export function useDeleting(scope: HomeScope) {
   // Deleted visits leave the tab at once, before any load.
   const [hiddenSkippedIds, setHiddenSkippedIds] = useState(NO_IDS);
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
-  const [skippedDeleteBusy, setSkippedDeleteBusy] = useState(false);
-  const isDeleting = useRef(false);
+  const [skippedDeleteBusy, whileDeleting] = useBusy();
 
   const skipped = useRollingSkipped(data.rawJobs, data.loadCount + skippedRefreshKey);
   const visibleSkipped = useMemo(
@@ -53,16 +53,11 @@ export function useDeleting(scope: HomeScope) {
 
   const deleteSelectedSkipped = useStableCallback(async () => {
     const ids = selectedSkippedJobs(visibleSkipped, selectedSkippedIds).map(({ id }) => id);
-    if (isDeleting.current || !ids.length) return;
-    isDeleting.current = true;
-    setSkippedDeleteBusy(true);
+    if (!ids.length) return;
     try {
-      await deleteAfterAsking(ids);
+      await whileDeleting(() => deleteAfterAsking(ids));
     } catch {
       toastError(t('home.deleteSkippedError', { count: ids.length }));
-    } finally {
-      isDeleting.current = false;
-      setSkippedDeleteBusy(false);
     }
   });
 

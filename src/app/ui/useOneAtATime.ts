@@ -1,0 +1,30 @@
+import { useRef, useState } from 'react';
+import { useStableCallback } from './useStableCallback';
+
+/** A second tap while the action runs does nothing, also when it comes before the next drawing. */
+export function useOneAtATime<Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) {
+  const isRunning = useRef(false);
+  return useStableCallback(async (...args: Args): Promise<void> => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    try {
+      await action(...args);
+    } finally {
+      isRunning.current = false;
+    }
+  });
+}
+
+/** One task at a time, for a view that shows when it is busy. */
+export function useBusy() {
+  const [isBusy, setIsBusy] = useState(false);
+  const whileBusy = useOneAtATime(async (task: () => Promise<unknown>) => {
+    setIsBusy(true);
+    try {
+      await task();
+    } finally {
+      setIsBusy(false);
+    }
+  });
+  return [isBusy, whileBusy] as const;
+}
