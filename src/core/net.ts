@@ -76,6 +76,9 @@ const UNREACHED = new RegExp(
 export const causeOf = (failure: unknown): unknown =>
   failure instanceof FunctionsFetchError ? failure.context : failure;
 
+/** Empty for a failure that has none. */
+export const messageOf = (failure: unknown): string => String(Object(failure).message ?? '');
+
 /** Whether a failure, or its text, looks as if the backend was not reached. */
 export function isOfflineFailure(raised: unknown): boolean {
   const failure = causeOf(raised);

@@ -1,3 +1,5 @@
+import { compareTexts } from '@/core/compareTexts';
+
 export interface InRunOrder {
   id?: string | null;
   sort_order?: number | null;
@@ -9,8 +11,6 @@ export const compareRunOrder = (a: InRunOrder, b: InRunOrder): number =>
   Number(a.sort_order ?? 0) - Number(b.sort_order ?? 0) ||
   compareTexts(a.created_at ?? '', b.created_at ?? '') ||
   (a.id ?? '').localeCompare(b.id ?? '');
-
-const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
 
 /** The `sort_order` that puts a job last on a day whose jobs couldn't be read. */
 export const UNCHECKED_APPEND_SORT_ORDER = 1_000_000;

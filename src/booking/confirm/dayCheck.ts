@@ -1,7 +1,6 @@
 import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { network } from '@/platform/network';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { dropDayRead } from '../day/dayContext';
 import { dayFrom, slotsFor, uncheckedSlots } from '../day/daySlots';
@@ -10,14 +9,7 @@ import type { Wizard, WizardState } from '../types';
 import type { Booking } from './booking';
 import { stopWith, type Verdict } from './stage';
 
-const NETWORK_STATE_MS = 8000;
 const DAY_MS = 10_000;
-
-/** A state that isn't known counts as offline: the queue is the safe way. */
-export async function readIsOnline(): Promise<boolean> {
-  const state = await withTimeout(network.read(), NETWORK_STATE_MS).catch(() => null);
-  return state?.isInternetReachable ?? state?.isConnected ?? false;
-}
 
 /** Reads the day again: another phone may have changed it since the owner chose the slot. */
 export async function checkDay(w: Wizard, booking: Booking, isOnline: boolean): Promise<Verdict> {

@@ -1,13 +1,14 @@
 import { toastError } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
+import { readIsOnline } from '../connection';
 import { whileSaving } from '../saving';
 import type { Wizard } from '../types';
 import { checkAutopayLimit } from './autopayLimit';
 import type { Booking } from './booking';
 import { checkInput, checkTerms } from './checks';
 import { saveClientNote } from './clientNote';
-import { checkDay, readIsOnline } from './dayCheck';
+import { checkDay } from './dayCheck';
 import {
   BookingError,
   notSavedMessage,

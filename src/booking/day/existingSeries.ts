@@ -1,12 +1,11 @@
 import { getIsoDateInTz } from '@/app/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
-import { isNetReachable, withTimeout } from '@/core/net';
 import { getCachedJobs } from '@/core/offline/caches';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
-import { network } from '@/platform/network';
+import { mayBeOnline } from '../connection';
 import { businessZone } from '../derived';
 import {
   combineSeriesCheckRows,
@@ -17,8 +16,6 @@ import {
 import type { Wizard } from '../types';
 import { fetchSeriesRecords } from './seriesData';
 
-const NETWORK_STATE_MS = 8000;
-
 const UNKNOWN: SeriesCheck = { candidate: null, state: 'unknown', offline: false };
 
 /** Whether the client already has a series of this service. It fails when the backend does. */
@@ -27,10 +24,7 @@ export async function checkExistingSeries(w: Wizard): Promise<SeriesCheck> {
   const businessId = getCachedBusinessId();
   if (!businessId || !client?.id) return UNKNOWN;
   const today = getIsoDateInTz(businessZone(w), new Date());
-  const [isReachable, cached] = await Promise.all([
-    withTimeout(network.read(), NETWORK_STATE_MS).then(isNetReachable, () => true),
-    getCachedJobs(),
-  ]);
+  const [isReachable, cached] = await Promise.all([mayBeOnline(), getCachedJobs()]);
 
   if (!isReachable) {
     // The phone's copy is only a part of the schedule: it can show a series, but not that there is none.

@@ -1,17 +1,14 @@
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { isNetReachable, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { sumLines } from '@/invoicing/lines/lineItems';
-import { network } from '@/platform/network';
+import { mayBeOnline } from '../connection';
 import { firstDayStep } from '../stepOrder';
 import type { Wizard } from '../types';
 import { saveQuote, showFailure } from './createQuote';
 import { handleQuoteDelivery } from './delivery';
 import type { SavedQuote } from './quoteData';
 import { runWithZeroQuoteConfirmation } from './zeroQuote';
-
-const NETWORK_MS = 8000;
 
 /** Saves the quote as a draft, once, and goes on to find a day for the visit. Never fails. */
 export async function startSiteVisit(w: Wizard): Promise<void> {
@@ -34,8 +31,7 @@ export async function startSiteVisit(w: Wizard): Promise<void> {
 async function saveForVisit(w: Wizard, clientId: string): Promise<SavedQuote | null> {
   w.store.set({ siteVisitBusy: true });
   try {
-    const mayBeOnline = await withTimeout(network.read(), NETWORK_MS).then(isNetReachable, () => true);
-    if (!mayBeOnline) {
+    if (!(await mayBeOnline())) {
       w.store.set({ bannerNotice: t('siteVisit.needsConnection') });
       return null;
     }

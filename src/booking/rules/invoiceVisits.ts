@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
-import { compareTexts, isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
+import { compareTexts } from '@/core/compareTexts';
+import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
 
 // Which visit a new invoice is for, and what to offer for the time after it.
 

@@ -1,9 +1,10 @@
+import { compareTexts } from '@/core/compareTexts';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { JobUpdate } from '@/jobs/job';
 import type { ReanchorIntent } from '@/jobs/types';
-import { compareTexts, isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
+import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
 
 // Before a repeating job is booked: does the client have that series already?
 

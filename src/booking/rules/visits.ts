@@ -21,6 +21,3 @@ export const isOpenVisit = <Row extends VisitRow>(row: Row): row is Dated<Row> =
 
 export const isUnbilled = (row: VisitRow): boolean =>
   !row.invoice_id && !row.bill_to_invoice_id && (row.payment_status || 'unpaid') === 'unpaid';
-
-/** For ids, days and clock times, whose order doesn't depend on the language. */
-export const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);

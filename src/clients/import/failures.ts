@@ -1,9 +1,7 @@
 import { humanizeDbError } from '@/core/dbErrors';
-import { isOfflineFailure } from '@/core/net';
+import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { ImportCallError } from './callImport';
-
-export const messageOf = (failure: unknown): string => String(Object(failure).message ?? '');
 
 const isAbort = (failure: unknown) => Object(failure).name === 'AbortError';
 

@@ -1,6 +1,6 @@
 import { toast, toastError } from '@/app/ui/dialogs/service';
 import { getCachedBusinessId } from '@/core/identity';
-import { isOfflineFailure } from '@/core/net';
+import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { completeSeasonalVisit } from '@/jobs/visitWrites';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
@@ -61,5 +61,3 @@ export function seasonalCompletionFailureCopy(failure: unknown): string {
   if (NO_RIGHT.test(message)) return t('common.dbErrNoPermission');
   return t(NOT_NOW.test(message) ? 'seasonals.completeNotAllowed' : 'seasonals.completeOnlineRequired');
 }
-
-const messageOf = (failure: unknown): string => (failure as Partial<Error> | null | undefined)?.message ?? '';
