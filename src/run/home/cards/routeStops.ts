@@ -6,8 +6,6 @@ type Shown = Pick<HomeScope, 'day' | 'filter'> & {
   data: Pick<HomeScope['data'], 'rawJobs' | 'highVolumeServiceTypes'>;
 };
 
-export type RouteStops = ReturnType<typeof routeStopsOf>;
-
 /**
  * The shown day's short stops, of which a business does many, in run order. `pending` has none that was booked
  * offline: what is done to many stops at once is done by the backend, which doesn't have those yet.

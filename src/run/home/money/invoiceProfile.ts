@@ -1,8 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 
-export type InvoiceProfile = ReturnType<typeof invoiceProfileOf>;
-
 const invoiceProfileOf = (profile: BusinessProfile, creditsUsed: number) => ({
   id: profile.id,
   user_id: profile.id,
