@@ -5,8 +5,8 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { useNeedsYou } from '../attention/needsYou';
-import { Icon } from '../ui/Icon';
-import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
+import { CloseButton } from '../ui/CloseButton';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '../ui/theme';
 import { Entries } from './Entries';
 import { useMenu } from './menu';
 import { useMenuNews } from './useMenuNews';
@@ -17,7 +17,6 @@ export function MenuModal() {
   const { visible, hideMenu } = useMenu();
   const { refresh } = useNeedsYou();
   const news = useMenuNews(visible);
-  const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { top, bottom } = useSafeAreaInsets();
 
@@ -42,9 +41,7 @@ export function MenuModal() {
             <Text role="heading" style={styles.title}>
               {t('menu.title')}
             </Text>
-            <Pressable role="button" aria-label={t('common.close')} onPress={hideMenu} style={styles.close}>
-              <Icon name="close" size={26} color={colors.textPrimary} />
-            </Pressable>
+            <CloseButton label={t('common.close')} onPress={hideMenu} />
           </View>
           <ScrollView showsVerticalScrollIndicator={false}>
             <Entries news={news} />
@@ -68,5 +65,4 @@ const makeStyles = (colors: ThemePalette) =>
       paddingBottom: Spacing.sm,
     },
     title: { ...boldText(22), color: colors.textPrimary },
-    close: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
   });

@@ -1,6 +1,7 @@
 import { type ReactNode, useContext } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { CloseButton } from '@/app/ui/CloseButton';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
@@ -55,9 +56,7 @@ function Header({ title, onClose }: { title: string; onClose: () => void }) {
   const topInset = useContext(SafeAreaInsetsContext)?.top ?? 0;
   return (
     <View style={[styles.header, { paddingTop: topInset + 12 }]}>
-      <Pressable role="button" aria-label={t('common.close')} onPress={() => onClose()} style={styles.corner}>
-        <Icon name="close" size={26} color={styles.title.color} />
-      </Pressable>
+      <CloseButton label={t('common.close')} onPress={() => onClose()} />
       <Text role="heading" numberOfLines={1} style={styles.title}>
         {title}
       </Text>

@@ -1,6 +1,7 @@
 import { useContext, useState, useSyncExternalStore } from 'react';
 import { Platform, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { CloseButton } from '@/app/ui/CloseButton';
 import { InlineError } from '@/app/ui/InlineError';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -9,7 +10,6 @@ import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { handleConfirm, handleUndo } from './flow';
 import { createImportStore } from './store';
-import { CloseButton } from './ui/CloseButton';
 import { InputPhase } from './ui/InputPhase';
 import { ConfirmedPhase, ProcessingPhase } from './ui/outcomes';
 import { PreviewPhase } from './ui/PreviewPhase';

@@ -1,7 +1,7 @@
 import { useContext, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { Icon } from '@/app/ui/Icon';
+import { CloseButton } from '@/app/ui/CloseButton';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
@@ -56,9 +56,7 @@ export function AddressSearch(props: Props) {
   return (
     <KeyboardSafeView style={[styles.screen, { paddingTop: insets?.top, paddingBottom: insets?.bottom }]}>
       <View style={styles.header}>
-        <Pressable role="button" aria-label={t('common.close')} onPress={onClose} style={styles.close}>
-          <Icon name="close" size={26} color={styles.title.color} />
-        </Pressable>
+        <CloseButton label={t('common.close')} onPress={onClose} />
         <Text role="heading" style={styles.title}>
           {t('addressSearch.title')}
         </Text>
@@ -98,7 +96,6 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { backgroundColor: colors.bgCard },
     header: { flexDirection: 'row', alignItems: 'center', padding: Spacing.sm },
-    close: { width: TOUCH, height: TOUCH, alignItems: 'center', justifyContent: 'center' },
     title: { flex: 1, marginRight: TOUCH, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
     footer: { gap: 2, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     note: { fontSize: 13, lineHeight: 18, textAlign: 'center', color: colors.textSecondary },

@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { CloseButton } from '@/app/ui/CloseButton';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { ImportSource } from '../limits';
 import type { SourceFormat } from '../../../../supabase/functions/import-clients/wire';
-import { CloseButton } from './CloseButton';
 
 const ICONS: Record<SourceFormat, IconName> = {
   image: 'image-outline',

@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { useTheme } from '@/app/ui/theme';
+import { Icon } from './Icon';
+import { useTheme } from './theme';
 
 interface Props {
   label: string;
