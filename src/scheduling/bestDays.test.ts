@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '../../tests/support/clock';
+import { aRun, home, kmNorth } from '../../tests/support/runs.ts';
 import {
   findBestDays,
   findBestDaysMultiOperator,
@@ -7,7 +8,6 @@ import {
   type BestDayOptions,
   type DayJob,
 } from './bestDays';
-import { aRun, home, kmNorth } from './testRuns';
 
 const [monday, tuesday, wednesday] = ['2025-04-07', '2025-04-08', '2025-04-09'] as const;
 const tzid = 'Australia/Brisbane';

@@ -4,8 +4,8 @@ import { logger } from '@/core/logging/logger';
 import { network } from '@/platform/network';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { kmNorth } from '../../tests/support/runs.ts';
 import { fetchLegDistances, fetchRoadTable, resetRoadTableMemo } from './roadTable';
-import { kmNorth } from './testRuns';
 
 const backend = freshBackend();
 const ROADS = { path: '/functions/v1/road-distances', method: 'POST' };

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { home, kmNorth } from '../../tests/support/runs.ts';
 import {
   cachedRoadSeconds,
   crowKm,
@@ -7,7 +8,6 @@ import {
   makeRoadCost,
   rememberRoadTravel,
 } from './roadTravel';
-import { home, kmNorth } from './testRuns';
 
 const drives = (count: number, minsPerKm: number, km = 10) =>
   Array.from({ length: count }, () => ({ crowKm: km, driveMins: km * minsPerKm }));

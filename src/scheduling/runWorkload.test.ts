@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { aRun, home, kmNorth } from '../../tests/support/runs.ts';
 import { rememberRoadTravel } from './roadTravel';
 import { getHomeDayCapacity, getRunWorkload } from './runWorkload';
-import { aRun, home, kmNorth } from './testRuns';
 
 beforeEach(() => rememberRoadTravel([], { durations: [] }));
 

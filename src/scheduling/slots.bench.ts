@@ -1,8 +1,8 @@
 import { test } from 'vitest';
+import { aRun, home, kmNorth } from '../../tests/support/runs.ts';
 import type { RunEntry } from './runStops';
 import { calculateRunTimes } from './runTimes';
 import { buildQuickAddSlotOptions } from './slots';
-import { aRun, home, kmNorth } from './testRuns';
 
 const date = '2025-04-10';
 const tzid = 'Australia/Brisbane';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { aRunJob } from '../../../tests/support/runJobs.ts';
 import { getJobCardStatus } from './cardStatus';
 import { resolveHomeJobAction } from './jobAction';
-import { aRunJob } from './jobCard/testJobs';
 import type { RunJob } from './jobCard/types';
 
 const season = { status: 'completed', seasonal_plan_id: 'plan' } as const;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AcceptedBreak } from '@/timer/breaks';
-import { aVisit } from '@/timer/testVisits';
-import { aRunJob } from './jobCard/testJobs';
+import { aRunJob } from '../../../tests/support/runJobs.ts';
+import { aVisit } from '../../../tests/support/timeVisits.ts';
 import type { RunJob } from './jobCard/types';
 import { jobTimerOf } from './jobTimer';
 

@@ -8,8 +8,8 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
+import { home, kmNorth } from '../../../tests/support/runs.ts';
 import { cachedRoadSeconds } from '../roadTravel';
-import { home, kmNorth } from '../testRuns';
 import { fetchDayLockSignature, optimizeRouteForDate } from './optimizeRoute';
 
 vi.mock('@/platform/position', () => ({ findPosition: vi.fn(async () => null) }));

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { home } from '../testRuns';
+import { aPlanRow as job } from '../../../tests/support/planRows.ts';
+import { home } from '../../../tests/support/runs.ts';
 import { planTimer } from './lockPlan';
 import { makeOrderChecks } from './orderChecks';
-import { aPlanRow as job } from './testPlans';
 import type { SharedRouteRow } from './types';
 
 // The day begins at 07:30. A drive within one place takes 4 minutes, one of 4 km takes 10.

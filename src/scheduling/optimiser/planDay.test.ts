@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { aPlanRow as job } from '../../../tests/support/planRows.ts';
+import { home } from '../../../tests/support/runs.ts';
 import type { RouteDirection } from '../route';
-import { home } from '../testRuns';
 import { planTimer } from './lockPlan';
 import { planDay } from './planDay';
-import { aPlanRow as job } from './testPlans';
 import type { SharedRouteRow } from './types';
 
 // The day begins at 07:30. A drive of 4 km takes 10 minutes, one of 12 km takes 21.

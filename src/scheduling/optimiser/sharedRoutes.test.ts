@@ -1,9 +1,9 @@
 import * as fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import { aPlanRow as job } from '../../../tests/support/planRows.ts';
+import { home } from '../../../tests/support/runs.ts';
 import { haversineKm } from '../route';
-import { home } from '../testRuns';
 import { orderSharedRoutes } from './sharedRoutes';
-import { aPlanRow as job } from './testPlans';
 import type { SharedRouteRow } from './types';
 
 const everyone = (rows: SharedRouteRow[]) => rows.map(({ id }) => id);

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
 import { lookUpIn } from '@/i18n/messages';
+import { aRunJob } from '../../../../tests/support/runJobs.ts';
 import { arrivalMessage, arrivalOf, getArrivalWindow, parseHHMM } from './arrival';
-import { aRunJob } from './testJobs';
 import type { RunJob } from './types';
 
 afterEach(() => {

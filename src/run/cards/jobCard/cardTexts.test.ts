@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
+import { aRunJob } from '../../../../tests/support/runJobs.ts';
 import { dueExtrasText, peopleOf, seriesText, startText, travelText } from './cardTexts';
-import { aRunJob } from './testJobs';
 import type { RunJob } from './types';
 
 vi.mock('@/platform/locale', () => ({ getDeviceLocales: () => [{ regionCode: 'AU' }] }));

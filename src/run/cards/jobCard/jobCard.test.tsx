@@ -13,8 +13,8 @@ import { fetchJobPhotosDetailed, uploadJobPhoto } from '@/jobs/photos/service';
 import { openSMS } from '@/messaging/handOff';
 import { useServerSmsStatus } from '@/messaging/serverSms';
 import { saveSingleLock } from '@/scheduling/locks/jobLocks';
+import { aRunJob } from '../../../../tests/support/runJobs.ts';
 import { JobCard } from './jobCard';
-import { aRunJob } from './testJobs';
 import type { JobCardCallbacks, JobCardProps, RunJob } from './types';
 
 vi.mock('@/jobs/photos/pickers');

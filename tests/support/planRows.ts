@@ -1,5 +1,5 @@
-import { kmNorth } from '../testRuns';
-import type { SharedRouteRow } from './types';
+import type { SharedRouteRow } from '@/scheduling/optimiser/types';
+import { kmNorth } from './runs.ts';
 
 /** A job of half an hour, on the road that leads north from home. */
 export const aPlanRow = (

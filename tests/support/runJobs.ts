@@ -1,5 +1,5 @@
 import { formatJobFromDB } from '@/jobs/job';
-import type { RunJob } from './types';
+import type { RunJob } from '@/run/cards/jobCard/types';
 
 /** Ada's pending visit of Monday, 6 January 2025, as a run holds it. */
 export const aRunJob = (fields: Partial<RunJob> = {}): RunJob => ({

@@ -1,4 +1,4 @@
-import type { WorkloadEntry } from './runWorkload';
+import type { WorkloadEntry } from '@/scheduling/runWorkload';
 
 // Runs for tests, along a road that leads north from home.
 
