@@ -12,6 +12,7 @@ import { storage } from '@/platform/storage';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { offlinePhone } from '../../tests/support/offlinePhone.ts';
 import { people } from '../../tests/support/people.ts';
+import { findAndPress } from '../../tests/support/taps.ts';
 import { BushJournalScreen } from './BushJournalScreen';
 import { getNotes, saveNote } from './notes/journal';
 
@@ -33,7 +34,6 @@ const open = () =>
       </Stack.Navigator>
     </NavigationContainer>,
   );
-const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const arrow = () => screen.queryByRole('button', { name: 'Turn into a job: Zed' });
@@ -46,7 +46,7 @@ afterEach(() => {
 test('a note needs a name, is saved once, and opens the booking on the home screen', async () => {
   open();
   type('Name / Phone', '  ');
-  await press('Save');
+  await findAndPress('Save');
   screen.getByText('Please enter a name.');
 
   type('Name / Phone', 'Zed');
@@ -59,7 +59,7 @@ test('a note needs a name, is saved once, and opens the booking on the home scre
   const notes = await getNotes();
   expect(notes).toHaveLength(1);
 
-  await press('Turn into a job: Zed');
+  await findAndPress('Turn into a job: Zed');
   const bushData = { id: notes[0]!.id, name: 'Zed', address: '12 Hill Rd', details: 'Hedge 90' };
   await waitFor(() =>
     expect(navigationRef.getRootState()?.routes).toMatchObject([{ name: 'Home', params: { bushData } }]),
@@ -70,7 +70,7 @@ test('the text of a note that was not saved stays', async () => {
   open();
   vi.spyOn(storage, 'set').mockRejectedValue(new Error('The store is full'));
   type('Name / Phone', 'Zed');
-  await press('Save');
+  await findAndPress('Save');
   await screen.findByText(/Note wasn't saved/);
   expect(field('Name / Phone').value).toBe('Zed');
 });
@@ -81,7 +81,7 @@ test('without a network nothing is booked, but a note can be deleted', async () 
   const offline = { isConnected: true, isInternetReachable: false, type: 'cellular' };
   open();
   vi.spyOn(network, 'read').mockResolvedValue(offline);
-  await press('Turn into a job: Zed');
+  await findAndPress('Turn into a job: Zed');
   await waitFor(() => expect(phone.toasts).toEqual([expect.stringMatching(/^Still Offline — /)]));
 
   act(() => subscribe.mock.lastCall![0](offline));
@@ -90,10 +90,10 @@ test('without a network nothing is booked, but a note can be deleted', async () 
 
   const ask = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
   __registerDialogHost(ask);
-  await press('Delete note: Zed');
+  await findAndPress('Delete note: Zed');
   await act(async () => {});
   expect(await getNotes()).toHaveLength(1);
-  await press('Delete note: Zed');
+  await findAndPress('Delete note: Zed');
   await screen.findByText('No notes yet.');
 });
 

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedCountry, setCachedRole } from '@/core/identity';
 import { storage } from '@/platform/storage';
@@ -6,6 +6,7 @@ import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient } from '../../tests/support/records.ts';
+import { findAndPress } from '../../tests/support/taps.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
 import { QuickAddModal } from './QuickAddModal';
 import { loadQuickAddDraft } from './records/draft';
@@ -20,7 +21,6 @@ const told = { onClose: vi.fn(), onClosed: vi.fn(), onSuccess: vi.fn() };
 
 const wizard = (props: Partial<QuickAddProps> = {}) => <QuickAddModal visible {...told} {...props} />;
 const button = (name: string | RegExp) => screen.findByRole('button', { name });
-const press = async (name: string | RegExp) => fireEvent.click(await button(name));
 
 beforeAll(async () => {
   await backend.insert('clients', [rae]);
@@ -48,27 +48,27 @@ afterEach(() => {
 test('closing is told at the tap and again when it has gone, and the next opening starts afresh', async () => {
   const { rerender } = render(wizard({ visible: false }));
   rerender(wizard());
-  await press(/^Rae Moss/);
-  await press('Mowing');
+  await findAndPress(/^Rae Moss/);
+  await findAndPress('Mowing');
   expect(told.onClose).not.toHaveBeenCalled();
 
-  await press('Close');
+  await findAndPress('Close');
   rerender(wizard({ visible: false }));
   expect(told.onClose).toHaveBeenCalledTimes(2);
   expect(told.onClosed).toHaveBeenCalledOnce();
   await waitFor(async () => expect(await loadQuickAddDraft()).toBeNull());
 
   rerender(wizard());
-  await press(/^Rae Moss/);
+  await findAndPress(/^Rae Moss/);
   expect(await screen.findByRole('textbox', { name: 'Duration' })).toHaveProperty('value', '');
 });
 
 test("the client's addresses and note come with the client, whose row leads back", async () => {
   render(wizard());
-  await press(/^Rae Moss/);
+  await findAndPress(/^Rae Moss/);
   await button('Shop');
   await screen.findByDisplayValue('Dog in the yard');
-  await press('Client: Rae Moss');
+  await findAndPress('Client: Rae Moss');
   await button(/^Rae Moss/);
   expect(screen.queryByRole('button', { name: 'Client: Rae Moss' })).toBeNull();
 });
@@ -97,7 +97,7 @@ test("no step is shown until the phone's records are read", async () => {
   expect(screen.queryByRole('button', { name: 'Next' })).toBeNull();
 
   read.mockRestore();
-  await press('Retry');
+  await findAndPress('Retry');
   await button('Next');
 });
 

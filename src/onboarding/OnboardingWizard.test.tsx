@@ -11,6 +11,7 @@ import { startSession } from '../../local/auth/sessions.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { press } from '../../tests/support/taps.ts';
 import { firstRunKey } from './firstRun';
 import { OnboardingWizard } from './OnboardingWizard';
 
@@ -41,7 +42,6 @@ const home = (startFirstJobGuide: boolean) => ({
   routes: [{ name: 'Home', params: { startFirstJobGuide } }],
 });
 const nameField = () => screen.findByLabelText<HTMLInputElement>('Business name');
-const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const problem = async (text: RegExp) =>
   waitFor(() => expect(screen.getByRole('alert').textContent).toMatch(text));
 

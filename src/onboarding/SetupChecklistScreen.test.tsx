@@ -1,6 +1,6 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AlertsProvider } from '@/app/attention/alertStore';
@@ -14,6 +14,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
 import { aClient } from '../../tests/support/records.ts';
+import { findAndPress } from '../../tests/support/taps.ts';
 import { SetupChecklistScreen } from './SetupChecklistScreen';
 
 const backend = freshBackend();
@@ -40,7 +41,6 @@ async function open() {
   await act(async () => navigationRef.navigate('SetupChecklist'));
 }
 
-const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const place = () => {
   const { name, params } = navigationRef.getCurrentRoute()!;
   return [name, params];
@@ -80,7 +80,7 @@ test.each([
   await backend.regions.AU.db.query('update profiles set country = $1 where id = $2', [country, owner.id]);
   __registerDialogHost(async () => choice);
   await open();
-  await press('Set up payments');
+  await findAndPress('Set up payments');
   if (expected === STRIPE) await screen.findByText(/^Stripe couldn't load/);
   await waitFor(() => expect(place()).toEqual(expected));
 });
@@ -90,7 +90,7 @@ test('says when it can’t tell what is open, and what was put off is gone', asy
   backend.faults.next({ path: '/rest/v1/clients' }, { status: 500, body: {} });
   await open();
   await screen.findByText("Couldn't refresh");
-  await press('Retry');
-  await press('Hide for 7 days');
+  await findAndPress('Retry');
+  await findAndPress('Hide for 7 days');
   await screen.findByText("You're all set up");
 });

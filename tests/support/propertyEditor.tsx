@@ -2,11 +2,9 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { expect, vi } from 'vitest';
 import { PropertyEditorModal } from '@/clients/properties/PropertyEditorModal';
+import { findAndPress } from './taps.ts';
 
 type Props = Partial<ComponentProps<typeof PropertyEditorModal>>;
-
-export const press = async (name: string | RegExp) =>
-  fireEvent.click(await screen.findByRole('button', { name }));
 
 export const fill = async (name: string, value: string) =>
   fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } });
@@ -30,7 +28,7 @@ export function openEditor(first: Props & { clientId: string }) {
     /** Saves, and waits until it asks to be closed. */
     save: async () => {
       calls.onClose.mockClear();
-      await press('Save');
+      await findAndPress('Save');
       await waitFor(() => expect(calls.onClose).toHaveBeenCalledOnce());
     },
   };

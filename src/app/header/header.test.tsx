@@ -7,6 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
+import { button } from '../../../tests/support/taps.ts';
 import { AlertsProvider, type AttentionAlert, useAlerts } from '../attention/alertStore';
 import { MenuProvider } from '../menu/menu';
 import { navigationRef } from '../navigation/ref';
@@ -71,7 +72,6 @@ async function open(first: RouteName, alerts: AttentionAlert[] = []) {
   );
 }
 
-const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const tap = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
 const openRoutes = () => navigationRef.getRootState()!.routes.map(({ name }) => name);
 

@@ -1,9 +1,10 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, render, screen } from '@testing-library/react';
 import { type ComponentProps, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches, setCachedCountry } from '@/core/identity';
 import { lookUpIn } from '@/i18n/messages';
 import { setClock } from '../../../tests/support/clock.ts';
+import { press } from '../../../tests/support/taps.ts';
 import { MonthCalendar } from './MonthCalendar';
 
 function Host({ selected: first = null, onSelect, ...props }: ComponentProps<typeof MonthCalendar>) {
@@ -14,8 +15,6 @@ function Host({ selected: first = null, onSelect, ...props }: ComponentProps<typ
   };
   return <MonthCalendar {...props} selected={selected} onSelect={select} />;
 }
-
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 
 beforeEach(() => setCachedCountry('AU'));
 afterEach(() => {

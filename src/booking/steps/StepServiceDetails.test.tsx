@@ -8,6 +8,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import { findAndPress } from '../../../tests/support/taps.ts';
 import { StepServiceDetails } from './StepServiceDetails';
 
 const backend = freshBackend();
@@ -54,7 +55,6 @@ function Host(props: Partial<ComponentProps<typeof StepServiceDetails>>) {
   );
 }
 
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const type = async (name: string, value: string, place = 0) =>
   fireEvent.change((await screen.findAllByRole('textbox', { name }))[place]!, { target: { value } });
 
@@ -87,7 +87,7 @@ afterEach(() => {
 
 test('a tapped service brings its line and length, and lets go of a quote', async () => {
   render(<Host clientId={rae.id} duration="25" />);
-  await press(/^Quote #1001\. Hedging \+ Green waste\. \$80\.00\. Tap to use/);
+  await findAndPress(/^Quote #1001\. Hedging \+ Green waste\. \$80\.00\. Tap to use/);
   expect(booking).toMatchObject({
     service: 'Hedging',
     duration: '25',
@@ -95,12 +95,12 @@ test('a tapped service brings its line and length, and lets go of a quote', asyn
   });
   expect(onQuoteSelected).toHaveBeenLastCalledWith(accepted.id);
 
-  await press('Mowing');
+  await findAndPress('Mowing');
   expect(booking).toMatchObject({ service: 'Mowing', duration: '40', lines: [{ rate: 55 }] });
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
   expect(onServiceSelected.mock.lastCall).toMatchObject([{ service_name: 'Mowing', default_price: 55 }]);
 
-  await press(/^Quote #1002.*Not accepted yet/);
+  await findAndPress(/^Quote #1002.*Not accepted yet/);
   expect(booking.service).toBe('Pruning');
   expect(onQuoteSelected).toHaveBeenLastCalledWith(null);
   expect(screen.queryByRole('button', { name: /#1003|#1004/ })).toBeNull();
@@ -118,7 +118,7 @@ test.each([
   ['all there', {}, null],
 ])('Next checks what was entered: %s', async (_case, props, complaint) => {
   render(<Host serviceName="Mow" duration="45" lines={[mow]} {...props} />);
-  await press('Next');
+  await findAndPress('Next');
   if (complaint) screen.getByRole('alert', { name: complaint });
   await waitFor(() => expect(onNext).toHaveBeenCalledTimes(complaint ? 0 : 1));
 });
@@ -130,10 +130,10 @@ test('work for nothing goes on only when that is meant', async () => {
     return answers.shift();
   });
   render(<Host serviceName="Mow" duration="45" lines={[{ ...mow, rate: 0, amount: 0 }]} />);
-  await press('Next');
+  await findAndPress('Next');
   await waitFor(() => expect(told).toHaveBeenCalledExactlyOnceWith('Are you sure this is a $0 job?'));
   expect(onNext).not.toHaveBeenCalled();
-  await press('Next');
+  await findAndPress('Next');
   await waitFor(() => expect(onNext).toHaveBeenCalledOnce());
   leave();
 });
@@ -141,19 +141,19 @@ test('work for nothing goes on only when that is meant', async () => {
 test('a new service joins the list and the booking; what failed can be saved again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   render(<Host />);
-  await press('Add service');
-  await press('Save');
+  await findAndPress('Add service');
+  await findAndPress('Save');
   screen.getByRole('alert', { name: 'Enter name' });
   await type('Name', ' Gutters ');
   await type('Price', '80', 1);
   await type('Duration', '45', 1);
-  await press('Weekly');
+  await findAndPress('Weekly');
   fireEvent.click(screen.getByRole('switch', { name: 'One-off service?' }));
 
   backend.faults.next({ method: 'POST', path: '/rest/v1/user_services' }, { status: 500 });
-  await press('Save');
+  await findAndPress('Save');
   await screen.findByRole('alert', { name: 'Could not add service.' });
-  await press('Save');
+  await findAndPress('Save');
   await waitFor(() => expect(screen.queryByRole('switch')).toBeNull());
 
   const gutters = { service_name: 'Gutters', default_price: 80, duration_minutes: 45 };

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pause } from '@/core/net';
 import { findRecentPosition } from '@/platform/position';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { findAndPress } from '../../../tests/support/taps.ts';
 import { AddressSearchModal } from './AddressSearchModal';
 
 vi.mock('@/platform/position', () => ({ findRecentPosition: vi.fn() }));
@@ -33,7 +34,6 @@ function open(first: Props = {}) {
 }
 
 const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } });
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const places = () => screen.queryAllByText(/Australia/).map((row) => row.textContent);
 const asked = (name: string) =>
   backend.faults.requests({ at: 'outside' }).map(({ query }) => new URLSearchParams(query).get(name));
@@ -46,7 +46,7 @@ test('one search for a word, nearby first, and the chosen place comes without it
   screen.getByText(/Nearby first/);
   redraw({ biasLocation: { ...HOME } });
 
-  await press(/Enmore/);
+  await findAndPress(/Enmore/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(onSelect.mock.calls).toEqual([
     [{ address: '12 Wattle St, Enmore NSW 2042', lat: -33.9035, lng: 151.16994 }],
@@ -92,7 +92,7 @@ test.each([
   type('12 wat');
   await screen.findByText(title);
   expect(places()).toEqual([]);
-  await press('Retry');
+  await findAndPress('Retry');
   await waitFor(() => expect(places()).toEqual([NEAR, FAR]));
 });
 
@@ -102,7 +102,7 @@ test('the typed text can be kept, where the caller allows it', async () => {
   await screen.findByText('No matches');
   expect(screen.queryByText('Use typed address')).toBeNull();
   redraw({ allowManualFallback: true });
-  await press('Use typed address');
+  await findAndPress('Use typed address');
   expect(onSelect).toHaveBeenCalledWith({ address: 'Lot 4, Back Creek', lat: null, lng: null });
 });
 
@@ -118,12 +118,12 @@ test('a place without a position leaves the list standing, and of two taps the n
   backend.faults.next(DETAILS, { status: 200, body: { status: 'NOT_FOUND' } });
   const { onSelect } = open();
   type('12 wat');
-  await press(/Bendigo/);
+  await findAndPress(/Bendigo/);
   await screen.findByText('Could not fetch location details.');
 
   const slow = backend.faults.next(DETAILS, 'late-answer');
-  await press(/Bendigo/);
-  await press(/Enmore/);
+  await findAndPress(/Bendigo/);
+  await findAndPress(/Enmore/);
   await waitFor(() => expect(onSelect).toHaveBeenCalled());
   slow.release();
   await letAnswersCome();
@@ -135,7 +135,7 @@ test('an answer that comes after closing does not reach the next opening, which 
   const slow = backend.faults.next(DETAILS, 'late-answer');
   const { onSelect, onClose, redraw } = open();
   type('12 wat');
-  await press(/Enmore/);
+  await findAndPress(/Enmore/);
   redraw({ visible: false });
   redraw({ visible: true });
   expect(screen.getByRole('textbox')).toHaveProperty('value', '');

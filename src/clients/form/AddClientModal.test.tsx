@@ -11,6 +11,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
+import { press } from '../../../tests/support/taps.ts';
 import { AddClientModal } from './AddClientModal';
 
 vi.mock('@/platform/idle', () => ({ whenIdle: async () => {} }));
@@ -42,8 +43,6 @@ function open(props: Props = {}, country = 'US') {
   };
 }
 
-const press = (name: string | RegExp, place: Pick<typeof screen, 'getByRole'> = screen) =>
-  fireEvent.click(place.getByRole('button', { name }));
 const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
 const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const feeSwitch = () => screen.queryByRole('switch', { name: 'Pass card fees to client' });

@@ -4,6 +4,7 @@ import { __registerToastHost } from '@/app/ui/dialogs/service';
 import { setCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
+import { button, isOff, press } from '../../../tests/support/taps.ts';
 import { callImport, ImportCallError, type ImportReply } from './callImport';
 import { ImportClientsModal } from './ImportClientsModal';
 import type { ImportGroup, ImportRequest } from '../../../supabase/functions/import-clients/wire';
@@ -36,11 +37,6 @@ const refusal = (body: ImportReply) => new ImportCallError(body, 409);
 const timeUp = new DOMException('The operation was aborted', 'AbortError');
 
 const row = (name: string) => within(screen.getByRole('group', { name }));
-const button = (name: string | RegExp, place: Pick<typeof screen, 'getByRole'> = screen) =>
-  place.getByRole('button', { name });
-const press = (...which: Parameters<typeof button>) => fireEvent.click(button(...which));
-const isOff = (...which: Parameters<typeof button>) =>
-  button(...which).getAttribute('aria-disabled') === 'true';
 const banner = () => screen.queryByRole('alert')?.getAttribute('aria-label');
 
 const elsie = aGroup('Elsie', { weekday: 2 });

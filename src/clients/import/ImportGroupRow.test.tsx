@@ -1,7 +1,8 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';
+import { press } from '../../../tests/support/taps.ts';
 import { defaultAction, type ImportChoice } from './decisions';
 import { ImportGroupRow } from './ImportGroupRow';
 import type { ImportGroup } from '../../../supabase/functions/import-clients/wire';
@@ -22,7 +23,6 @@ function OpenRow({ group, blocked = false }: { group: ImportGroup; blocked?: boo
   );
 }
 
-const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const textsOf = (elements: HTMLElement[]) => elements.map(({ textContent }) => textContent);
 const chosen = () => textsOf(screen.queryAllByRole('button', { pressed: true }));
 const additions = () => textsOf(screen.queryAllByText(/^\+ /));

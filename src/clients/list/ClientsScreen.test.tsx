@@ -16,6 +16,7 @@ import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { settings } from '@/core/settings';
 import { links } from '@/platform/links';
 import { network } from '@/platform/network';
+import { findAndPress } from '../../../tests/support/taps.ts';
 import { ClientDetailsScreen } from '../details/ClientDetailsScreen';
 import { ClientsScreen } from './ClientsScreen';
 
@@ -79,7 +80,6 @@ function open(params?: Routes['Clients']) {
 const rows = () =>
   screen.queryAllByTestId('client-row').map((row) => row.textContent.replace(/^.|\p{Co}/gu, ''));
 const listed = (...expected: string[]) => waitFor(() => expect(rows()).toEqual(expected));
-const tap = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const search = (value: string) =>
   fireEvent.change(screen.getByLabelText('Search clients...'), { target: { value } });
 const goOffline = () =>
@@ -92,16 +92,16 @@ const HAL = 'Hal2 properties$100.50 owed';
 test('each filter holds its clients, and the search narrows them', async () => {
   open();
   await listed(HAL, 'Una', 'Vic');
-  await tap('Owing');
+  await findAndPress('Owing');
   await listed(HAL);
-  await tap('AutoPay');
+  await findAndPress('AutoPay');
   await listed('Vic');
-  await tap('No email');
+  await findAndPress('No email');
   await listed('Una');
 
   search('0412555200');
   await screen.findByText('No clients match "0412555200".');
-  await tap('All');
+  await findAndPress('All');
   await listed('HalPhone: 0412 555 2002 properties$100.50 owed');
 });
 
@@ -114,8 +114,8 @@ test('office staff without the finances see no money, and import on the web site
   await listed('Hal2 properties', 'Una', 'Vic');
   expect(screen.queryByText(/Owing|AutoPay/)).toBeNull();
 
-  await tap('Add a client');
-  await tap('Import a list');
+  await findAndPress('Add a client');
+  await findAndPress('Import a list');
   const page = `${settings.siteUrl()}/import`;
   await screen.findByText(`To import clients in bulk, open ${page} in your browser.`);
   expect(opened).toHaveBeenCalledExactlyOnceWith(page);
@@ -124,7 +124,7 @@ test('office staff without the finances see no money, and import on the web site
 test('the route can ask for the seasonal filter, and for the owner’s import, once', async () => {
   const navigation = open({ filter: 'seasonal' });
   screen.getByRole('button', { name: 'Seasonal', pressed: true });
-  await tap('All');
+  await findAndPress('All');
   await listed(HAL, 'Una', 'Vic');
 
   act(() => navigation.setParams({ openImport: 'home_guide' }));
@@ -137,7 +137,7 @@ test('without a network it shows what the phone has saved', async () => {
   open();
   await screen.findByText('No saved clients on this phone');
   offline.mockRestore();
-  await tap('Retry');
+  await findAndPress('Retry');
   await listed(HAL, 'Una', 'Vic');
 
   cleanup();
@@ -156,13 +156,13 @@ test('the pencil opens the form on its client', async () => {
 
 test('a client archived from their page can be restored', async () => {
   open();
-  await tap('Una');
-  await tap('More options');
-  await tap('Archive Client');
-  await tap('Archive');
+  await findAndPress('Una');
+  await findAndPress('More options');
+  await findAndPress('Archive Client');
+  await findAndPress('Archive');
   await listed(HAL, 'Vic');
 
-  await tap('Archived');
+  await findAndPress('Archived');
   await listed('OldArchivedRestore', 'UnaArchivedRestore');
   const restoreUna = () => fireEvent.click(screen.getAllByRole('button', { name: 'Restore' })[1]!);
   backend.faults.next({ method: 'PATCH' }, { status: 200, body: [] });
@@ -170,6 +170,6 @@ test('a client archived from their page can be restored', async () => {
   await screen.findByText('Could not restore client.');
   restoreUna();
   await listed('OldArchivedRestore');
-  await tap('All');
+  await findAndPress('All');
   await listed(HAL, 'Una', 'Vic');
 });

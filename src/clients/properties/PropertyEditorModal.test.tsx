@@ -4,8 +4,9 @@ import { __registerDialogHost } from '@/app/ui/dialogs/service';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { addRental, propertiesOf } from '../../../tests/support/properties.ts';
-import { fill, openEditor, press } from '../../../tests/support/propertyEditor.tsx';
+import { fill, openEditor } from '../../../tests/support/propertyEditor.tsx';
 import { aJob } from '../../../tests/support/records.ts';
+import { findAndPress } from '../../../tests/support/taps.ts';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
@@ -36,9 +37,9 @@ async function editRental() {
 }
 
 async function moveTo(text = '6 oak', choice: string | RegExp = /6 Oak Rd/) {
-  await press(/Oak Rd|Search address/);
+  await findAndPress(/Oak Rd|Search address/);
   await fill('Enter address...', text);
-  await press(choice);
+  await findAndPress(choice);
   await screen.findByRole('button', { name: 'Save' });
 }
 
@@ -53,7 +54,7 @@ test('a new property begins at the main address, keeps what is typed, and is mad
   await fill('Property name', ' Shop ');
   editor.redraw();
   backend.faults.next(WRITE, 'lost-answer');
-  await press('Save');
+  await findAndPress('Save');
   await screen.findByRole('alert');
   await editor.save();
   expect(editor.onSaved).toHaveBeenCalledBefore(editor.onClose);
@@ -65,7 +66,7 @@ test('a new property begins at the main address, keeps what is typed, and is mad
 
 test('it asks for an address before it saves', async () => {
   openEditor({ clientId: 'any' });
-  await press('Save');
+  await findAndPress('Save');
   await screen.findByText('Search for the property address first.');
   await moveTo();
   expect(screen.queryByRole('alert')).toBeNull();
@@ -134,8 +135,8 @@ test('it removes a property after asking, and its visits stay as they are', asyn
   const { visit, stored, onClose } = await editRental();
   const answers = [false, true];
   __registerDialogHost(async () => answers.shift());
-  await press('Remove this property');
-  await press('Remove this property');
+  await findAndPress('Remove this property');
+  await findAndPress('Remove this property');
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(backend.faults.requests(WRITE)).toHaveLength(1);
   const { id, archived } = await stored();
@@ -150,7 +151,7 @@ test.each([
   const { onSaved } = await editRental();
   __registerDialogHost(async () => true);
   await phone.signIn('crew');
-  await press(button);
+  await findAndPress(button);
   await screen.findByText(message);
   expect(onSaved).not.toHaveBeenCalled();
 });
@@ -158,7 +159,7 @@ test.each([
 test('a save that outlasts its editor reloads the list, and leaves the next editor open', async () => {
   const { redraw, onSaved, onClose } = await editRental();
   const slow = backend.faults.next(WRITE, 'late-answer');
-  await press('Save');
+  await findAndPress('Save');
   redraw({ visible: false });
   redraw({ property: null });
   slow.release();

@@ -4,8 +4,9 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { addRental, propertiesOf } from '../../../tests/support/properties.ts';
-import { fill, openEditor, press } from '../../../tests/support/propertyEditor.tsx';
+import { fill, openEditor } from '../../../tests/support/propertyEditor.tsx';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
+import { findAndPress } from '../../../tests/support/taps.ts';
 import {
   loadInvoicePropertyBillingStrict,
   loadPropertyBilling,
@@ -83,13 +84,13 @@ describe('with the columns', () => {
     const { save } = openEditor({ clientId: property.client_id, property, clientContact: { phone: '0411' } });
     await screen.findByText(/Couldn't load this property's billing details/);
     expect(screen.getByRole('button', { name: 'Save' })).toHaveProperty('disabled', true);
-    await press('Retry');
+    await findAndPress('Retry');
 
     await fill('Invoice email', 'agent@b');
-    await press('Save');
+    await findAndPress('Save');
     await screen.findByText("That email doesn't look right.");
     await fill('Invoice email', ' agent@b.example ');
-    await press('Business pays');
+    await findAndPress('Business pays');
     await savePropertyBilling(property.id, { billing_name: 'From the office' });
     await save();
     expect(await propertiesOf(backend, property.client_id)).toMatchObject([
@@ -104,9 +105,9 @@ describe('with the columns', () => {
     const initialAddress = { address_text: '9 Oak Rd' };
     const { save, redraw } = openEditor({ clientId: client_id, firstPropertyId: id, initialAddress });
     await screen.findByDisplayValue('0422');
-    await press('Save');
+    await findAndPress('Save');
     await screen.findByText(/can't be left empty/);
-    await press(/Add email/);
+    await findAndPress(/Add email/);
     await fill('Email', 'shop@b.example');
     await save();
     expect((await propertiesOf(backend, client_id))[1]).toMatchObject({

@@ -8,6 +8,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { button } from '../../../tests/support/taps.ts';
 import { formatJobFromDB } from '../job';
 import type { EditedJob } from './edit';
 import { EditJobModal } from './EditJobModal';
@@ -48,7 +49,6 @@ const editor = (job: EditedJob | null, visible = true) => (
   <EditJobModal visible={visible} job={job} {...calls} />
 );
 const open = (job: EditedJob) => act(async () => render(editor(job)));
-const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const press = (name: string | RegExp) => act(async () => fireEvent.click(button(name)));
 const showAll = () => press('Date, repeat, photos and more');
 const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });

@@ -6,6 +6,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
+import { isOff, press } from '../../../tests/support/taps.ts';
 import { PhotosSheet } from './PhotosSheet';
 import { uploadPhotoDetailed } from './service';
 import type { PhotoTarget } from './types';
@@ -57,9 +58,6 @@ const insertPhotos = (count: number, { jobId, invoiceId }: PhotoTarget, shared_w
     })),
   );
 
-const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
-const isOff = (name: string) => button(name).getAttribute('aria-disabled') === 'true';
-const press = (name: string) => fireEvent.click(button(name));
 const sheet = (props: Partial<Parameters<typeof PhotosSheet>[0]>) => (
   <PhotosSheet visible onClose={onClose} {...props} />
 );

@@ -1,8 +1,9 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { links } from '@/platform/links';
 import { anInvoice } from '../../../tests/support/records';
+import { press } from '../../../tests/support/taps.ts';
 import type { InvoiceSheetRow } from './entries';
 import { InvoiceActionSheet } from './InvoiceActionSheet';
 
@@ -35,7 +36,6 @@ const entries = () =>
     .getAllByRole('button')
     .flatMap((button) => button.getAttribute('aria-label') ?? [])
     .join(', ');
-const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const settling = { payment_status: 'processing', invoice: anInvoice({ status: 'processing' }) };
 
 test.each<[string, Partial<InvoiceSheetRow>, string]>([
@@ -63,9 +63,9 @@ test.each<[string, Partial<InvoiceSheetRow>, string]>([
 
 test('the ways to get paid are a page of their own, which another job does not start on', () => {
   const { rerender } = render(sheet({}));
-  tap('Get Paid');
+  press('Get Paid');
   expect(entries()).toBe('Charge AutoPay, Mark Paid, Back');
-  tap('Charge AutoPay');
+  press('Charge AutoPay');
   expect(calls).toEqual(['close', 'charge']);
 
   setCachedOnlinePaymentsOff(true);
@@ -84,6 +84,6 @@ test.each([
   const open = vi.spyOn(links, 'open').mockRejectedValue(new Error('No browser'));
   render(sheet({ invoice: anInvoice({ invoice_number: 12, ...invoice }) }));
   screen.getByRole('heading', { name: /^Ada\s+•\s+INV-12$/ });
-  tap('Download PDF');
+  press('Download PDF');
   expect(open).toHaveBeenLastCalledWith(url);
 });

@@ -9,6 +9,7 @@ import {
   type WorkloadJob,
 } from '@/scheduling/quickAddWorkload';
 import { setClock } from '../../../tests/support/clock.ts';
+import { button } from '../../../tests/support/taps.ts';
 import { MapCalendarToggle } from './homePanel';
 import { monthMarks } from './monthMarks';
 import type { WeekDayColumnProps } from './weekColumn';
@@ -51,7 +52,6 @@ const panel = (props: Partial<ComponentProps<typeof MapCalendarToggle>> = {}) =>
     {...props}
   />
 );
-const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const isAmber = (day: RegExp) => /253, 230, 138/.test(button(day).style.backgroundColor);
 
 beforeEach(() => {

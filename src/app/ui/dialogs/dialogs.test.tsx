@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
 import { setLanguage } from '@/i18n/language';
+import { press } from '../../../../tests/support/taps.ts';
 import { DialogProvider } from './DialogProvider';
 import {
   alertDialog,
@@ -16,7 +17,6 @@ import {
 const reported = vi.spyOn(logger, 'logEvent').mockReturnValue();
 afterEach(() => reported.mockClear());
 
-const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const ask = <Answer,>(question: () => Promise<Answer>) => act(() => ({ answer: question() }));
 
 test('questions come one after another, each with its own answer', async () => {

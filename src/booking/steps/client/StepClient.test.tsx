@@ -6,6 +6,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient } from '../../../../tests/support/records.ts';
+import { findAndPress } from '../../../../tests/support/taps.ts';
 import { StepClient, type StepClientProps } from './StepClient';
 
 const backend = freshBackend();
@@ -25,7 +26,6 @@ function show(props: Partial<StepClientProps> = {}) {
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent;
 const expectButtons = (...names: string[]) =>
   waitFor(() => expect(screen.queryAllByRole('button').map(nameOf)).toEqual(names));
-const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 const goOffline = () =>
   vi
     .spyOn(network, 'read')
@@ -53,7 +53,7 @@ test('lists the clients by name, keeps them on the phone, and finds the best mat
 
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'hill' } });
   await expectButtons(LIVE[1]!, 'New Client');
-  await press(/^Zoe/);
+  await findAndPress(/^Zoe/);
   expect(onSelect.mock.calls).toMatchObject([[{ id: zoe.id, address_text: '1 Bay St' }]]);
 });
 
@@ -65,7 +65,7 @@ test('offline it shows the phone’s copy, and the live list once the network is
   screen.getByText('Offline — showing saved clients');
 
   offline.mockRestore();
-  await press('Retry');
+  await findAndPress('Retry');
   await expectButtons(...LIVE);
 });
 
@@ -90,7 +90,7 @@ test('the name of a note is searched, and begins the new client who is then chos
   await mergeServerClients([zoe]);
   const onSelect = show({ initialNote: { name: 'Zed', address: '12 Hill Rd' } });
   await screen.findByText('No matches found');
-  await press('New Client');
-  await press(/^Save/);
+  await findAndPress('New Client');
+  await findAndPress(/^Save/);
   await waitFor(() => expect(onSelect.mock.calls).toMatchObject([[{ name: 'Zed' }]]));
 });

@@ -8,6 +8,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { setClock } from '../../../../tests/support/clock.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../../tests/support/records.ts';
+import { findAndPress } from '../../../../tests/support/taps.ts';
 import { StepDate } from './StepDate';
 import type { StepDateProps } from './types';
 
@@ -41,7 +42,6 @@ function Host(props: Partial<StepDateProps>) {
 }
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name });
-const press = async (name: string | RegExp) => fireEvent.click(await button(name));
 const isOff = async (name: string | RegExp) => (await button(name)).hasAttribute('disabled');
 const loaded = () => waitFor(() => expect(screen.queryAllByRole('progressbar')).toEqual([]));
 
@@ -77,11 +77,11 @@ test('on today it takes the best day by itself, and again in each week that is t
   await waitFor(() => expect(setDate.mock.calls).toEqual([[FRIDAY]]));
   expect(await isOff('Next')).toBe(false);
 
-  await press(/^Wednesday 26 March, .*Free day$/);
+  await findAndPress(/^Wednesday 26 March, .*Free day$/);
   view.rerender(<Host />);
   expect(setDate.mock.calls).toEqual([[FRIDAY], [TODAY]]);
 
-  await press('Next week');
+  await findAndPress('Next week');
   screen.getByText('April 2025');
   expect(await isOff('Next')).toBe(true);
   await waitFor(() => expect(setDate).toHaveBeenLastCalledWith('2025-04-02'));
@@ -112,7 +112,7 @@ test('in a week without room it waits for a day of the calendar, where a day off
   await loaded();
   expect([await isOff('Next'), await isOff(/Sunday,? 30 March 2025/)]).toEqual([true, true]);
 
-  await press(/Sunday,? 16 March 2025/);
+  await findAndPress(/Sunday,? 16 March 2025/);
   screen.getByText('This date is in the past.');
   screen.getByText(/marked off in Settings/);
   expect(await isOff('Next')).toBe(false);
@@ -128,7 +128,7 @@ test("the day's jobs are summed up and only to be read, unless they could not be
   expect(screen.getAllByText('3 Fig St').map((line) => line.closest('button'))).toEqual([null, null, null]);
 
   view.rerender(<Host {...props} scheduleError />);
-  await press('Connection failed. Tap to retry.');
+  await findAndPress('Connection failed. Tap to retry.');
   expect(onRetrySchedule).toHaveBeenCalledOnce();
   expect([screen.queryByText('Rae Moss'), await isOff('Next')]).toEqual([null, false]);
 });
@@ -139,7 +139,7 @@ test('when neither week nor month can be read, any day can be chosen, and one ta
   render(<Host />);
   const retry = await button('Connection failed. Tap to retry.');
   await loaded();
-  await press(/Sunday,? 30 March 2025/);
+  await findAndPress(/Sunday,? 30 March 2025/);
   expect(await isOff('Next')).toBe(false);
 
   fault.release();

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedBusinessId, setCachedCountry } from '@/core/identity';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { setClock } from '../../../../tests/support/clock.ts';
+import { button, isOff } from '../../../../tests/support/taps.ts';
 import { StepSeasonEnd } from './StepSeasonEnd';
 
 vi.mock('@/scheduling/quickAddWorkload');
@@ -14,9 +15,6 @@ function Host({ finishAtFirst }: { finishAtFirst: string }) {
   const moves = { onNext: () => {}, onBack: () => {} };
   return <StepSeasonEnd firstVisit="2026-03-02" frequency="Weekly" {...{ finish, setFinish }} {...moves} />;
 }
-
-const button = (name: string | RegExp) => screen.getByRole('button', { name });
-const isOff = (name: string | RegExp) => button(name).getAttribute('aria-disabled') === 'true';
 
 beforeEach(() => {
   setClock('2026-02-20T08:00[America/Chicago]');
@@ -43,7 +41,7 @@ test('a quick pick sets the finish and turns to its month, also when it was chos
 test('of the days that aren’t worked, the first visit and the finish can be chosen', async () => {
   render(<Host finishAtFirst="2026-03-16" />);
   await waitFor(() => expect(isOff(/ 9 March/)).toBe(true));
-  expect([/ 1 March/, / 2 March/, / 16 March/].map(isOff)).toEqual([true, false, false]);
+  expect([/ 1 March/, / 2 March/, / 16 March/].map((name) => isOff(name))).toEqual([true, false, false]);
   fireEvent.click(button(/ 2 March/));
   screen.getByText(/That’s a single visit/);
   expect(isOff('Review')).toBe(false);
@@ -52,5 +50,5 @@ test('of the days that aren’t worked, the first visit and the finish can be ch
 test('a finish beyond a year leads nowhere', () => {
   render(<Host finishAtFirst="2027-03-04" />);
   screen.getByText(/up to a year/);
-  expect(['Review', / 3 March/, / 2 March/].map(isOff)).toEqual([true, true, false]);
+  expect(['Review', / 3 March/, / 2 March/].map((name) => isOff(name))).toEqual([true, true, false]);
 });

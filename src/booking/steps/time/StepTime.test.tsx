@@ -3,6 +3,7 @@ import type { ScrollViewInstance } from 'react-native';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import type { SlotOption } from '@/scheduling/slotOption';
+import { press } from '../../../../tests/support/taps.ts';
 import { uncheckedQuickAddSlot } from '../../day/uncheckedSlot';
 import { StepTime } from './StepTime';
 import type { AgreedTime, ManualTime, SeriesGuard, StepTimeProps } from './types';
@@ -60,7 +61,6 @@ function show(fields: Partial<StepTimeProps> = {}) {
   render(<StepTime {...props} />);
   return props;
 }
-const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const confirmButton = () => screen.getAllByRole('button').at(-1)!;
 
 beforeEach(() => setCachedCountry('AU'));
@@ -135,8 +135,8 @@ test.each<[string, Partial<SlotOption>]>([
 ])('a slot is read out as "%s"', (name, fields) => {
   const shown = aSlot(fields);
   const { setSelectedSlot } = show({ slotOptions: [aSlot({ key: 'end', label: 'End of Day' }), shown] });
-  tap(name);
-  tap('End of Day, ~ 07:40 - 08:25');
+  press(name);
+  press('End of Day, ~ 07:40 - 08:25');
   expect(setSelectedSlot).toHaveBeenNthCalledWith(1, shown);
 });
 
@@ -179,10 +179,10 @@ test('what is tapped and typed reaches the host', () => {
     ['Add another series', seriesGuard!.onAdd],
     ['Keep the existing one', seriesGuard!.onKeep],
   ] as const) {
-    tap(name);
+    press(name);
     expect(told).toHaveBeenCalledOnce();
   }
-  tap('Tom');
+  press('Tom');
   fireEvent.click(screen.getByRole('checkbox', { name: 'Manual time' }));
   fireEvent.change(screen.getByDisplayValue('09:30'), { target: { value: '2 PM' } });
   fireEvent.change(screen.getByLabelText('How long does it take? (min)'), { target: { value: '45' } });

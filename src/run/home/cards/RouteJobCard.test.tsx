@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { cleanup, render, screen, within } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
 import { lookUpIn } from '@/i18n/messages';
+import { press } from '../../../../tests/support/taps.ts';
 import type { HomeJob } from '../types';
 import { RouteJobCard, type RouteJobCardProps } from './RouteJobCard';
 
@@ -13,7 +14,6 @@ afterEach(() => {
 const card = (job: Partial<HomeJob>, props: Partial<RouteJobCardProps> = {}) => (
   <RouteJobCard item={aHomeJob(job)} index={2} onComplete={vi.fn()} onSkip={vi.fn()} {...props} />
 );
-const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const labelsIn = (place: HTMLElement) =>
   within(place)
     .getAllByRole('button')
@@ -32,8 +32,8 @@ test('a reason to skip is shown in Spanish and stored in English', () => {
   lookUpIn('es');
   const onSkip = vi.fn();
   render(card({}, { onSkip }));
-  tap('Saltar');
-  tap('Sin acceso');
+  press('Saltar');
+  press('Sin acceso');
   expect(onSkip.mock.calls).toEqual([['No Access']]);
   expect(screen.queryByRole('dialog')).toBeNull();
 });
@@ -52,7 +52,7 @@ test('each new request opens the options once', () => {
   const onOptionsOpened = vi.fn();
   const asked = (openOptionsRequest: number) => card({}, { openOptionsRequest, onOptionsOpened });
   const { rerender } = render(asked(1));
-  tap('Cancel');
+  press('Cancel');
   rerender(asked(1));
   expect(screen.queryByRole('dialog')).toBeNull();
   rerender(asked(2));
@@ -64,8 +64,8 @@ test("the line's one button finishes or undoes, and never charges or invoices", 
   const [onComplete, onUncomplete] = [vi.fn(), vi.fn()];
   const props = { cardSize: 'line', onComplete, onUncomplete } as const;
   const { rerender } = render(card({ has_authority: true }, props));
-  tap('Done');
+  press('Done');
   rerender(card({ status: 'completed' }, props));
-  tap('Undo');
+  press('Undo');
   expect([onComplete.mock.calls.length, onUncomplete.mock.calls.length]).toEqual([1, 1]);
 });

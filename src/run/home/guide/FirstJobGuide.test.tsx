@@ -12,6 +12,7 @@ import { aHomeJob } from '../../../../tests/support/homeJobs.ts';
 import { showAsHome, useTestScope } from '../../../../tests/support/homeRoute.tsx';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient } from '../../../../tests/support/records.ts';
+import { findAndPress } from '../../../../tests/support/taps.ts';
 import type { HomeScope } from '../scope';
 import { FirstJobGuide } from './FirstJobGuide';
 import { guideJobAmong } from './guideRules';
@@ -42,40 +43,39 @@ async function open(progress: FirstJobProgress, activeClientCount = 0) {
   return navigation;
 }
 
-const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }));
 const shows = (...jobIds: string[]) =>
   waitFor(() => expect(home.scope.data.rawJobs.map(({ id }) => id)).toEqual(jobIds));
 
 test('leads from the first client to the sent invoice', async () => {
   await open({ stage: 'client' });
-  await press('Add a client');
+  await findAndPress('Add a client');
   expect(openAddClient).toHaveBeenCalledOnce();
 
   const client = aClient();
   await backend.insert('clients', [client]);
   act(() => home.guide.clientAdded(client.id));
-  await press('Continue booking');
+  await findAndPress('Continue booking');
   await waitFor(() => expect(openBooking).toHaveBeenCalledWith(expect.objectContaining({ id: client.id })));
 
   const id = await phone.book({ scheduled_date: TUESDAY });
   act(() => home.guide.booked(TUESDAY, id));
   await shows(id);
-  await press('Mark job done');
+  await findAndPress('Mark job done');
   await screen.findByText('Review the invoice');
   await waitFor(async () => expect((await phone.read(id)).status).toBe('completed'));
 
   act(() => home.showDay('2025-04-09'));
   await shows();
-  await press('Review invoice');
+  await findAndPress('Review invoice');
   await shows(id);
   expect(home.scope.invoiceFlow.visible).toBe(false);
-  await press('Review invoice');
+  await findAndPress('Review invoice');
   expect(home.scope.invoiceFlow.jobForModal?.id).toBe(id);
 
   act(() => home.guide.invoiceDelivered('another job'));
   screen.getByText('Send the invoice');
   act(() => home.guide.invoiceDelivered(id));
-  await press('Got it');
+  await findAndPress('Got it');
   expect(screen.queryByText('Invoice sent')).toBeNull();
 });
 
@@ -100,7 +100,7 @@ test.each([
     { user_id: people.owner.id, client_id: client_id!, service_type, total_visits: 1 },
   ]);
   await open({ stage, jobId, date: MONDAY });
-  await press(name);
+  await findAndPress(name);
   await waitFor(() => expect(home.scope.data.rawJobs).toMatchObject([{ payment_status: 'prepaid' }]));
   await act(async () => home.guide.openInvoice());
   expect(home.scope.invoiceFlow.visible).toBe(false);
@@ -109,7 +109,7 @@ test.each([
 test('a client who can’t be read is told of, and the booking opens without them', async () => {
   await open({ stage: 'job', clientId: aClient().id });
   backend.faults.next({ path: '/rest/v1/clients' }, { status: 400 }, { times: Infinity });
-  await press('Continue booking');
+  await findAndPress('Continue booking');
   await waitFor(() => expect(openBooking).toHaveBeenCalledWith(undefined));
   expect(setNotice).toHaveBeenCalledWith(expect.stringContaining('We couldn’t load that client'));
 });
@@ -138,8 +138,8 @@ test('bank feeds are offered once the guide is over', async () => {
   const navigation = await open({ stage: 'client' });
   await waitFor(() => expect(home.guide.bankOffer.visible).toBe(true));
   expect(screen.queryByTestId('home-connect-bank-card')).toBeNull();
-  await press('Skip guide');
-  await press('Bank Feeds');
+  await findAndPress('Skip guide');
+  await findAndPress('Bank Feeds');
   expect(navigation.getCurrentRoute()).toMatchObject({ name: 'BankFeed', params: { entry: 'sample' } });
   expect(home.guide.bankOffer.visible).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { updateJobOffline } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
@@ -11,6 +11,7 @@ import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { homeAround } from '../../../../tests/support/homeScope';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { anInvoice } from '../../../../tests/support/records';
+import { press } from '../../../../tests/support/taps.ts';
 import type { HomeJob } from '../types';
 import { useInvoiceProfile } from './invoiceProfile';
 import { InvoiceSheets } from './InvoiceSheets';
@@ -50,12 +51,11 @@ function open(openRescheduleJobId?: string) {
   return { now, openSheet: (job: HomeJob) => act(() => now().actions.openInvoiceSheetFor(job)) };
 }
 
-const tap = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const reloaded = () => waitFor(() => expect(home.reload).toHaveBeenCalledOnce());
 
 test('a paid job opens the sheet that only looks, and leads to its place among the invoices', async () => {
   await open().openSheet(await invoiced('paid', { status: 'paid' }));
-  tap('Mark Unpaid');
+  press('Mark Unpaid');
   expect(home.navigation.navigate).toHaveBeenCalledWith('JobHistory', {
     clientSearch: 'Ada Fern',
     statusFilter: 'paid',
@@ -78,7 +78,7 @@ test('no sheet opens while the invoice cannot be read', async () => {
 test('a voided invoice returns its job to those still to invoice', async () => {
   const job = await invoiced();
   await open().openSheet(job);
-  tap('Void Invoice');
+  press('Void Invoice');
   await reloaded();
   expect(await phone.read(job.id)).toMatchObject({ payment_status: 'unpaid', invoice_id: null });
 });
@@ -96,7 +96,7 @@ test('cash for a job without an invoice is recorded, and no charge is offered fo
   const job = await finished();
   await open().openSheet({ ...job, has_authority: true });
   expect(screen.queryByText('Get Paid')).toBeNull();
-  tap('Mark Paid');
+  press('Mark Paid');
   await reloaded();
   expect((await phone.read(job.id)).payment_status).toBe('paid');
   expect(home.dialogs).toEqual([]);
@@ -129,7 +129,7 @@ test('marking paid says so when it changed nothing', async () => {
 test("the follow-up carries the client's first name and the invoice's link", async () => {
   const opened = vi.spyOn(links, 'open').mockResolvedValue();
   await open().openSheet(await invoiced('invoiced', { short_view_url: 'https://s.example/x' }));
-  tap('SMS Follow-up');
+  press('SMS Follow-up');
   await waitFor(() => expect(opened).toHaveBeenCalledOnce());
   expect(decodeURIComponent(opened.mock.calls[0]![0])).toMatch(
     /^sms:0400111222\?body=Hi Ada, .* for Lawn mowing\? Thanks! https:\/\/s.example\/x$/,
@@ -140,7 +140,7 @@ test('more work is booked for the client, onto the invoice', async () => {
   const job = await invoiced('invoiced', { invoice_number: 1042 });
   const { now, openSheet } = open();
   await openSheet(job);
-  tap('Add More Work');
+  press('Add More Work');
   await waitFor(() =>
     expect(now().actions.extraWorkTarget).toMatchObject({
       invoice: { id: job.invoice_id },
