@@ -53,6 +53,7 @@ export const runHeader = {
     "This month's road-time allowance is used up, so new driving times can't be checked. Your run is unchanged.",
   optimizeRoadTimesUnavailable:
     "Couldn't verify all driving times. Your run is unchanged. Try Optimise again shortly.",
+  optimizing: 'Optimising the run…',
   previousDay: 'Previous day',
   rainMode: 'Rained out?',
   rescheduleNone: 'No jobs left to move on this day. Use the arrows to go to the day first.',

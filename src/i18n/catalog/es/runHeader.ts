@@ -60,6 +60,7 @@ export const runHeader: Translation<typeof english> = {
     'Ya se usaron todas las consultas de tiempos de manejo de este mes, así que no se pueden revisar más. Tu ruta no cambió.',
   optimizeRoadTimesUnavailable:
     'No se pudieron comprobar todos los tiempos de manejo. Tu ruta no cambió. Vuelve a optimizar en un momento.',
+  optimizing: 'Optimizando la ruta…',
   previousDay: 'Día anterior',
   rainMode: '¿Cancelado por lluvia?',
   rescheduleNone: 'No quedan trabajos que mover este día. Primero ve al día con las flechas.',

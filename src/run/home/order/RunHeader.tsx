@@ -1,5 +1,5 @@
 import { type ComponentProps, useRef, useState } from 'react';
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles, withLightTheme } from '@/app/ui/theme';
@@ -16,6 +16,7 @@ interface Props extends DayActions {
   onChangeDate: (step: 'prev' | 'next') => void;
   onDatePress: () => void;
   weather?: Omit<ComponentProps<typeof WeatherChip>, 'date'> | null;
+  isOptimising?: boolean;
 }
 
 const WRAPS_BELOW = 390;
@@ -23,7 +24,15 @@ const WRAPS_BELOW = 390;
 const LightRow = withLightTheme(SheetRow);
 
 /** The bar above the run: which day it is, and what can be done with the whole of it. */
-export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, ...actions }: Props) {
+export function RunHeader({
+  date,
+  isToday,
+  onChangeDate,
+  onDatePress,
+  weather,
+  isOptimising,
+  ...actions
+}: Props) {
   const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
   const styles = useThemedStyles(makeStyles);
   const isNarrow = useWindowDimensions().width < WRAPS_BELOW;
@@ -72,7 +81,13 @@ export function RunHeader({ date, isToday, onChangeDate, onDatePress, weather, .
         {weather ? <WeatherChip {...weather} date={date} stacked={isNarrow} /> : null}
       </View>
       <View style={styles.actions}>
-        {actions.onReorder ? (
+        {isOptimising ? (
+          <ActivityIndicator
+            aria-label={t('runHeader.optimizing')}
+            color={styles.date.color}
+            style={styles.button}
+          />
+        ) : actions.onReorder ? (
           <IconButton icon="list-outline" label={t('phase3.reorder')} onPress={actions.onReorder} />
         ) : null}
         <IconButton

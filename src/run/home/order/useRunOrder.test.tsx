@@ -117,6 +117,17 @@ test('a second tap on Optimise does nothing while the first is at work', async (
   expect(asked).toHaveBeenCalledTimes(2);
 });
 
+test('optimising shows until it ends, also when it fails', async () => {
+  const { result } = await ownersRun();
+  backend.faults.next({}, 'cut', { times: Infinity });
+  onTestFinished(__registerDialogHost(async () => false));
+  let running: Promise<void>;
+  act(() => void (running = result.current.optimizeRun('nearest')));
+  expect(result.current.isOptimising).toBe(true);
+  await act(() => running);
+  expect(result.current.isOptimising).toBe(false);
+});
+
 test('the maps app is asked for until one is kept, and never opens without an address', async () => {
   const { result } = await ownersRun();
   const opened = vi.spyOn(links, 'open').mockResolvedValue();

@@ -116,10 +116,12 @@ function useReordering({ data, day, toasts }: HomeScope) {
 
 function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home: HomeCoords) {
   const optimiseBusy = useRef(false);
+  const [isOptimising, setIsOptimising] = useState(false);
 
   async function optimizeRun(direction: RouteDirection): Promise<void> {
     if (optimiseBusy.current) return;
     optimiseBusy.current = true;
+    setIsOptimising(true);
     try {
       const options = { direction, operatorFilter: filter, startTime: data.startTime, tzid };
       const result = await optimizeRouteForDate(day, home, options).catch((): OptimizeRouteResult => ({
@@ -135,6 +137,7 @@ function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home:
       });
     } finally {
       optimiseBusy.current = false;
+      setIsOptimising(false);
     }
   }
 
@@ -143,5 +146,5 @@ function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home:
     await optimizeRun(data.userProfile?.optimize_direction === 'nearest' ? 'nearest' : 'farthest');
   }
 
-  return { optimizeRun, optimiseFromHeader };
+  return { optimizeRun, optimiseFromHeader, isOptimising };
 }

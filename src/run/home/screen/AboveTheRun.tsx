@@ -70,6 +70,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
         onOptimize={order.optimiseFromHeader}
+        isOptimising={order.isOptimising}
         onReanchor={() => data.setAnchorTime(nowIn(tzid).toPlainTime().toString({ smallestUnit: 'minute' }))}
       />
       <TimezoneBanner />
