@@ -1,4 +1,4 @@
-import { chooseDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { chooseDialog, longToast, toast, toastError } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -44,7 +44,7 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
   return plans.length > 0;
 }
 
-export const alertPlanAnchor = (): void => toast(t('home.jobAnchorsPlan'));
+export const alertPlanAnchor = (): void => longToast(t('home.jobAnchorsPlan'));
 
 /** Fails with a text for the user when the visit is no longer open. */
 export async function skipSeasonalVisitOnline(

@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { updateJobOffline } from '@/core/offline/writers';
@@ -73,7 +73,7 @@ export async function rescheduleVisit(w: Wizard, place: Placement): Promise<Resc
   });
   if (saved !== 'queued') return { jobId: job.id, sourceDate: job.scheduled_date, ...saved };
 
-  toast(t(isForAll ? 'quickAdd.seriesSavedOffline' : 'quickAdd.rescheduleSavedOffline'));
+  longToast(t(isForAll ? 'quickAdd.seriesSavedOffline' : 'quickAdd.rescheduleSavedOffline'));
   w.props.onSuccess();
   return 'stop';
 }
@@ -125,7 +125,7 @@ async function moveToDay({ job, businessId, date, isForAll, updates }: Change): 
   if (moved.queuedOffline) return 'queued';
   // A series that refused has said so already.
   const isSeriesSeenTo = moved.seriesReanchored || moved.seriesQueued || moved.seriesRefused;
-  if (isForAll && !isSeriesSeenTo) toast(t('quickAdd.futureVisitsUnchanged'));
+  if (isForAll && !isSeriesSeenTo) longToast(t('quickAdd.futureVisitsUnchanged'));
   return {};
 }
 

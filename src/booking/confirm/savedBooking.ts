@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { longToast, toast } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
@@ -70,7 +70,7 @@ async function linkQuote({ businessId, jobId, quoteId, quoteLinked }: QuickAddOr
   } catch (failure) {
     const reason = isQuoteAlreadyBookedError(failure) ? 'already_booked' : 'other';
     logger.logEvent('quote_booking_link_incomplete', { reason });
-    toast(t('quickAdd.quoteLinkIncomplete'));
+    longToast(t('quickAdd.quoteLinkIncomplete'));
   }
 }
 

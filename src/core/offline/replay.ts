@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { longToast } from '@/app/ui/dialogs/service';
 import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -147,7 +147,7 @@ async function run(): Promise<number> {
   }
   if (conflicts.size) {
     console.warn(`⚠️ ${conflicts.size} offline action(s) conflicted — changes were made on another device`);
-    toastError(tPlural('alerts.syncConflict', conflicts.size));
+    longToast(tPlural('alerts.syncConflict', conflicts.size), 'error');
   }
   await store(true);
   if (applied) console.log(`✅ Synced ${applied} actions.`);

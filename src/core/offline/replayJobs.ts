@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/app/ui/dialogs/service';
 import type { Database } from '@/core/database';
 import { logger } from '@/core/logging/logger';
 import { DataError } from '@/core/net';
@@ -159,7 +159,7 @@ async function insertJob(
     });
   if (isBookedElsewhere) {
     logger.logEvent('quote_booking_offline_conflict', { actionId });
-    toast(t('quickAdd.quoteBookedOfflineConflict'));
+    longToast(t('quickAdd.quoteBookedOfflineConflict'));
   }
   return { row, wasAsKnown };
 }

@@ -1,4 +1,4 @@
-import { confirmDialog, toast } from '@/app/ui/dialogs/service';
+import { confirmDialog, longToast } from '@/app/ui/dialogs/service';
 import type { Json } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
@@ -23,7 +23,7 @@ export async function renewSeries(save: Save): Promise<void> {
   const renewed = await renewFutureVisits(seriesIntent(save)).catch((failure) => {
     throw failure instanceof SweepRefusedError ? new Refusal(t('quickAdd.futureVisitsUnchanged')) : failure;
   });
-  if (renewed === 'queued') toast(t('quickAdd.seriesMovePending'));
+  if (renewed === 'queued') longToast(t('quickAdd.seriesMovePending'));
 }
 
 const askForFutureVisits = (): Promise<boolean> =>

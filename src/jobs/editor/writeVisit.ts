@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { longToast, toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf, isOfflineFailure } from '@/core/net';
 import { holds } from '@/core/offline/compare';
@@ -101,7 +101,8 @@ async function move(save: Save): Promise<Written> {
     return keep(failure, save, update, job.updated_at);
   }
   if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
-  if (isForAll && !moved.seriesReanchored && !moved.seriesQueued) toast(t('quickAdd.futureVisitsUnchanged'));
+  if (isForAll && !moved.seriesReanchored && !moved.seriesQueued)
+    longToast(t('quickAdd.futureVisitsUnchanged'));
 
   // A move takes nothing but the day and times of a billed visit along.
   const { scheduled_date: _day, sort_order: _place, ...others } = update;

@@ -1,4 +1,4 @@
-import { chooseDialog, toast } from '@/app/ui/dialogs/service';
+import { chooseDialog, longToast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
@@ -163,7 +163,7 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   });
   if (outcome === 'queued' && !kept) await keep(intent);
   if (outcome !== 'done' && !intent.silent) {
-    toast(t(outcome === 'queued' ? 'quickAdd.seriesMovePending' : 'quickAdd.futureVisitsUnchanged'));
+    longToast(t(outcome === 'queued' ? 'quickAdd.seriesMovePending' : 'quickAdd.futureVisitsUnchanged'));
   }
   return outcome;
 }
@@ -279,7 +279,7 @@ async function carryOut(intent: PendingReanchor): Promise<void> {
   try {
     const visit = await readVisit(intent);
     if (isOpen(visit, intent) && isAsIntended(visit, intent)) {
-      if (visit.seasonal_plan_id) toast(t('quickAdd.futureVisitsUnchanged'));
+      if (visit.seasonal_plan_id) longToast(t('quickAdd.futureVisitsUnchanged'));
       else await rebuild(intent);
     }
   } catch (failure) {

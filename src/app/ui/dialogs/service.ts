@@ -154,6 +154,14 @@ export function toast(
 export const toastSuccess = (message: string): void => toast(message, { variant: 'success' });
 export const toastError = (message: string): void => toast(message, { variant: 'error' });
 
+const READING_MS_PER_CHARACTER = 60;
+
+/** For a notice of several sentences: it stays for as long as they take to read. */
+export function longToast(message: string, variant: ToastVariant = 'info'): void {
+  const duration = Math.max(SHOWN_MS[variant], message.length * READING_MS_PER_CHARACTER);
+  toast(message, { variant, duration });
+}
+
 /** For a success that may have come with a catch, which its notice is telling: that one stays. */
 export function toastUnlessNotice(message: string, options?: ToastOptions): void {
   if (Date.now() >= noticeShownUntil) toast(message, options);

@@ -27,6 +27,7 @@ vi.mock('@/platform/network', () => ({
 vi.mock('@/platform/appState', () => ({ getAppState: () => 'active', onAppStateChange() {} }));
 vi.mock('@/app/ui/dialogs/service', () => ({
   toast() {},
+  longToast: (message: string, variant?: string) => variant === 'error' && world.device.showError(message),
   toastError: (message: string) => world.device.showError(message),
 }));
 vi.mock('@/i18n/messages', () => ({ t: (key: string) => key, tPlural: (key: string) => key }));

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost, type ToastHost } from '@/app/ui/dialogs/service';
 import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { reportOptimised } from './optimise';
@@ -36,4 +36,14 @@ test.each<[Partial<OptimizeRouteResult>, RegExp]>([
     },
   );
   expect(told.mock.calls.join('\n')).toMatch(expected);
+});
+
+test('a notice about several locks stays long enough to be read', async () => {
+  const shown = vi.fn<ToastHost>();
+  onTestFinished(__registerToastHost(shown));
+  await reportOptimised({ ...changed, tooTight: lock, overdue: lock }, [], {
+    reload: async () => {},
+    openSettings: () => {},
+  });
+  expect(shown.mock.lastCall?.[0].duration).toBeGreaterThan(8000);
 });

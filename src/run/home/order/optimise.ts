@@ -1,4 +1,4 @@
-import { confirmDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, longToast, toastError } from '@/app/ui/dialogs/service';
 import { t } from '@/i18n/messages';
 import { optimiseLockNotice } from '@/scheduling/locks/jobLocks';
 import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';
@@ -20,23 +20,23 @@ export async function reportOptimised(
 ): Promise<void> {
   const notice = optimiseLockNotice(result, (id) => jobLabel(jobs.find((job) => job.id === id)));
   if (result.ok) {
-    if (!result.changed) toast(notice.text || t('runHeader.optimizeAlreadyBest'));
-    else if (notice.text) (notice.isError ? toastError : toast)(notice.text);
-    else if (result.roadTimes) toast(t('runHeader.optimizeRoadTimes'));
+    if (!result.changed) longToast(notice.text || t('runHeader.optimizeAlreadyBest'));
+    else if (notice.text) longToast(notice.text, notice.isError ? 'error' : 'info');
+    else if (result.roadTimes) longToast(t('runHeader.optimizeRoadTimes'));
     return reload();
   }
 
   switch (result.reason) {
     case 'road_times_unavailable':
-      return toast(t('runHeader.optimizeRoadTimesUnavailable'));
+      return longToast(t('runHeader.optimizeRoadTimesUnavailable'));
     case 'road_times_capped':
-      return toast(t('runHeader.optimizeRoadTimesCapped'));
+      return longToast(t('runHeader.optimizeRoadTimesCapped'));
     case 'lock_too_tight':
     case 'helper_lock':
     case 'shared_lock':
-      return toastError(notice.text);
+      return longToast(notice.text, 'error');
     case 'locks_changed':
-      toast(t('lockJobs.locksChanged'));
+      longToast(t('lockJobs.locksChanged'));
       return reload();
     case 'no_home':
       if (await askToSetHome()) openSettings();
