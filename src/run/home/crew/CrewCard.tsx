@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText, toneColors } from '@/app/ui/tones';
-import { getCachedBusinessId } from '@/core/identity';
+import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { wholeAmount } from '@/tax/amounts';
 import { ProgressTrack } from '../ui/ProgressTrack';
@@ -38,7 +38,7 @@ export function CrewCard({ row, showsMoney, onSelect, onAssign }: Props) {
             style={[styles.dot, { backgroundColor: id ? (row.color ?? styles.name.color) : colors.warning }]}
           />
           <Text numberOfLines={2} style={styles.name}>
-            {id && id === getCachedBusinessId() ? `${name} ${t('phaseB3.you')}` : name}
+            {id && id === getCachedBusinessId() && !isOffice() ? `${name} ${t('phaseB3.you')}` : name}
           </Text>
           {isComplete ? <Icon name="checkmark-circle" size={22} color={colors.success} /> : null}
           <Icon name="chevron-forward" size={20} color={colors.textSecondary} />

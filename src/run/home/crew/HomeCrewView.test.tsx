@@ -28,11 +28,12 @@ afterEach(() => {
   clearAllAuthCaches();
 });
 
-function show() {
+function show(names = new Map([[cora, 'Cora']])) {
   const actions = { onRefresh: vi.fn(), onSelect: vi.fn(), onInvoices: vi.fn(), onAssign: vi.fn() };
   const jobs = [
     aHomeJob({ assigned_to: cora, status: 'completed', price: 120 }),
     aHomeJob(),
+    aHomeJob({ assigned_to: people.owner.id }),
     aHomeJob({ assigned_to: cora, scheduled_date: '2025-01-07' }),
   ];
   const view = (date: string) => (
@@ -40,7 +41,7 @@ function show() {
       {...actions}
       date={date}
       jobs={jobs}
-      names={new Map([[cora, 'Cora']])}
+      names={names}
       owedCount={2}
       owedTotal={179.5}
       loading={false}
@@ -72,6 +73,17 @@ test('the front desk sees hours but no money, and asks for no rates', async () =
   await screen.findByText('5.0 hours');
   expect(document.body.textContent).not.toContain('$');
   expect(backend.faults.requests(RATES)).toEqual([]);
+});
+
+test.each([
+  ['owner', 'admin', 'Olive (You)'],
+  ['office', 'office', 'Olive'],
+] as const)("to the %s, the owner's card is called by the right name", async (viewer, role, name) => {
+  await phone.signIn(viewer);
+  setCachedRole(role);
+  show(new Map([[people.owner.id, 'Olive']]));
+  await waitForElementToBeRemoved(screen.getByLabelText(/Loading/));
+  expect(screen.getByText(/^Olive/).textContent).toBe(name);
 });
 
 test('rates that fail leave the rest, and a tap tries again', async () => {
