@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import type { Row } from '../../local/rows.ts';
 import type { TestBackend } from './backend.ts';
+import { setOnline } from './network.ts';
 import { offlinePhone } from './offlinePhone.ts';
 import { aClient, aJob } from './records.ts';
 import { aWizard } from './wizard.ts';
@@ -9,7 +10,6 @@ import { __registerDialogHost, type DialogHost } from '@/app/ui/dialogs/service'
 import { pause } from '@/core/net';
 import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
-import { network } from '@/platform/network';
 import { fetchDayContext } from '@/booking/day/dayContext';
 import { startOpening } from '@/booking/opening/opening';
 import type { QuickAddProps, Wizard, WizardState } from '@/booking/types';
@@ -19,14 +19,6 @@ export const DAY_ORDER = { path: '/rest/v1/rpc/set_day_order' };
 
 export const lineOf = (service_name: string, default_price: number) =>
   serviceToLine({ service_name, default_price });
-
-export function setOnline(isOnline: boolean | null): void {
-  vi.spyOn(network, 'read').mockResolvedValue({
-    isConnected: isOnline,
-    isInternetReachable: isOnline,
-    type: 'wifi',
-  });
-}
 
 export function chooseSlot({ store }: Wizard, key: string): void {
   store.set({ selectedSlot: store.get().slotOptions.find((slot) => slot.key === key) });

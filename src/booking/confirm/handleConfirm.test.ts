@@ -1,7 +1,8 @@
 import 'fake-indexeddb/auto';
 import { describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { bookingPhone, chooseSlot, INSERT, lineOf, setOnline } from '../../../tests/support/bookingPhone.ts';
+import { bookingPhone, chooseSlot, INSERT, lineOf } from '../../../tests/support/bookingPhone.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/app/businessDay';

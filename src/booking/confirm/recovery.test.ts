@@ -2,14 +2,8 @@ import 'fake-indexeddb/auto';
 import { describe, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import {
-  bookingPhone,
-  chooseSlot,
-  DAY_ORDER,
-  INSERT,
-  lineOf,
-  setOnline,
-} from '../../../tests/support/bookingPhone.ts';
+import { bookingPhone, chooseSlot, DAY_ORDER, INSERT, lineOf } from '../../../tests/support/bookingPhone.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/app/businessDay';

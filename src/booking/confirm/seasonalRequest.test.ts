@@ -2,7 +2,8 @@ import 'fake-indexeddb/auto';
 import { describe, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { bookingPhone, chooseSlot, lineOf, setOnline } from '../../../tests/support/bookingPhone.ts';
+import { bookingPhone, chooseSlot, lineOf } from '../../../tests/support/bookingPhone.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/app/businessDay';
@@ -108,7 +109,7 @@ describe('a new season', () => {
   });
 
   test.each<[string, () => Partial<WizardState> | void, string]>([
-    ['without a network', () => setOnline(false), 'firstRun.seasonalNeedsConnection'],
+    ['without a network', () => void setOnline(false), 'firstRun.seasonalNeedsConnection'],
     [
       'for over a year',
       () => ({ finish: getBusinessDateOffset(phone.day, 366) }),

@@ -2,8 +2,8 @@ import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
 import { cacheJobs } from '@/core/offline/caches';
-import { network } from '@/platform/network';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
@@ -63,11 +63,6 @@ async function newClient() {
   await backend.insert('clients', [client]);
   return client;
 }
-
-const goOffline = () =>
-  vi
-    .spyOn(network, 'read')
-    .mockResolvedValue({ isConnected: false, isInternetReachable: false, type: 'none' });
 
 test('a series of the same service is named, and the choice holds for that day alone', async () => {
   const { w, guard, set, checked } = open();
@@ -151,7 +146,7 @@ test('200 visits ahead are too many to judge', async () => {
 });
 
 test('offline the phone’s copy can show a series, but not that there is none', async () => {
-  const read = goOffline();
+  const read = setOnline(false);
   await cacheJobs([mowing((await newClient()).id)]);
   const { guard, checked } = open();
   await checked();

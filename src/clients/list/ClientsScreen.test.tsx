@@ -4,6 +4,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
@@ -15,7 +16,6 @@ import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { settings } from '@/core/settings';
 import { links } from '@/platform/links';
-import { network } from '@/platform/network';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { ClientDetailsScreen } from '../details/ClientDetailsScreen';
 import { ClientsScreen } from './ClientsScreen';
@@ -82,10 +82,6 @@ const rows = () =>
 const listed = (...expected: string[]) => waitFor(() => expect(rows()).toEqual(expected));
 const search = (value: string) =>
   fireEvent.change(screen.getByLabelText('Search clients...'), { target: { value } });
-const goOffline = () =>
-  vi
-    .spyOn(network, 'read')
-    .mockResolvedValue({ isConnected: false, isInternetReachable: false, type: 'none' });
 
 const HAL = 'Hal2 properties$100.50 owed';
 
@@ -133,7 +129,7 @@ test('the route can ask for the seasonal filter, and for the owner’s import, o
 });
 
 test('without a network it shows what the phone has saved', async () => {
-  const offline = goOffline();
+  const offline = setOnline(false);
   open();
   await screen.findByText('No saved clients on this phone');
   offline.mockRestore();
@@ -141,7 +137,7 @@ test('without a network it shows what the phone has saved', async () => {
   await listed(HAL, 'Una', 'Vic');
 
   cleanup();
-  goOffline();
+  setOnline(false);
   open();
   await screen.findByRole('button', { name: 'Could not load clients. Retry' });
   await listed('Hal', 'Una', 'Vic');

@@ -6,9 +6,9 @@ import { setCachedBusinessId } from '@/core/identity';
 import { cacheClients, getCachedJobs } from '@/core/offline/caches';
 import { createJobOffline, deleteJobOffline } from '@/core/offline/writers';
 import type { JobRow } from '@/jobs/job';
-import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob } from '../../../tests/support/records';
@@ -65,11 +65,7 @@ async function openWeek(member: MemberFilter = null) {
 }
 
 function goOffline() {
-  vi.spyOn(network, 'read').mockResolvedValue({
-    isConnected: false,
-    isInternetReachable: false,
-    type: 'none',
-  });
+  setOnline(false);
   backend.faults.next({}, 'cut', { times: Infinity });
 }
 

@@ -1,8 +1,8 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
-import { network } from '@/platform/network';
 import { freshBackend } from '../../../../tests/support/backend.ts';
+import { setOnline } from '../../../../tests/support/network.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient } from '../../../../tests/support/records.ts';
@@ -26,10 +26,6 @@ function show(props: Partial<StepClientProps> = {}) {
 const nameOf = (button: HTMLElement) => button.getAttribute('aria-label') ?? button.textContent;
 const expectButtons = (...names: string[]) =>
   waitFor(() => expect(screen.queryAllByRole('button').map(nameOf)).toEqual(names));
-const goOffline = () =>
-  vi
-    .spyOn(network, 'read')
-    .mockResolvedValue({ isConnected: false, isInternetReachable: false, type: 'none' });
 
 beforeAll(async () => {
   await backend.insert('clients', [zoe, ada, gone]);
@@ -59,7 +55,7 @@ test('lists the clients by name, keeps them on the phone, and finds the best mat
 
 test('offline it shows the phone’s copy, and the live list once the network is back', async () => {
   await mergeServerClients([zoe, gone]);
-  const offline = goOffline();
+  const offline = setOnline(false);
   show({ isReschedule: true });
   await expectButtons('Retry', 'Zoe Hill, 1 Bay St');
   screen.getByText('Offline — showing saved clients');
@@ -70,7 +66,7 @@ test('offline it shows the phone’s copy, and the live list once the network is
 });
 
 test.each([
-  ['offline', goOffline, "You're offline", /Open the Clients tab once/],
+  ['offline', () => setOnline(false), "You're offline", /Open the Clients tab once/],
   [
     'refused',
     () => backend.faults.next({ method: 'GET', path: '/rest/v1/clients' }, { status: 400 }),
@@ -86,7 +82,7 @@ test.each([
 });
 
 test('the name of a note is searched, and begins the new client who is then chosen', async () => {
-  goOffline();
+  setOnline(false);
   await mergeServerClients([zoe]);
   const onSelect = show({ initialNote: { name: 'Zed', address: '12 Hill Rd' } });
   await screen.findByText('No matches found');
