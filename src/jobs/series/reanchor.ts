@@ -1,6 +1,7 @@
 import { chooseDialog, longToast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
+import { fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -82,9 +83,6 @@ export async function sweepFutureJobs(
     otherLineageRemaining: Number(answer.other_lineage_remaining) || 0,
   };
 }
-
-const fieldsOf = (answer: Json): Record<string, Json | undefined> =>
-  typeof answer === 'object' && answer !== null && !Array.isArray(answer) ? answer : {};
 
 const textsIn = (list: Json | undefined): string[] =>
   Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];

@@ -3,7 +3,7 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, Vi
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles, withLightTheme } from '@/app/ui/theme';
-import { dayInWords } from '@/i18n/dates';
+import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { WeatherChip } from '@/scheduling/weather/weatherChip';
@@ -38,7 +38,7 @@ export function RunHeader({
   const isNarrow = useWindowDimensions().width < WRAPS_BELOW;
   const [isPlanning, setIsPlanning] = useState(false);
   const chosen = useRef<() => void>(undefined);
-  const day = dayInWords(date, { weekday: 'short', day: 'numeric', month: 'short' }, locale);
+  const day = shortDay(date, locale);
 
   // Most actions open a modal of their own, which must wait until the sheet has gone.
   function choose(action?: () => void): void {

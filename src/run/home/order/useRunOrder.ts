@@ -1,5 +1,6 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { toastError } from '@/app/ui/dialogs/service';
+import { useBusy } from '@/app/ui/useOneAtATime';
 import { logger } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -24,8 +25,6 @@ import {
   withWindowsOf,
 } from './runTimes';
 import { useNavigate } from './useNavigate';
-
-export type RunOrder = ReturnType<typeof useRunOrder>;
 
 type HomeCoords = { lat: number; lng: number } | null;
 
@@ -115,14 +114,10 @@ function useReordering({ data, day, toasts }: HomeScope) {
 }
 
 function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home: HomeCoords) {
-  const optimiseBusy = useRef(false);
-  const [isOptimising, setIsOptimising] = useState(false);
+  const [isOptimising, whileOptimising] = useBusy();
 
-  async function optimizeRun(direction: RouteDirection): Promise<void> {
-    if (optimiseBusy.current) return;
-    optimiseBusy.current = true;
-    setIsOptimising(true);
-    try {
+  const optimizeRun = (direction: RouteDirection) =>
+    whileOptimising(async () => {
       const options = { direction, operatorFilter: filter, startTime: data.startTime, tzid };
       const result = await optimizeRouteForDate(day, home, options).catch((): OptimizeRouteResult => ({
         ok: false,
@@ -135,11 +130,7 @@ function useOptimising({ data, day, tzid, filter, navigation }: HomeScope, home:
         reload: data.fetchRemoteData,
         openSettings: () => navigation.navigate('Settings', { section: 'profile' }),
       });
-    } finally {
-      optimiseBusy.current = false;
-      setIsOptimising(false);
-    }
-  }
+    });
 
   async function optimiseFromHeader(): Promise<void> {
     if (data.isOffline) return toastError(t('runHeader.optimizeOffline'));

@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { getBusinessDateOffset } from '@/app/businessDay';
 import { getCachedCountry, isOffice } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/appUpdates';
+import { MAP_DEBUG_DISABLED } from '@/jobs/frequencies';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { MapCalendarToggle } from '@/run/calendar/homePanel';
 import { nowIn } from '@/scheduling/clock';
@@ -16,9 +17,6 @@ import { RunHeader } from '../order/RunHeader';
 import { TimezoneBanner } from '../ui/TimezoneBanner';
 import { runOnMap } from './mapMarkers';
 import type { Home } from './useHome';
-
-/** For builds that must do without a map. */
-const MAP_DEBUG_DISABLED = false;
 
 /** What stands above the day's jobs, and scrolls away with them. */
 export function AboveTheRun({ home }: { home: Home }) {
