@@ -20,6 +20,10 @@ export const weekdayAndDay = (day: string): string =>
 export const weekdayAndDate = (day: string, locale: string): string =>
   inWords(new Date(day), { weekday: 'long', day: 'numeric', month: 'short', timeZone: 'UTC' }, locale);
 
+/** 0 is Sunday, as was the first day of 2023. */
+export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>
+  dayInWords(`2023-01-0${weekday + 1}`, { weekday: length }, locale);
+
 /** The parts of a day such as "2025-03-04" that the options name, in their order */
 export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
   inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);

@@ -1,4 +1,4 @@
-import { dayInWords } from '@/i18n/dates';
+import { nameOfWeekday } from '@/i18n/dates';
 import { getLanguage, t } from '@/i18n/messages';
 import { effectivePattern, type ImportChoice, settableBy } from './decisions';
 import type { GroupKind, ImportGroup } from '../../../supabase/functions/import-clients/wire';
@@ -20,9 +20,7 @@ export function frequencyName(days: number): string {
   return known ? t(known.labelKey) : `${days} d`;
 }
 
-/** 0 is Sunday, as was the first day of 2023. */
-export const weekdayName = (day: number): string =>
-  dayInWords(`2023-01-0${day + 1}`, { weekday: 'short' }, getLanguage());
+export const weekdayName = (day: number): string => nameOfWeekday(day, 'short', getLanguage());
 
 const KIND_KEYS = {
   new: 'clients.importKindNew',

@@ -1,17 +1,12 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { nameOfWeekday } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { Labelled } from './FormField';
 
 const WEEK = [1, 2, 3, 4, 5, 6, 0];
 const LETTERS = 'SMTWTFS';
-
-// 2023 began on a Sunday.
-const nameOf = (weekday: number) =>
-  dayInWords(`2023-01-0${weekday + 1}`, { weekday: 'long' }, getDateLocale());
 
 interface Props {
   /** 0 is Sunday. */
@@ -30,7 +25,7 @@ export function PreferredDay({ day, onChange }: Props) {
             <Pressable
               key={weekday}
               role="button"
-              aria-label={nameOf(weekday)}
+              aria-label={nameOfWeekday(weekday, 'long')}
               {...chosenState(isChosen)}
               onPress={() => onChange(isChosen ? null : weekday)}
               style={[styles.day, isChosen && styles.chosen]}
