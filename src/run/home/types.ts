@@ -1,9 +1,8 @@
+import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job, JobRow } from '@/jobs/job';
 
 /** A job of the day's run, with what its card says of the client's money and of who does it. */
-export interface HomeJob extends Omit<Job, 'status'> {
-  /** "pending_sync": booked without a network, so the backend doesn't have it yet. */
-  status: Job['status'] | 'pending_sync';
+export interface HomeJob extends ShownJob {
   /** The client's saved card or bank account can be charged. */
   has_authority: boolean;
   /** The client has paid ahead for visits like this one. */
