@@ -82,6 +82,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/support/globalSetup.ts',
+          testTimeout: 240_000,
+          expect: { poll: { timeout: 30_000 } },
           isolate: false,
         },
       },

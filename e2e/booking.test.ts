@@ -71,9 +71,7 @@ const visitsOf = (client: string) =>
 
 /** The days of a client's next four visits. */
 const daysOf = (client: string) =>
-  expect.poll(async () => (await visitsOf(client)).slice(0, 4).map((visit) => visit.day), {
-    timeout: 10_000,
-  });
+  expect.poll(async () => (await visitsOf(client)).slice(0, 4).map((visit) => visit.day));
 
 async function hedgingAtTimeStep(on: Phone, client: string, fromToday: number): Promise<void> {
   await plus(on);

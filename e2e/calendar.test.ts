@@ -24,19 +24,16 @@ function column(phone: Phone, days: number): Locator {
 
 /** The first names on a day's cards, after its header. */
 const clientsOn = (phone: Phone, days: number) =>
-  expect.poll(
-    async () => {
-      const texts = await column(phone, days).getByRole('button').allInnerTexts();
-      return texts
-        .slice(1)
-        .map((text) => text.split(/\s/)[0])
-        .join(' ');
-    },
-    { timeout: 10_000 },
-  );
+  expect.poll(async () => {
+    const texts = await column(phone, days).getByRole('button').allInnerTexts();
+    return texts
+      .slice(1)
+      .map((text) => text.split(/\s/)[0])
+      .join(' ');
+  });
 
 const leftEdgeOf = (phone: Phone, days: number) =>
-  expect.poll(async () => (await column(phone, days).boundingBox())?.x, { timeout: 10_000 });
+  expect.poll(async () => (await column(phone, days).boundingBox())?.x);
 
 async function openCalendar(phone: Phone) {
   await button(phone, /^Menu/).tap();

@@ -60,7 +60,7 @@ test('the owner brings clients along from a text, a spreadsheet and a photo, and
   await pick(phone, 'From gallery', { name: 'run.png', mimeType: 'image/png', buffer: photo });
   await button(phone, 'Read 3 sources →').tap();
 
-  await button(phone, 'All 6').waitFor({ timeout: 30_000 });
+  await button(phone, 'All 6').waitFor();
   await button(phone, 'Choose for 1 row first').waitFor();
   await phone.getByText('21 Elm St, Enmore').waitFor({ state: 'attached' });
   await button(phone, 'Maybe 1').tap();

@@ -216,7 +216,7 @@ test('office staff without the finances see no amounts, and import on the web si
 test('2,000 clients can be scrolled, searched and mapped, also offline', { timeout: 240_000 }, async () => {
   phone = await demo.phoneOfUser(await maxsBusiness(demo, sam.tzid), sam.tzid);
   await fromMenu(phone, 'Clients');
-  await row(phone, 'Client 0001').waitFor({ timeout: 30_000 });
+  await row(phone, 'Client 0001').waitFor();
   await scrollTo('Client 2000', 180_000);
   await search(phone, '0412 55 1234');
   await listed().toEqual(['Client 1234']);

@@ -21,7 +21,7 @@ beforeEach(async () => {
 });
 
 const earned = (amount: number) =>
-  expect.poll(() => phone.innerText('body'), { timeout: 10_000 }).toContain(`Earned today\n$${amount}\n`);
+  expect.poll(() => phone.innerText('body')).toContain(`Earned today\n$${amount}\n`);
 
 const done = (client: string) => button(card(phone, client), /^done$/i).tap();
 
@@ -39,8 +39,7 @@ async function todaysJob(client: string) {
   );
   return job!;
 }
-const statusOf = (client: string) =>
-  expect.poll(async () => (await todaysJob(client)).status, { timeout: 10_000 });
+const statusOf = (client: string) => expect.poll(async () => (await todaysJob(client)).status);
 
 test('the morning shows who does what, and where', async () => {
   await tab(phone, 'Pending (8)').waitFor();

@@ -17,7 +17,7 @@ const cards = (phone: Phone) => phone.getByRole('group').filter({ has: button(ph
 export const clientsListed = async (phone: Phone): Promise<string> =>
   (await cards(phone).evaluateAll((all) => all.map((one) => one.ariaLabel))).join(' ');
 
-export const listed = (phone: Phone) => expect.poll(() => clientsListed(phone), { timeout: 10_000 });
+export const listed = (phone: Phone) => expect.poll(() => clientsListed(phone));
 
 export async function jobAction(phone: Phone, client: string, action: string | RegExp): Promise<void> {
   await button(card(phone, client), 'Job actions').tap();

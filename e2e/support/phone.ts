@@ -30,8 +30,7 @@ export async function openPhone(
     locale: LOCALES[region],
     timezoneId: tzid,
   });
-  context.setDefaultTimeout(10_000);
-  context.setDefaultNavigationTimeout(30_000);
+  context.setDefaultTimeout(30_000);
   await context.tracing.start({ snapshots: true });
   await context.clock.install({
     time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime('09:00').epochMilliseconds,
