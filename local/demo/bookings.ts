@@ -42,7 +42,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(0, 'Harold Finch', 'Lawn mowing', 55, 35, 'Weekly', { isPrepaid: true }),
     book(0, 'Tom & Jess Barker', 'Mow & edge', 80, 50, 'Fortnightly'),
     book(0, 'Sophie Nguyen', 'Mow & edge', 95, 60, 'Fortnightly'),
-    book(0, 'Malcolm Court', 'Common grounds', 165, 90, 'Weekly', { helper: 'Jai', startsAt: '10:30' }),
+    book(0, 'Malcolm Court', 'Common grounds', 165, 90, 'Weekly', { helper: 'Jai' }),
     book(0, 'Lakshmi Pillai', 'Hedge trimming', 180, 90, null),
     book(0, 'Dennis Okafor', 'Garden tidy', 110, 60, 'Monthly (4w)'),
     book(0, 'Ben Castellano', 'Lawn mowing', 70, 45, 'Weekly', jai),
@@ -52,7 +52,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(0, 'Grace Liu', 'Garden tidy', 120, 75, 'Monthly (4w)', tess),
     book(0, 'Ingrid Solberg', 'Lawn mowing', 55, 40, 'Weekly', { ...tess, seasonOf: 16 }),
 
-    book(1, 'Bulimba Dental', 'Car park & beds', 140, 60, 'Weekly', { startsAt: '06:30' }),
+    book(1, 'Bulimba Dental', 'Car park & beds', 140, 60, 'Weekly', { startsAt: '07:15' }),
     book(1, 'George Papadakis', 'Lawn mowing', 65, 40, 'Fortnightly'),
     book(1, 'Nina Volkova', 'Mow & edge', 90, 55, 'Weekly'),
     book(1, 'Peter McAllister', 'Gutter cleaning', 220, 120, null),
