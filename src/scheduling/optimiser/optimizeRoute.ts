@@ -1,7 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
+import { withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
+import { readAllPages } from '@/messaging/readAllPages';
 import { findPosition } from '@/platform/position';
 import type { MapPoint } from '@/run/map/itinerary';
 import { nowIn, parseFixedTime } from '../clock';
@@ -162,24 +163,19 @@ function lockSignature(jobs: readonly Lockable[]): string {
 
 /** The day's locks as they are stored now */
 export async function fetchDayLockSignature(businessId: string, date: string): Promise<string> {
-  const jobs: Lockable[] = [];
-  for (;;) {
-    const page = await dataOf(
-      getClient()
-        .from('jobs')
-        .select('id, fixed_start_time')
-        .eq('user_id', businessId)
-        .eq('scheduled_date', date)
-        .not('archived', 'is', true)
-        .neq('status', 'washed_out')
-        .not('fixed_start_time', 'is', null)
-        .order('id')
-        .range(jobs.length, jobs.length + LOCK_PAGE - 1),
-      LOCK_PAGE_MS,
-    );
-    jobs.push(...page);
-    if (page.length < LOCK_PAGE) return lockSignature(jobs);
-  }
+  const locked = () =>
+    getClient()
+      .from('jobs')
+      .select('id, fixed_start_time')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', date)
+      .not('archived', 'is', true)
+      .neq('status', 'washed_out')
+      .not('fixed_start_time', 'is', null)
+      .order('id');
+  return lockSignature(
+    await readAllPages((first, last) => withTimeout(locked().range(first, last), LOCK_PAGE_MS), LOCK_PAGE),
+  );
 }
 
 /** Each client's last place in a run. The new order stands without it. */
