@@ -1,3 +1,4 @@
+import { compareTexts } from '@/core/compareTexts';
 import type { MapPoint } from '@/run/map/itinerary';
 import { leastBy } from './leastBy';
 import { EXACT_MAX_STOPS, pathCost, solvePath, type CostMatrix } from './solver';
@@ -147,7 +148,7 @@ const idsOf = (points: readonly MapPoint[], order: readonly number[]): string[] 
 
 /** So that an answer doesn't depend on the order in which the stops are given. */
 export const inIdOrder = <Item extends { id: string }>(stops: readonly Item[]): Item[] =>
-  [...stops].sort((a, b) => Number(a.id > b.id) - Number(a.id < b.id));
+  [...stops].sort((a, b) => compareTexts(a.id, b.id));
 
 export function costMatrix<Point>(
   points: readonly Point[],

@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { monthOf } from '@/app/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Colors, Fonts, Radius, Spacing } from '@/app/ui/theme';
 import { dayInWords } from '@/i18n/dates';
@@ -41,7 +42,7 @@ export function CalendarMonthGrid({ month, selectedDate, today, locale, marks = 
       mark && tPlural('calendar.jobsCount', mark.count),
       mark?.summary,
     ];
-    const isOfMonth = day.slice(0, 7) === month.slice(0, 7);
+    const isOfMonth = monthOf(day) === monthOf(month);
     return (
       <Pressable
         key={day}

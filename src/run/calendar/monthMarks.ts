@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Temporal } from 'temporal-polyfill';
-import { getBusinessToday, isIsoDay } from '@/app/businessDay';
+import { getBusinessToday, isIsoDay, monthOf } from '@/app/businessDay';
 import type { DayMark, DayMarks } from '@/app/ui/MonthCalendar';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedBusinessId } from '@/core/identity';
@@ -68,7 +68,7 @@ export function useMonthMarks(isShown: boolean, { selectedDate, homeCoords, crew
   }, [isShown, selectedDate, refreshKey, load]);
 
   function turnTo(day: string): void {
-    turnedTo.current = day.slice(0, 7) === selectedDate.slice(0, 7) ? null : day;
+    turnedTo.current = monthOf(day) === monthOf(selectedDate) ? null : day;
     load([day]);
   }
 

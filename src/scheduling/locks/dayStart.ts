@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
+import { isRecord } from '@/core/json';
 import { dataOf } from '@/core/net';
 import { HOME_KEYS } from '@/core/offline/caches';
-import { storage } from '@/platform/storage';
+import { readCopy } from '@/core/offline/readCopy';
 
 // When the business's day run starts, as its settings say: "07:30" or "7:30".
 
@@ -30,8 +31,10 @@ async function readProfile(): Promise<unknown> {
   return (await dataOf(call, 3000))?.default_start_time;
 }
 
-const readKeptProfile = async (): Promise<unknown> =>
-  JSON.parse((await storage.get(HOME_KEYS.profile)) ?? '{}').default_start_time;
+async function readKeptProfile(): Promise<unknown> {
+  const profile = await readCopy(HOME_KEYS.profile);
+  return isRecord(profile) ? profile.default_start_time : null;
+}
 
 export function useDayStartTime(fallback: unknown): string {
   const [time, setTime] = useState(() => startOr(fallback));

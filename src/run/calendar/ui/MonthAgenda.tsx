@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { FlatList, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { monthOf } from '@/app/businessDay';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
@@ -57,7 +58,7 @@ function MarkedMonth({ calendar, locale }: { calendar: Calendar; locale: string 
   const { capacityOf, select } = calendar;
   const { jobsByDay, today } = calendar.week;
   const { day: selected } = calendar.selection;
-  const month = `${selected.slice(0, 7)}-01`;
+  const month = `${monthOf(selected)}-01`;
   const marks = useMemo(() => {
     const markOf = (day: string) => {
       const { color, phrase, bookedMinutes } = capacityOf(day);
