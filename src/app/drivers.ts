@@ -29,6 +29,7 @@ import { syncTaxRemindersOnStart } from '@/tax/reminders';
 import { autoTimerForeground } from '@/timer/autoTimer';
 import { mileageForeground } from '@/utils/mileage/recorder';
 import { followAuthEvents, sendWaitingChanges } from './authEvents';
+import { keepRetryingReplay } from './replayRetry';
 import type { Root, RootState } from './root';
 import { toastError } from './ui/dialogs/service';
 
@@ -140,6 +141,10 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
   useEffect(() => {
     if (isClientReady) return network.subscribe(followNetwork);
   }, [isClientReady]);
+
+  useEffect(() => {
+    if (authGate === 'allowed') return keepRetryingReplay();
+  }, [authGate]);
 
   // Who still sets up the business isn't asked for notifications yet.
   const isAtWork = authGate === 'allowed' && (startRoute !== 'Onboarding' || homeReachedBy === userId);
