@@ -1,6 +1,7 @@
 import { chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
+import { isRecord } from '@/core/json';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
 import { t, tPlural } from '@/i18n/messages';
@@ -59,9 +60,7 @@ export async function deleteJobSoft({
 }): Promise<JobDeleteResult> {
   const args = { p_job_id: jobId, p_sweep_future: sweepFuture };
   const answer = await dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000);
-  if (typeof answer !== 'object' || answer === null || Array.isArray(answer)) {
-    throw new Error(t('jobCard.deleteInvalidResult'));
-  }
+  if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
   const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_id } = answer;
   if (archived !== true) {
     return {
