@@ -1,4 +1,6 @@
 import { getClient } from '@/core/backend/state';
+import { withTimeout } from '@/core/net';
+import { readAllPages } from '@/messaging/readAllPages';
 
 /** The clients whose card AutoPay may charge now. */
 export const readAuthorities = (businessId: string) =>
@@ -10,3 +12,10 @@ export const readAuthorities = (businessId: string) =>
     .eq('is_paused', false)
     .not('platform_customer_id', 'is', null)
     .not('platform_payment_method_id', 'is', null);
+
+export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
+  const authorities = await readAllPages((first, last) =>
+    withTimeout(readAuthorities(businessId).order('id').range(first, last)),
+  );
+  return new Set(authorities.map(({ client_id }) => client_id));
+}

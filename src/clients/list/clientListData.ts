@@ -4,7 +4,6 @@ import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/messaging/readAllPages';
-import { readAuthorities } from '@/payments/authorities';
 import { addressCounts, owedAmounts } from './clientLists';
 
 const PAGE_MS = 10_000;
@@ -25,11 +24,6 @@ export const fetchActiveClients = (businessId: string) =>
 
 export const fetchArchivedClients = (businessId: string) =>
   allRows(() => clientsOf(businessId).eq('archived', true));
-
-export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
-  const authorities = await allRows(() => readAuthorities(businessId).order('id'));
-  return new Set(authorities.map(({ client_id }) => client_id));
-}
 
 export async function fetchOwedAmounts(businessId: string): Promise<Map<string, number>> {
   const invoices = await allRows(() =>

@@ -2,13 +2,13 @@ import { getCachedBusinessId } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { getCachedClients, mergeServerClients } from '@/core/offline/caches';
 import { canSeeFinances } from '@/core/permissions';
+import { fetchAutopayClientIds } from '@/payments/authorities';
 import { network } from '@/platform/network';
 import type { SavedClient } from '../types';
 import {
   fetchActiveClients,
   fetchAddressCounts,
   fetchArchivedClients,
-  fetchAutopayClientIds,
   fetchOwedAmounts,
 } from './clientListData';
 import { type ClientLists, NO_LISTS, withChangedLast } from './clientLists';

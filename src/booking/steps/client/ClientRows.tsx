@@ -10,7 +10,7 @@ import type { BookingClient } from '../../types';
 
 interface Props {
   clients: readonly BookingClient[];
-  autopayIds: ReadonlySet<string | null>;
+  autopayIds: ReadonlySet<string>;
   chosenId?: string;
   onSelect: (client: BookingClient) => void;
 }

@@ -2,7 +2,6 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { type CachedClient, getCachedClients, mergeServerClients } from '@/core/offline/caches';
-import { readAuthorities } from '@/payments/authorities';
 import type { BookingClient } from '../../types';
 
 const LIST_MS = 12_000;
@@ -39,9 +38,4 @@ export async function fetchLiveClients(businessId: string): Promise<BookingClien
     .not('archived', 'is', true)
     .order('name');
   return visible(await mergeServerClients(await dataOf(read, LIST_MS)));
-}
-
-export async function fetchAutopayClientIds(businessId: string): Promise<Set<string | null>> {
-  const authorities = await dataOf(readAuthorities(businessId), READ_MS);
-  return new Set(authorities.map(({ client_id }) => client_id));
 }

@@ -1,18 +1,21 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { isNetReachable, isOfflineFailure } from '@/core/net';
+import { isNetReachable, isOfflineFailure, withTimeout } from '@/core/net';
+import { fetchAutopayClientIds } from '@/payments/authorities';
 import { network } from '@/platform/network';
 import type { BookingClient } from '../../types';
-import { fetchAutopayClientIds, fetchLiveClients, findBusinessId, readSavedClients } from './clientList';
+import { fetchLiveClients, findBusinessId, readSavedClients } from './clientList';
 
 /** "cache" is the phone's copy for want of a network; "offline" is the same without a copy. */
 export type ClientSource = 'live' | 'cache' | 'offline' | 'error';
 
 interface ClientList {
   clients: readonly BookingClient[];
-  autopayIds: ReadonlySet<string | null>;
+  autopayIds: ReadonlySet<string>;
   source: ClientSource;
   isLoading: boolean;
 }
+
+const MARKS_MS = 8000;
 
 const warn = (what: string) => (failure: unknown) => console.warn(`[StepClient] ${what} failed:`, failure);
 
@@ -27,7 +30,8 @@ async function loadClients(show: (change: Partial<ClientList>) => void): Promise
     const businessId = await findBusinessId();
     if (!businessId) return { source: hasCopy ? 'cache' : 'error' };
     // The list doesn't wait for its marks.
-    fetchAutopayClientIds(businessId).then((autopayIds) => show({ autopayIds }), warn('AutoPay marks'));
+    const marks = withTimeout(fetchAutopayClientIds(businessId), MARKS_MS);
+    marks.then((autopayIds) => show({ autopayIds }), warn('AutoPay marks'));
     return { clients: await fetchLiveClients(businessId), source: 'live' };
   } catch (failure) {
     warn('live list')(failure);
