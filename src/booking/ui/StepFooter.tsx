@@ -1,10 +1,8 @@
-import { useContext } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { InlineError } from '@/app/ui/InlineError';
-import { Spacing, useTheme } from '@/app/ui/theme';
+import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
+import { FooterBar } from './FooterBar';
 
 interface Props {
   error?: string;
@@ -29,36 +27,31 @@ interface Props {
 /** Ends a step at the bottom of the screen. */
 export function StepFooter(props: Props) {
   const { error, onBack, isBackDisabled, nextLabel, isIncomplete, isDisabled, isBusy, onNext } = props;
-  const colors = useTheme();
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   return (
-    <View style={{ borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard }}>
-      <InlineError variant="banner" message={error} />
-      <View style={[styles.buttons, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
-        {onBack ? (
-          <Button
-            variant="quiet"
-            label={props.backLabel ?? t('common.back')}
-            disabled={isBackDisabled}
-            onPress={onBack}
-            style={styles.back}
-          />
-        ) : null}
+    <FooterBar error={error} style={styles.buttons}>
+      {onBack ? (
         <Button
-          label={nextLabel ?? t('common.next')}
-          icon={nextLabel && !props.leadsOn ? undefined : 'arrow-forward'}
-          disabled={isDisabled}
-          busy={isBusy}
-          onPress={onNext}
-          style={[styles.next, isIncomplete && styles.incomplete]}
+          variant="quiet"
+          label={props.backLabel ?? t('common.back')}
+          disabled={isBackDisabled}
+          onPress={onBack}
+          style={styles.back}
         />
-      </View>
-    </View>
+      ) : null}
+      <Button
+        label={nextLabel ?? t('common.next')}
+        icon={nextLabel && !props.leadsOn ? undefined : 'arrow-forward'}
+        disabled={isDisabled}
+        busy={isBusy}
+        onPress={onNext}
+        style={[styles.next, isIncomplete && styles.incomplete]}
+      />
+    </FooterBar>
   );
 }
 
 const styles = StyleSheet.create({
-  buttons: { flexDirection: 'row', gap: Spacing.sm, padding: Spacing.md },
+  buttons: { flexDirection: 'row', gap: Spacing.sm },
   back: { flex: 1 },
   next: { flex: 2 },
   incomplete: { opacity: 0.5 },

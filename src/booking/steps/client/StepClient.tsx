@@ -1,6 +1,5 @@
-import { useContext, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
 import { LinkButton } from '@/app/ui/LinkButton';
@@ -13,6 +12,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
 import type { BookingClient, BushData } from '../../types';
+import { FooterBar } from '../../ui/FooterBar';
 import { ClientRows } from './ClientRows';
 import { NoRows, SourceNotice } from './ListNotices';
 import { useClientList } from './useClientList';
@@ -38,7 +38,6 @@ export function StepClient(props: StepClientProps) {
   const { client, isReschedule, onBulkImport, onNewClientAdded } = props;
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   const initialNote = useSameValue(props.initialNote);
   const onSelect = useStableCallback(props.onSelect);
 
@@ -93,12 +92,12 @@ export function StepClient(props: StepClientProps) {
       )}
 
       {add ? (
-        <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
+        <FooterBar>
           <Button variant="quiet" icon="add" label={t('quickAdd.newClient')} onPress={add} />
           {onBulkImport && hasFewClients && !typed ? (
             <LinkButton label={t('quickAdd.bulkImport')} onPress={onBulkImport} style={styles.bulkImport} />
           ) : null}
-        </View>
+        </FooterBar>
       ) : null}
       <AddClientModal
         isVisible={isAdding}
@@ -124,6 +123,5 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     search: { padding: Spacing.md },
-    footer: { padding: Spacing.md, borderTopWidth: 1, borderTopColor: colors.border },
     bulkImport: { justifyContent: 'center', marginBottom: -Spacing.sm },
   });

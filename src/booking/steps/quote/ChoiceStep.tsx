@@ -1,9 +1,9 @@
-import { type ReactNode, useContext } from 'react';
+import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
+import { FooterBar } from '../../ui/FooterBar';
 import { StepTitle } from '../../ui/StepTitle';
 
 interface Props {
@@ -18,7 +18,6 @@ interface Props {
 /** A step whose choices lead on by themselves, so that its footer only leads back. */
 export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   return (
     <View style={styles.step}>
       <ScrollView contentContainerStyle={styles.content}>
@@ -26,14 +25,14 @@ export function ChoiceStep({ title, subtitle, onBack, isBusy, children }: Props)
         {children}
       </ScrollView>
       {onBack ? (
-        <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>
+        <FooterBar>
           <Button
             variant="quiet"
             label={t('invoiceWizard.deliveryBack')}
             disabled={isBusy}
             onPress={onBack}
           />
-        </View>
+        </FooterBar>
       ) : null}
     </View>
   );
@@ -43,5 +42,4 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.lg, padding: Spacing.md },
-    footer: { padding: Spacing.md, borderTopWidth: 1, borderTopColor: colors.border },
   });

@@ -1,14 +1,12 @@
-import { type ReactNode, useContext } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Button } from '@/app/ui/Button';
-import { InlineError } from '@/app/ui/InlineError';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { clientFirstName } from '@/seasonal/billingSeason';
 import { seasonProblemText } from '@/seasonal/format';
 import { seasonProblem, seasonReview } from '@/seasonal/schedule';
+import { FooterBar } from '../../ui/FooterBar';
 import { StepTitle } from '../../ui/StepTitle';
 import { SeriesBox } from '../time/Questions';
 import type { SeriesGuard } from '../time/types';
@@ -48,7 +46,7 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
   if (!review) {
     return (
       <View style={[styles.step, styles.unfinished]}>
-        <Footer error={t('seasonals.pickFinishHint')}>{back}</Footer>
+        <FooterBar error={t('seasonals.pickFinishHint')}>{back}</FooterBar>
       </View>
     );
   }
@@ -81,7 +79,7 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
 
       {/* While it holds the buttons back it stays beside them. Once answered it makes room for the agreement. */}
       {isSeriesOpen ? seriesBox : null}
-      <Footer error={problem ? seasonProblemText(problem) : props.error}>
+      <FooterBar error={problem ? seasonProblemText(problem) : props.error} style={styles.buttons}>
         <Button label={t('seasonals.sendForApproval')} disabled={isBlocked} onPress={() => props.onSend()} />
         <View style={styles.row}>
           {back}
@@ -94,18 +92,7 @@ export function StepSeasonalReview(props: StepSeasonalReviewProps) {
             style={styles.bookNow}
           />
         </View>
-      </Footer>
-    </View>
-  );
-}
-
-function Footer({ error, children }: { error?: string | null; children: ReactNode }) {
-  const styles = useThemedStyles(makeStyles);
-  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
-  return (
-    <View style={styles.footer}>
-      <InlineError variant="banner" message={error} />
-      <View style={[styles.buttons, { paddingBottom: Math.max(bottomInset, Spacing.md) }]}>{children}</View>
+      </FooterBar>
     </View>
   );
 }
@@ -116,8 +103,7 @@ const makeStyles = (colors: ThemePalette) =>
     unfinished: { justifyContent: 'flex-end' },
     content: { gap: Spacing.md, padding: Spacing.md },
     hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
-    footer: { borderTopWidth: 1, borderTopColor: colors.border },
-    buttons: { gap: Spacing.sm, padding: Spacing.md },
+    buttons: { gap: Spacing.sm },
     row: { flexDirection: 'row', gap: Spacing.sm },
     bookNow: { flex: 1 },
   });

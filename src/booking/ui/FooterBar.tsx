@@ -1,0 +1,26 @@
+import { type ReactNode, useContext } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { InlineError } from '@/app/ui/InlineError';
+import { Spacing, useTheme } from '@/app/ui/theme';
+
+interface Props {
+  error?: string | null;
+  /** How the buttons are laid out. */
+  style?: StyleProp<ViewStyle>;
+  children: ReactNode;
+}
+
+/** Holds a step's buttons at the bottom of the screen, clear of the phone's edge. */
+export function FooterBar({ error, style, children }: Props) {
+  const colors = useTheme();
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  return (
+    <View style={{ borderTopWidth: 1, borderTopColor: colors.border, backgroundColor: colors.bgCard }}>
+      <InlineError variant="banner" message={error} />
+      <View style={[{ padding: Spacing.md, paddingBottom: Math.max(bottomInset, Spacing.md) }, style]}>
+        {children}
+      </View>
+    </View>
+  );
+}
