@@ -7,15 +7,9 @@ import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
 import { amountText } from '@/tax/amounts';
 import { jobDisplayAddress } from '@/timer/displayAddress';
-import {
-  type CardInvoice,
-  type CardJob,
-  type CardStatus,
-  formatAppointmentTime,
-  getJobCardStatus,
-} from './cardStatus';
+import { type CardInvoice, type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
 import { agreementStatus, quoteStatus } from './offerStatus';
-import { dateText } from './workTexts';
+import { dateText, startText } from './workTexts';
 
 /** All that a card needs to show a piece of work, in the language in which it was built. */
 export interface WorkItem {
@@ -111,7 +105,7 @@ const NO_FLAGS: WorkItem['flags'] = {
 
 export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: string | null): WorkItem {
   const { fixed_start_time: fixedTime, assigned_to_name: assignedName } = job;
-  const time = fixedTime ? formatAppointmentTime(fixedTime) : windowStart(job.calculated_window);
+  const time = startText(job);
   const showsWho = !crew && !!getCachedHasOperators();
   return {
     ...ofJob(job, crew),
@@ -254,12 +248,6 @@ function ofJob(job: WorkJob, crew: boolean) {
     sentVia: channelOf(invoice?.sent_via),
     isSiteVisit: !!job.quote_visit_id,
   };
-}
-
-/** "~ 08:15" of "~ 08:15 - 09:00". A stop that doesn't fit into the day has "--:--" for its time. */
-function windowStart(window?: string | null): string {
-  const [start = ''] = window?.split('-') ?? [];
-  return /\d/.test(start) ? start.trim() : '';
 }
 
 const shownAmount = (amount: number | string | null | undefined, crew: boolean) =>

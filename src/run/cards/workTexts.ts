@@ -1,6 +1,7 @@
 import { isIsoDay } from '@/app/businessDay';
 import { getCachedTzid } from '@/core/identity';
 import { getDateLocale } from '@/i18n/locale';
+import { formatAppointmentTime } from './cardStatus';
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 const DATE_AND_TIME = { ...DATE, month: 'numeric', hour: 'numeric', minute: '2-digit' } as const;
@@ -13,6 +14,18 @@ export const dateText = (when?: string | null, otherZone?: string): string =>
 /** "04/03/2025, 9:05 am" */
 export const dateAndTimeText = (moment?: string | null): string =>
   inWords(moment, DATE_AND_TIME, getCachedTzid() || 'UTC');
+
+interface Timed {
+  fixed_start_time?: string | null;
+  calculated_window?: string | null;
+}
+
+/** The time of a lock, or "~ 08:15" of the window "~ 08:15 - 09:00". A start outside the day, "--:--", is none. */
+export function startText({ fixed_start_time, calculated_window }: Timed): string | null {
+  if (fixed_start_time) return formatAppointmentTime(fixed_start_time);
+  const [start = ''] = calculated_window?.split('-') ?? [];
+  return /\d/.test(start) ? start.trim() : null;
+}
 
 function inWords(when: string | null | undefined, options: Intl.DateTimeFormatOptions, timeZone?: string) {
   try {

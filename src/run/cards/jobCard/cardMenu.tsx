@@ -5,11 +5,10 @@ import { MessageComposer } from '@/messaging/MessageComposer';
 import { SERVER_SMS_ENABLED, serverOnMyWayAllowed, useServerSmsStatus } from '@/messaging/serverSms';
 import { warmMessageTemplates } from '@/messaging/templates';
 import { currentLock, minutesToClock, saveSingleLock } from '@/scheduling/locks/jobLocks';
-import { windowStartMinutes } from '@/scheduling/locks/lockedRows';
 import { LockTimeSheet } from '@/scheduling/locks/lockTimeSheet';
 import { ActionSheet } from '../actionSheet';
 import { SKIP_REASONS, skipReasonLabel } from '../cardStatus';
-import { arrivalMessage, arrivalOf, readableWindow } from './arrival';
+import { arrivalMessage, arrivalOf, getStartMinutes } from './arrival';
 import type { Card } from './card';
 import { menuEntries } from './menuEntries';
 import { NoteInputModal } from './noteSheet';
@@ -121,7 +120,7 @@ function LockSheet({ card: { item: job, onLockChanged }, sheets }: Props) {
       visible={sheets.shown === 'lock'}
       jobName={job.clientName || job.service_type || t('term.job')}
       date={job.scheduled_date ?? ''}
-      initialTime={lock ?? minutesToClock(job.start_min ?? windowStartMinutes(readableWindow(job)))}
+      initialTime={lock ?? minutesToClock(job.start_min ?? getStartMinutes(job.calculated_window))}
       locked={!!lock}
       note={job.frequency && !job.seasonal_plan_id ? t('lockJobs.recurringNote') : undefined}
       onSubmit={save}

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import { aRunJob } from '../../../../tests/support/runJobs.ts';
-import { dueExtrasText, peopleOf, seriesText, startText, travelText } from './cardTexts';
+import { startText } from '../workTexts';
+import { dueExtrasText, peopleOf, seriesText, travelText } from './cardTexts';
 import type { RunJob } from './types';
 
 vi.mock('@/platform/locale', () => ({ getDeviceLocales: () => [{ regionCode: 'AU' }] }));

@@ -2,9 +2,7 @@ import { getCachedCountry } from '@/core/identity';
 import { formatDistance } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { isItemActive, parseTemplate } from '@/invoicing/lines/recurringTemplate';
-import { formatAppointmentTime } from '../cardStatus';
 import type { CrewPerson } from '../crewColors';
-import { readableWindow } from './arrival';
 import type { RunJob } from './types';
 
 // The lines of a full card. Each is null where the job has nothing of the kind.
@@ -21,12 +19,6 @@ function driveText(minutes: number): string {
   if (minutes < 60) return minutes ? `${minutes} min` : '';
   const hours = `${Math.floor(minutes / 60)}h`;
   return minutes % 60 ? `${hours} ${minutes % 60}m` : hours;
-}
-
-/** The time of a lock, or an estimate such as "~ 09:15". */
-export function startText(job: RunJob): string | null {
-  if (job.fixed_start_time) return formatAppointmentTime(job.fixed_start_time);
-  return readableWindow(job)?.replace(/-.*/, '').trim() ?? null;
 }
 
 /** How far the job's series has come, or when it ends. */
