@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { RegionalClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
 const HistoryPage = z.object({ counts: z.object({ toInvoice: z.int().nonnegative() }) });
 
@@ -44,7 +45,6 @@ export async function fetchInvoiceAttentionCounts(client: RegionalClient, busine
   return { owed: owed.count, declined: failed.count + sentAndDeclined.count };
 }
 
-const UNDELIVERED = ['bounced', 'suppressed', 'complained', 'failed'];
 const MOST_ROWS = 1000;
 
 /** How many sent invoices never reached their client: the mail of the invoice or of one of its jobs failed. */

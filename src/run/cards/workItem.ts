@@ -2,6 +2,7 @@ import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
+import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
 import { isQuoteExpired } from '@/payments/quoteValidity';
 import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
@@ -254,7 +255,7 @@ const shownAmount = (amount: number | string | null | undefined, crew: boolean) 
   crew || amount === null || amount === undefined ? null : amountText(amount);
 
 const hasFailedEmail = (row: Texts<'email_status'> | null) =>
-  ['failed', 'bounced', 'complained', 'suppressed'].includes(row?.email_status ?? '');
+  UNDELIVERED_INVOICE_EMAIL_STATUSES.includes(row?.email_status ?? '');
 
 function channelOf(sentVia?: string | null): WorkItem['sentVia'] {
   const [byEmail, bySms] = [sentVia?.includes('email'), sentVia?.includes('sms')];
