@@ -1,5 +1,5 @@
 import { getIsoDateInTz } from '@/app/businessDay';
-import { instantOf, LONGEST_VISIT_MS, MINUTE_MS } from './rules';
+import { CLOCK_LEAD_MS, instantOf, LONGEST_VISIT_MS, MINUTE_MS } from './rules';
 
 /** One stay of one worker at a job. */
 export interface JobTimeVisit {
@@ -55,9 +55,6 @@ export interface VisitSummary {
 }
 
 type Maybe = string | null | undefined;
-
-// Phones' clocks differ.
-const CLOCK_LEAD_MS = 5 * MINUTE_MS;
 
 export const businessDayOf = (stamp: Maybe, zone: string): string | null =>
   stamp && !Number.isNaN(instantOf(stamp)) ? getIsoDateInTz(zone, stamp) : null;
