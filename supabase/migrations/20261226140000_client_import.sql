@@ -112,9 +112,11 @@ end $$;
 
 /**
  * Writes an import, all or nothing. `p_plan` is what the decisions come to for the groups of `p_revision`:
- * `{added, updated, skipped}`. Answers the counts, or a `code` that says why nothing was written.
+ * `{added, updated, skipped}`. `p_checked` are the clients added since the read that the groups were held against.
+ * Answers the counts, or a `code` that says why nothing was written.
  */
-create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb) returns json
+create function confirm_import(p_session uuid, p_revision text, p_decisions jsonb, p_plan jsonb, p_checked uuid[])
+  returns json
   language plpgsql set search_path = '' as $$
 declare
   session public.import_sessions;
@@ -131,6 +133,14 @@ begin
     return json_build_object('code', 'import_confirmed_different_selection');
   elsif session.revision <> p_revision then
     return json_build_object('code', 'import_groups_changed');
+  end if;
+
+  -- One import of a business at a time, so that each sees whom the other added.
+  perform pg_advisory_xact_lock(hashtextextended('imports of ' || session.user_id, 0));
+  if exists (select from public.clients
+      where user_id = session.user_id and not archived and created_at >= session.created_at
+        and id <> all (p_checked)) then
+    return json_build_object('code', 'import_unchecked_clients');
   end if;
 
   with locked as (

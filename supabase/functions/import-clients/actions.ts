@@ -19,11 +19,17 @@ import {
 // The app waits 150 s for the read, of which the model may take 100, and 130 s for the check, of which it may take 70.
 const READ_UNTIL_MS = 120_000;
 const GEOCODE_IN_CHECK_MS = 45_000;
+const CONFIRM_TRIES = 5;
 
 export interface Context {
   server: SupabaseClient;
   env: Env;
   caller: Caller;
+}
+
+interface Choice {
+  revision: string;
+  decisions: ImportDecision[];
 }
 
 export async function extract(
@@ -64,30 +70,45 @@ export async function match(
 
 export async function confirm(
   session: Session,
-  { revision, decisions }: { revision: string; decisions: ImportDecision[] },
+  choice: Choice,
   context: Context,
 ): Promise<ImportAnswers['confirm'] | ConfirmRefusal> {
   const { server, caller } = context;
+  for (let tries = 0; tries < CONFIRM_TRIES; tries++) {
+    const outcome = await checkAndWrite(session, choice, context);
+    if (outcome.code === 'import_unchecked_clients') continue; // added between the check and the write
+    if (outcome.code !== 'import_groups_changed') return outcome;
+    return { ...outcome, ...groupListOf(still(await fetchSession(server, session.id), caller)) };
+  }
+  throw new Error('Clients kept being added while an import was confirmed');
+}
+
+async function checkAndWrite(session: Session, { revision, decisions }: Choice, context: Context) {
+  const { server, caller } = context;
   // Decisions about other groups make no plan, and the database says what to answer them.
   const isCurrent = session.status === 'open' && session.revision === revision;
-  if (isCurrent) await recheck(session, context);
+  const checked = isCurrent ? await recheck(session, context) : [];
   const { data } = await server
     .rpc('confirm_import', {
       p_session: session.id,
       p_revision: revision,
       p_decisions: Object.fromEntries(decisions.map(({ group_id, ...decision }) => [group_id, decision])),
       p_plan: isCurrent ? planOf(session.groups, decisions, caller.texts) : {},
+      p_checked: checked,
     })
     .throwOnError();
-  if (data.code !== 'import_groups_changed') return data;
-  return { ...data, ...groupListOf(still(await fetchSession(server, session.id), caller)) };
+  return data;
 }
 
-/** The office may have added some of the list while it was on screen. Then the groups get a new revision. */
-async function recheck(session: Session, { server, caller }: Context): Promise<void> {
+/**
+ * The office may have added some of the list while it was on screen. Then the groups get a new revision.
+ * Answers the ids of the clients that it looked at.
+ */
+async function recheck(session: Session, { server, caller }: Context): Promise<string[]> {
   const latecomers = await fetchKnownClients(server, caller.business, session.created_at);
   const groups = groupsBeside(latecomers, session.groups, caller.texts);
   if (groups) await replaceGroups(server, session, groups, groupListOf(session).match);
+  return latecomers.map(({ id }) => id);
 }
 
 export async function undo(session: Session, { server, caller }: Context): Promise<ImportAnswers['undo']> {

@@ -187,7 +187,7 @@ describe('who may', () => {
     for (const statement of [
       'select from import_sessions',
       `update import_sessions set groups = '[]'`,
-      `select confirm_import('${id}', '${revision}', '{}', '{}')`,
+      `select confirm_import('${id}', '${revision}', '{}', '{}', '{}')`,
       `select undo_import('${id}')`,
     ]) {
       expect(await whoCan(backend.regions.AU.db, statement)).toBe('');
@@ -347,6 +347,16 @@ describe('the check with a model', () => {
 });
 
 describe('confirm', () => {
+  /** All have looked for clients added meanwhile before the first one writes. */
+  async function confirmAtOnce(imports: Awaited<ReturnType<typeof read>>[]) {
+    const write = { path: '/rest/v1/rpc/confirm_import' };
+    const held = backend.faults.next(write, 'stall', { times: imports.length });
+    const answers = Promise.all(imports.map(({ confirm }) => confirm()));
+    await vi.waitUntil(() => backend.faults.requests(write).length === imports.length, { timeout: 50_000 });
+    held.release();
+    return answers;
+  }
+
   test('sent again after a lost answer, or twice at once, it adds nobody twice', async () => {
     const lost = await read(pasted('Elsie Hart', 'Ray Moss'));
     backend.faults.next({ path: '/functions/v1/import-clients' }, 'lost-answer');
@@ -376,6 +386,18 @@ describe('confirm', () => {
     const choices = { 'Elsie Hart': { action: 'update' }, 'Ray Moss': { action: 'skip' } } as const;
     await call({ ...second.confirmation(choices), revision });
     expect(await names()).toEqual(['Dora Pike', 'Elsie Hart', 'Ray Moss']);
+  });
+
+  test('of two imports confirmed at once, only one adds the client that both name', async () => {
+    const imports = [await read(pasted('Elsie Hart')), await read(pasted('Elsie Hart'))];
+    const answers = await confirmAtOnce(imports);
+    expect(answers.flatMap(({ code }) => code ?? [])).toEqual(['import_groups_changed']);
+    expect(await names()).toEqual(['Elsie Hart']);
+  });
+
+  test('two imports of different clients, confirmed at once, are both written', async () => {
+    const imports = [await read(pasted('Elsie Hart')), await read(pasted('Ray Moss'))];
+    expect(await confirmAtOnce(imports)).toMatchObject([{ imported: 1 }, { imported: 1 }]);
   });
 
   test.each(['update clients set archived = true', 'delete from clients'])(
