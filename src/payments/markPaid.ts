@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { isRecord } from '@/core/json';
 import { DataError, dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 
@@ -36,9 +37,8 @@ export async function markJobPaidNoInvoice(jobId: string): Promise<JobMarkPaidRe
 }
 
 function resultOf(answer: unknown): JobMarkPaidResult {
-  if (typeof answer !== 'object' || !answer || Array.isArray(answer))
-    return { error: new Error(NOT_UPDATED) };
-  const { marked, reason }: { marked?: unknown; reason?: unknown } = answer;
+  if (!isRecord(answer)) return { error: new Error(NOT_UPDATED) };
+  const { marked, reason } = answer;
   if (marked === true) return { error: null };
   return { error: null, refusal: typeof reason === 'string' ? reason : 'not_found' };
 }
