@@ -1,8 +1,8 @@
 import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
 import { humanizeDbError } from '@/core/dbErrors';
-import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { requireBusiness, signedInBusiness } from '../confirm/failures';
 import { clearUnreadableOrderReceipt, loadQuickAddOrderReceipt } from '../records/orderReceipt';
 import {
   clearUnreadablePendingSeasonalBooking,
@@ -62,14 +62,8 @@ async function readLeftovers({
     ]),
     READ_MS,
   );
-  if (signedInBusiness() !== businessId) throw new Error(t('quickAdd.noUser'));
+  requireBusiness(businessId);
   return { orderReceipt, pendingSeasonal };
-}
-
-function signedInBusiness(): string {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error(t('quickAdd.noUser'));
-  return businessId;
 }
 
 /** Asks first, and leaves a record that can be read. Answers whether it was done. */
