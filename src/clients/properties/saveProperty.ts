@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
-import { RESTAMP_JOB_STATUSES } from '../saving/restamp';
+import { restampOpenJobsQuery } from '../saving/restamp';
 import type { ClientProperty } from './properties';
 import { updateProperty, type PropertyColumns } from './propertyRows';
 
@@ -24,7 +24,8 @@ export async function savePropertyEdit(
   await updateProperty({ id, businessId, clientId }, { ...columns, ...(isDue && address) });
   if (!isDue) return 'saved';
 
-  const { error } = await withTimeout(restampQuery(id, businessId, address));
+  const restamp = restampOpenJobsQuery(getClient(), businessId, address).eq('property_id', id);
+  const { error } = await withTimeout(restamp);
   if (error) return 'visitsLeftBehind';
   await clearRestampDue(id);
   return 'saved';
@@ -32,12 +33,3 @@ export async function savePropertyEdit(
 
 const hasMoved = (from: PropertyAddress, to: PropertyAddress) =>
   from.address_text !== to.address_text || from.lat !== to.lat || from.lng !== to.lng;
-
-const restampQuery = (propertyId: string, businessId: string, { address_text, lat, lng }: PropertyAddress) =>
-  getClient()
-    .from('jobs')
-    .update({ location_address: address_text, lat, lng })
-    .eq('user_id', businessId)
-    .eq('property_id', propertyId)
-    .in('status', RESTAMP_JOB_STATUSES)
-    .eq('archived', false);

@@ -12,18 +12,23 @@ export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: 
   !!next.address_text &&
   (['address_text', 'lat', 'lng'] as const).some((column) => (previous[column] ?? null) !== next[column]);
 
-/** Copies a client's new address onto the open visits there; those at a property keep its address. */
-export const restampClientJobsQuery = (
+/** Copies an address onto the business's open visits. The caller narrows down whose. */
+export const restampOpenJobsQuery = (
   client: RegionalClient,
   businessId: string,
-  clientId: string,
   { address_text, lat, lng }: NewAddress,
 ) =>
   client
     .from('jobs')
     .update({ location_address: address_text, lat, lng })
     .eq('user_id', businessId)
-    .eq('client_id', clientId)
-    .is('property_id', null)
     .in('status', RESTAMP_JOB_STATUSES)
     .eq('archived', false);
+
+/** Copies a client's new address onto the open visits there; those at a property keep its address. */
+export const restampClientJobsQuery = (
+  client: RegionalClient,
+  businessId: string,
+  clientId: string,
+  address: NewAddress,
+) => restampOpenJobsQuery(client, businessId, address).eq('client_id', clientId).is('property_id', null);
