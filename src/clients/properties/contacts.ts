@@ -1,4 +1,6 @@
-import type { Client } from '../types';
+import { isRecord } from '@/core/json';
+import { readClientPhones } from '../details/clientSearch';
+import type { Client, ClientPhone } from '../types';
 
 /** An entry of a property's `phones` or `emails`. */
 export interface PropertyContact {
@@ -15,25 +17,20 @@ export type ClientContact = Partial<Pick<Client, 'phone' | 'phones' | 'email'>>;
 
 /** What a property's lists begin with: the client's own numbers and address. */
 export function prefillPropertyContacts(client?: ClientContact | null) {
-  const listed = Array.isArray(client?.phones) ? client.phones.flatMap(phoneEntryOf) : [];
+  const entries = Array.isArray(client?.phones) ? client.phones.filter(isRecord) : [];
+  const listed = readClientPhones(entries).map(contactOf);
   return {
     phones: listed.length ? listed : onlyContact('phone', client?.phone),
     emails: onlyContact('email', client?.email),
   };
 }
 
-function phoneEntryOf(stored: unknown): PropertyContact[] {
-  const { label, phone, is_default, use_whatsapp }: Record<string, unknown> = Object(stored);
-  if (typeof phone !== 'string' || !phone.trim()) return [];
-  return [
-    {
-      label: typeof label === 'string' ? label : null,
-      phone: phone.trim(),
-      is_default: is_default === true,
-      ...(use_whatsapp === true && { use_whatsapp }),
-    },
-  ];
-}
+const contactOf = ({ label, phone, is_default, use_whatsapp }: ClientPhone): PropertyContact => ({
+  label: label ?? null,
+  phone: phone.trim(),
+  is_default,
+  ...(use_whatsapp && { use_whatsapp }),
+});
 
 const onlyContact = (kind: ContactKind, text?: string | null): PropertyContact[] =>
   text?.trim() ? [{ label: null, [kind]: text.trim(), is_default: true }] : [];
