@@ -4,7 +4,6 @@ import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { useSameValue } from '@/app/ui/useSameValue';
 import { t } from '@/i18n/messages';
 import { type ClientProperty, fetchClientProperties } from '../../properties/properties';
 import { PropertyEditorModal } from '../../properties/PropertyEditorModal';
@@ -24,15 +23,7 @@ export function PropertiesBox({ form }: { form: ClientForm }) {
 
   const { values } = form;
   const main = addressColumns(values);
-  const fromForm = useSameValue({
-    initialAddress: main.address_text ? main : null,
-    biasLocation: placeOf(editor.property) ?? placeOf(values) ?? form.operatorLoc,
-    clientContact: {
-      phone: defaultPhoneOf(values.phones)?.phone,
-      phones: values.phones,
-      email: values.email,
-    },
-  });
+  const { phones, email } = values;
 
   return (
     <View style={styles.box}>
@@ -51,8 +42,10 @@ export function PropertiesBox({ form }: { form: ClientForm }) {
       )}
       <PropertyEditorModal
         {...editor}
-        {...fromForm}
         clientId={clientId}
+        initialAddress={main.address_text ? main : null}
+        biasLocation={placeOf(editor.property) ?? placeOf(values) ?? form.operatorLoc}
+        clientContact={{ phone: defaultPhoneOf(phones)?.phone, phones, email }}
         firstPropertyId={properties?.[0]?.id}
         country={form.operatorCountry}
         onSaved={reload}
