@@ -1,8 +1,6 @@
-import { Pressable, StyleSheet } from 'react-native';
+import { CloseButton } from '@/app/ui/CloseButton';
 import { Field } from '@/app/ui/Field';
-import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { ContactKind, PropertyContact } from '../contacts';
 
@@ -28,7 +26,6 @@ interface Props {
 }
 
 export function ContactList({ kind, list, onChange }: Props) {
-  const { textSecondary } = useTheme();
   const { label, add, remove, inputMode } = KINDS[kind];
   return (
     <>
@@ -43,14 +40,11 @@ export function ContactList({ kind, list, onChange }: Props) {
             onChange(list.map((other) => (other === entry ? { ...entry, [kind]: text } : other)))
           }
         >
-          <Pressable
-            role="button"
-            aria-label={t(remove)}
+          <CloseButton
+            label={t(remove)}
+            size={20}
             onPress={() => onChange(list.filter((other) => other !== entry))}
-            style={styles.remove}
-          >
-            <Icon name="close" size={20} color={textSecondary} />
-          </Pressable>
+          />
         </Field>
       ))}
       <LinkButton
@@ -61,7 +55,3 @@ export function ContactList({ kind, list, onChange }: Props) {
     </>
   );
 }
-
-const styles = StyleSheet.create({
-  remove: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
-});
