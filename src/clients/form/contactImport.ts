@@ -1,5 +1,5 @@
 import { logger } from '@/core/logging/logger';
-import { pause } from '@/core/net';
+import { messageOf, pause } from '@/core/net';
 import { contacts } from '@/platform/contacts';
 import type { Contact } from '@/platform/contacts/types';
 import { whenIdle } from '@/platform/idle';
@@ -40,10 +40,7 @@ export async function importContact(): Promise<ContactImport> {
     const contact = await contacts.pick();
     return contact ? { values: valuesOfContact(contact) } : {};
   } catch (failure) {
-    logger.logEvent('contacts_import_fail', {
-      stage,
-      reason: String((failure as Error).message).slice(0, 120),
-    });
+    logger.logEvent('contacts_import_fail', { stage, reason: messageOf(failure).slice(0, 120) });
     return { errorKey: 'clientForm.contactsPickerFailed' };
   }
 }

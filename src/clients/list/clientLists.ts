@@ -1,3 +1,4 @@
+import { round2Money } from '@/invoicing/lines/money';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from '../details/clientSearch';
 import type { SavedClient } from '../types';
 
@@ -61,7 +62,7 @@ export function owedAmounts(invoices: { client_id: string | null; total_amount: 
   for (const { client_id, total_amount } of invoices) {
     if (!client_id) continue;
     // To the cent, or invoices that cancel out leave a crumb above zero.
-    owed.set(client_id, Math.round(((owed.get(client_id) ?? 0) + (total_amount ?? 0)) * 100) / 100);
+    owed.set(client_id, round2Money((owed.get(client_id) ?? 0) + (total_amount ?? 0)));
   }
   return owed;
 }

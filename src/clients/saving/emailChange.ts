@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { readCopy } from '@/core/offline/readCopy';
 import { normaliseEmail } from '@/payments/emailStatus';
 import { storage } from '@/platform/storage';
 import type { Client } from '../types';
@@ -22,11 +23,7 @@ export async function recordClientEmailChange(clientId: string, address: string)
 }
 
 export async function readClientEmailChange(clientId: string): Promise<ClientEmailChange | null> {
-  try {
-    return Stored.parse(JSON.parse((await storage.get(keyOf(clientId))) ?? ''));
-  } catch {
-    return null;
-  }
+  return Stored.safeParse(await readCopy(keyOf(clientId))).data ?? null;
 }
 
 /** Records the address if the edit has made it another. */
