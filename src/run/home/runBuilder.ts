@@ -90,7 +90,7 @@ export function useHomeRunBuilder(input: RunBuilderInput) {
   ]);
 
   return useMemo(
-    () => ({ allTodayScheduled, runGroupCount, myRunId, allWithRunTimes }),
-    [allTodayScheduled, runGroupCount, myRunId, allWithRunTimes],
+    () => ({ allTodayScheduled, runGroupCount, isOneRun, myRunId, allWithRunTimes }),
+    [allTodayScheduled, runGroupCount, isOneRun, myRunId, allWithRunTimes],
   );
 }

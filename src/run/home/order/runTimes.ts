@@ -83,7 +83,7 @@ function headingOf(personId: string | null, names: ReadonlyMap<string, string>):
 
 /** The stops that are left, with their times; today under a heading for each person when there are several. */
 export function buildDayRun(
-  { allTodayScheduled, allWithRunTimes, runGroupCount, myRunId }: HomeRuns,
+  { allTodayScheduled, allWithRunTimes, isOneRun, myRunId }: HomeRuns,
   { filter, names }: { filter: PersonFilter; names: ReadonlyMap<string, string> },
   clock: RunClock,
 ): DayRunRow[] {
@@ -92,8 +92,7 @@ export function buildDayRun(
   if (!planned.length || clock.nowMinutes === null || hasLock) return planned;
 
   const left = allTodayScheduled.filter(isToDo);
-  if (filter !== undefined || (names.size <= 1 && runGroupCount <= 1))
-    return timeRun(left, isOwnRun(allTodayScheduled, filter, myRunId), clock, planned);
+  if (isOneRun) return timeRun(left, isOwnRun(allTodayScheduled, filter, myRunId), clock, planned);
   return timeEachPerson(left, myRunId, clock).flatMap(({ personId, stops }) =>
     stops.length ? [headingOf(personId, names), ...stops] : [],
   );
