@@ -14,11 +14,11 @@ export const shortDay = (day: string, locale = getDateLocale()): string => dayIn
 
 /** "Thu 10" of a day such as "2025-04-10" */
 export const weekdayAndDay = (day: string): string =>
-  inWords(new Date(day), { weekday: 'short', day: 'numeric', timeZone: 'UTC' });
+  dayInWords(day, { weekday: 'short', day: 'numeric' }, getDateLocale());
 
 /** "Tuesday 4 Mar" of a day such as "2025-03-04" */
 export const weekdayAndDate = (day: string, locale: string): string =>
-  inWords(new Date(day), { weekday: 'long', day: 'numeric', month: 'short', timeZone: 'UTC' }, locale);
+  dayInWords(day, { weekday: 'long', day: 'numeric', month: 'short' }, locale);
 
 /** 0 is Sunday, as was the first day of 2023. */
 export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>

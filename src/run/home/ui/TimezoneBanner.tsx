@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { zoneOrNone } from '@/app/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedTzid } from '@/core/identity';
@@ -10,8 +11,8 @@ import { storage } from '@/platform/storage';
 /** Says that the times are the business's when the phone is in another zone. Closed, it stays so for that pair. */
 export function TimezoneBanner() {
   const styles = useThemedStyles(makeStyles);
-  const [businessZone, phoneZone] = [getCachedTzid(), getDeviceTimezone()];
-  const isWanted = !!businessZone && businessZone !== 'Etc/UTC' && businessZone !== phoneZone;
+  const [businessZone, phoneZone] = [zoneOrNone(getCachedTzid()), getDeviceTimezone()];
+  const isWanted = !!businessZone && businessZone !== phoneZone;
   const key = `tz_banner_dismissed:${businessZone}>${phoneZone}`;
   const [shownFor, setShownFor] = useState<string | null>(null);
 
