@@ -1,21 +1,16 @@
 import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { getIsoDateInTz, resolveBusinessTz } from '@/app/businessDay';
+import { getBusinessToday, resolveBusinessTz } from '@/app/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { type DayEvent, readDay, type ViewedDay, viewedDayAfter } from '../viewedDay';
-
-export const todayIn = (tzid: string): string => getIsoDateInTz(tzid, new Date());
 
 export type DayControl = ReturnType<typeof useViewedDay>;
 
 export function useViewedDay() {
-  const [viewed, setViewed] = useState<ViewedDay>(() => ({
-    day: todayIn(resolveBusinessTz()),
-    isPinned: false,
-  }));
+  const [viewed, setViewed] = useState<ViewedDay>(() => ({ day: getBusinessToday(), isPinned: false }));
   const moves = useMemo(() => {
     function happen(event: DayEvent): void {
-      const today = todayIn(resolveBusinessTz());
+      const today = getBusinessToday();
       setViewed((before) => viewedDayAfter(before, event, today));
     }
     return {

@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { countedOf } from '@/core/net';
+import type { HomeData } from '../day/useHomeData';
+
+/** How many clients the business has; null until they are counted. */
+export function useActiveClients({ rawJobs, loading, userProfile }: HomeData) {
+  const [activeClientCount, setCount] = useState<number | null>(null);
+  const jobCount = rawJobs.length;
+
+  useEffect(() => {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return undefined;
+    let isCurrent = true;
+    countActiveClients(businessId).then(
+      (count) => isCurrent && count !== null && setCount(count),
+      () => {},
+    );
+    return () => void (isCurrent = false);
+  }, [jobCount, loading]);
+
+  const isEmpty = activeClientCount === 0;
+  const [wasEmpty, setWasEmpty] = useState(false);
+  const hasEmptyState = isEmpty && (wasEmpty || (!loading && !!userProfile?.business_name));
+  if (hasEmptyState !== wasEmpty) setWasEmpty(hasEmptyState);
+  const logEmptyState = useEffectEvent(() =>
+    logger.logEvent('home_empty_state_shown', {
+      variant: 'add_first_client',
+      activeClientCount,
+      stripe_onboarded: !!userProfile?.stripe_onboarded,
+    }),
+  );
+  useEffect(() => {
+    if (wasEmpty) logEmptyState();
+  }, [wasEmpty]);
+
+  return { activeClientCount, clientWasAdded: () => setCount((count) => (count ?? 0) + 1) };
+}
+
+async function countActiveClients(businessId: string): Promise<number | null> {
+  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
+  return (await countedOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
+}
