@@ -1,9 +1,9 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable } from '@/core/net';
-import { getDataCacheEpoch, mergeServerJobs } from '@/core/offline/caches';
+import { getDataCacheEpoch } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
-import { toShownJobs } from '@/jobs/cachedJobs';
+import { mergeShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB } from '@/jobs/job';
 import { network } from '@/platform/network';
 import { fetchAndCacheWeights } from '@/scheduling/weights';
@@ -92,13 +92,11 @@ async function mergeWithPhone(
 ): Promise<HomeJob[]> {
   const fetched = rows.map((row) => ({
     ...toHomeJob(formatJobFromDB(row), facts),
-    created_at: row.created_at,
-    updated_at: row.updated_at,
     extra_items: row.extra_items,
   }));
-  const merged = await mergeServerJobs(fetched, windowAround(day), epoch).catch(() => fetched);
+  const merged = await mergeShownJobs(fetched, windowAround(day), epoch).catch(() => fetched);
   // Once more, for the visits that only the phone has, and those that a waiting change gives to another member.
-  return (await toShownJobs(merged)).map((job) => toHomeJob(job, facts));
+  return merged.map((job) => toHomeJob(job, facts));
 }
 
 /** Without a network a dead session can't be told from a good one, so nobody is signed out then. */
