@@ -263,6 +263,8 @@ describe('the draft', () => {
       orderReceipt: { jobId: job.id },
     });
 
+    // Nobody closes this wizard, so a team that is read late would save the draft anew.
+    await vi.waitFor(() => expect(w.store.get().crewHomes).not.toEqual([]), 30_000);
     await finishSavedBooking(w, w.store.get().orderReceipt!, businessId);
     expect((await phone.read(job.id)).sort_order).toBe(7);
     expect(await loadQuickAddDraft()).toBeNull();
