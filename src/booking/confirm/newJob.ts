@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf, generateLocalUuid, withTimeout } from '@/core/net';
+import { tellIfLandedOtherwise } from '@/core/offline/landedJob';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
 import { saveDraft } from '../opening/draftSaving';
@@ -44,6 +45,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
     const landed = await fetchJob(booking.businessId, jobId);
     if (!landed) throw failure;
     if (isSameWork(landed, booking)) {
+      tellIfLandedOtherwise(landed, booking.job);
       const quoteLinked = landed.origin_quote_id === booking.quoteId;
       return { jobId, quoteLinked, landedOn: landed.scheduled_date ?? booking.date };
     }

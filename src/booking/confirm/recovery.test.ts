@@ -11,6 +11,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { updateJobOffline } from '@/core/offline/writers';
+import { shortDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { fetchDayContext } from '../day/dayContext';
@@ -26,6 +27,7 @@ const phone = bookingPhone(backend);
 
 const storedReceipt = () => loadQuickAddOrderReceipt(people.owner.id);
 const landed = () => vi.waitFor(async () => expect(await phone.booked()).toHaveLength(1), 30_000);
+const savedEarlier = () => t('quickAdd.jobSavedEarlier', { date: shortDay(phone.day) });
 
 /** The phone's store refuses to write these keys. Answers how to mend it. */
 function breakStorage(keyPart: string): () => void {
@@ -79,6 +81,7 @@ describe('an insert without an answer', () => {
     await phone.sync();
     expect(await phone.booked()).toMatchObject([{ id: bookingId, notes: 'Bring a ladder' }]);
     expect(await getQueue()).toEqual([]);
+    expect(phone.toasts).not.toContain(savedEarlier());
   });
 
   test('is sent again at once while the phone has a network', async () => {
@@ -106,6 +109,15 @@ describe('an insert without an answer', () => {
     await handleConfirm(w);
     expect(await phone.booked()).toMatchObject([{ origin_quote_id: quote.id }]);
     expect(w.told.onSuccess).toHaveBeenCalledOnce();
+  });
+
+  test('that is confirmed again at another price stays as it landed, and says so', async () => {
+    const w = await killedDuringInsert({ lines: [lineOf('Hedging', 80)] });
+    w.store.set({ lines: [lineOf('Hedging', 90)] });
+    await fetchDayContext(w);
+    await handleConfirm(w);
+    expect(await phone.booked()).toMatchObject([{ price: 80 }]);
+    expect(phone.toasts).toEqual([savedEarlier()]);
   });
 
   test("doesn't swallow other work that is booked under its id", async () => {
@@ -154,6 +166,7 @@ describe('an insert without an answer', () => {
     expect(await phone.booked()).toMatchObject(
       booked.map((service_type) => ({ service_type, location_address: '9 Main St' })),
     );
+    expect(phone.toasts.includes(savedEarlier())).toBe(booked.length === 1);
   });
 });
 

@@ -4,6 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { holds, isSame } from './compare';
+import { tellIfLandedOtherwise } from './landedJob';
 import type { MoveGuard, QueuedAction } from './queue';
 import { stripServerOwnedPayment, toServerJobInsert, toServerJobUpdate } from './shapes';
 import type { Sender } from './sender';
@@ -154,6 +155,7 @@ async function insertJob(
         (await readJob(sender, 'id', entityId)) ??
         (recurrence_source_id && (await readJob(sender, 'recurrence_source_id', recurrence_source_id)));
       if (!existing) throw failure;
+      if (existing.id === entityId) tellIfLandedOtherwise(existing, job);
       wasAsKnown = existing.id === entityId && existing.updated_at === existing.created_at;
       return existing;
     });

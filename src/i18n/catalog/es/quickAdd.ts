@@ -95,6 +95,8 @@ export const quickAdd: Translation<typeof english> = {
     'No se pudo recuperar la reserva guardada. Reintenta antes de crear otro trabajo.',
   jobOrderSavedNeedsRetry:
     'El trabajo se guardó, pero no se pudo confirmar su orden. Reintenta para terminar de guardar su lugar.',
+  jobSavedEarlier:
+    'Este trabajo ya estaba guardado para el {date}, sin tus cambios posteriores. Ábrelo para revisar sus datos.',
   jobSavedOffline: 'Trabajo guardado sin conexión — se sincronizará cuando vuelva la señal.',
   jobSavedPositionUncertain: 'Guardado. Si no quedó donde esperabas, muévelo cuando tengas señal.',
   jobsBooked: {

@@ -1,0 +1,18 @@
+import { longToast } from '@/app/ui/dialogs/service';
+import { shortDay } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { isSame } from './compare';
+
+const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'frequency', 'property_id'] as const;
+
+type Terms = Partial<Record<(typeof TERMS)[number], unknown>>;
+
+/** A booking whose earlier try has landed stays as that try made it. Who has confirmed it otherwise since is told. */
+export function tellIfLandedOtherwise(
+  landed: Terms & { scheduled_date: string | null },
+  wanted: Terms,
+): void {
+  const differs = TERMS.some((column) => column in wanted && !isSame(column, landed[column], wanted[column]));
+  if (!differs || !landed.scheduled_date) return;
+  longToast(t('quickAdd.jobSavedEarlier', { date: shortDay(landed.scheduled_date) }));
+}
