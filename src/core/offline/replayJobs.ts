@@ -1,5 +1,6 @@
 import { longToast } from '@/app/ui/dialogs/service';
 import type { Database } from '@/core/database';
+import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -73,10 +74,6 @@ const readJob = (sender: Sender, column: 'id' | 'recurrence_source_id', value: s
   sender.ask(
     sender.client.from('jobs').select('*').eq(column, value).eq('user_id', sender.businessId).maybeSingle(),
   );
-
-/** An answer of a database function that names its fields; else an empty one. */
-const fieldsOf = (answer: unknown): Record<string, unknown> =>
-  typeof answer === 'object' && answer !== null ? (answer as Record<string, unknown>) : {};
 
 async function completeSeasonalVisit({ entityId, payload }: QueuedAction, sender: Sender): Promise<Sent> {
   const { completed_at } = payload;
