@@ -38,11 +38,17 @@ export async function extract(
 ): Promise<ImportAnswers['extract']> {
   const until = Date.now() + READ_UNTIL_MS;
   const { records: read, emptySources } = await readSources(sources, caller, env);
+  const clientsReadAt = new Date();
   const [records, clients] = await Promise.all([
     geocoded(read, caller, env, Math.max(0, until - Date.now())),
     fetchKnownClients(server, caller.business),
   ]);
-  const session = await openSession(server, caller, groupsByRules(records, clients, caller.texts));
+  const session = await openSession(
+    server,
+    caller,
+    groupsByRules(records, clients, caller.texts),
+    clientsReadAt,
+  );
   const { groups, revision } = groupListOf(session);
   return { session_id: session.id, preview: { groups, revision }, empty_sources: emptySources };
 }

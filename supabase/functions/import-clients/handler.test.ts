@@ -388,6 +388,17 @@ describe('confirm', () => {
     expect(await names()).toEqual(['Dora Pike', 'Elsie Hart', 'Ray Moss']);
   });
 
+  test('a client added while the read looked up addresses is not added again', async () => {
+    const slow = backend.faults.next(GEOCODE, 'stall');
+    const reading = read(pasted('Elsie Hart, 3 Oak Rd'));
+    const hasReadClients = () => backend.faults.requests({ path: '/rest/v1/clients' })[0]?.status;
+    await vi.waitUntil(hasReadClients, { timeout: 50_000 });
+    await stored({ name: 'Elsie Hart', address_text: '3 Oak Rd', created_at: new Date().toISOString() });
+    slow.release();
+    expect(await (await reading).confirm()).toMatchObject({ groups: [{ kind: 'update' }] });
+    expect(await names()).toEqual(['Elsie Hart']);
+  });
+
   test('of two imports confirmed at once, only one adds the client that both name', async () => {
     const imports = [await read(pasted('Elsie Hart')), await read(pasted('Elsie Hart'))];
     const answers = await confirmAtOnce(imports);

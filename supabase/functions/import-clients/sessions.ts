@@ -22,6 +22,7 @@ export interface Session {
   status: 'open' | 'confirmed' | 'undone';
   groups: Group[];
   answer: { match?: string } | null;
+  /** The groups know the clients up to then. */
   created_at: string;
 }
 
@@ -66,6 +67,7 @@ export async function openSession(
   server: SupabaseClient,
   { member, business }: Caller,
   groups: Group[],
+  clientsReadAt: Date,
 ): Promise<Session> {
   const sessions = () => server.from('import_sessions');
   const before = new Date(Date.now() - KEPT_DAYS * 86_400_000).toISOString();
@@ -76,7 +78,7 @@ export async function openSession(
     status: 'open',
     groups,
     answer: null,
-    created_at: new Date().toISOString(),
+    created_at: clientsReadAt.toISOString(),
   };
   await Promise.all([
     sessions()
