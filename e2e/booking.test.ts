@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients } from './support/bookingClients.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
@@ -20,9 +20,6 @@ import {
   typeService,
   wizard,
 } from './support/wizard.ts';
-
-// A booking takes a dozen taps, and some journeys use two phones.
-vi.setConfig({ testTimeout: 180_000 });
 
 const demo = freshDemo();
 let sam: SamsBusiness;

@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
 import { businesses } from '../local/demo/businesses.ts';
+import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, touch } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -36,8 +37,7 @@ const leftEdgeOf = (phone: Phone, days: number) =>
   expect.poll(async () => (await column(phone, days).boundingBox())?.x);
 
 async function openCalendar(phone: Phone) {
-  await button(phone, /^Menu/).tap();
-  await button(phone.getByRole('dialog'), 'Calendar').tap();
+  await fromMenu(phone, 'Calendar');
   await loaded(phone);
 }
 
@@ -148,7 +148,7 @@ test('a visit moved without a network shows on its new day, and reaches the back
     );
     return rows[0].scheduled_date;
   };
-  await expect.poll(storedDay, { timeout: 20_000 }).toBe(dateIn(3).toString());
+  await expect.poll(storedDay).toBe(dateIn(3).toString());
   await button(phone, 'Retry').tap();
   await loaded(phone);
   await card(column(phone, 3), 'Chloe').waitFor();

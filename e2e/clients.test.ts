@@ -16,10 +16,9 @@ beforeEach(async () => {
   ids = await addListedClients(sam);
 });
 
-const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
-
 /** The names of the drawn rows, each of which begins with its avatar's letter. */
-const listed = () => soon(async () => (await rows(phone).allInnerTexts()).map((text) => text.split('\n')[1]));
+const listed = () =>
+  expect.poll(async () => (await rows(phone).allInnerTexts()).map((text) => text.split('\n')[1]));
 
 async function find(client: string): Promise<void> {
   await search(phone, client);
@@ -51,7 +50,7 @@ async function pickAddress(text: string): Promise<void> {
 }
 
 /** The list grows as it is scrolled, so the way to its end leads through all rows. */
-async function scrollTo(client: string, timeout = 20_000): Promise<void> {
+async function scrollTo(client: string, timeout?: number): Promise<void> {
   await phone.waitForFunction(
     (name) => {
       const list = document.querySelector('[data-testid=client-list]')!;
@@ -71,7 +70,7 @@ const halsOpenVisits = async () =>
     )
   ).map((visit) => visit.location_address);
 
-describe('the owner', { timeout: 120_000 }, () => {
+describe('the owner', () => {
   beforeEach(async () => {
     phone = await sam.phoneOf('Sam');
     await fromMenu(phone, 'Clients');
@@ -95,7 +94,7 @@ describe('the owner', { timeout: 120_000 }, () => {
 
   test('adds a client with an address from the search, and finds her on the map', async () => {
     await addClient(phone, 'Type in the details');
-    await field('NAME').fill('Wendy Park');
+    await enter(field('NAME'), 'Wendy Park');
     await button(phone, /Tap to search address/).tap();
     await pickAddress('12 wat');
     await field('EMAIL').fill('wendy@gmial.com');
@@ -127,7 +126,7 @@ describe('the owner', { timeout: 120_000 }, () => {
     await button(phone, 'Save').tap();
     await sees(phone, 'Client changes saved offline — will sync when signal returns.');
     await addClient(phone, 'Type in the details');
-    await field('NAME').fill('Olga Lane');
+    await enter(field('NAME'), 'Olga Lane');
     await button(phone, 'Save').tap();
     await sees(phone, 'Client saved offline — will sync when signal returns.');
 
@@ -145,7 +144,7 @@ describe('the owner', { timeout: 120_000 }, () => {
       sam.query("select from clients where user_id = $1 and (name = 'Olga Lane' or phone = '0412555299')");
     expect(await arrived()).toEqual([]);
     await phone.setOnline(true);
-    await soon(arrived).toHaveLength(2);
+    await expect.poll(arrived).toHaveLength(2);
     phone = await sam.phoneOf('Ana');
     await fromMenu(phone, 'Clients');
     await findBoth();
@@ -213,7 +212,7 @@ test('office staff without the finances see no amounts, and import on the web si
   await page.waitForURL('**/import');
 });
 
-test('2,000 clients can be scrolled, searched and mapped, also offline', { timeout: 240_000 }, async () => {
+test('2,000 clients can be scrolled, searched and mapped, also offline', async () => {
   phone = await demo.phoneOfUser(await maxsBusiness(demo, sam.tzid), sam.tzid);
   await fromMenu(phone, 'Clients');
   await row(phone, 'Client 0001').waitFor();
@@ -225,7 +224,7 @@ test('2,000 clients can be scrolled, searched and mapped, also offline', { timeo
   await button(phone, 'Show map').tap();
   await sees(phone, '8 clients have no map location');
   const pins = phone.getByTestId('map').getByRole('button');
-  await soon(() => pins.count()).toBeGreaterThan(20);
+  await expect.poll(() => pins.count()).toBeGreaterThan(20);
   expect(await button(phone.getByTestId('map'), 'Client 0009').count()).toBe(0);
 
   await phone.setOnline(false);

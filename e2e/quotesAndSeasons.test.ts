@@ -75,7 +75,7 @@ async function planUmasSeason() {
   await tap(phone, 'Review');
 }
 
-test('an accepted quote is booked once, though two phones take it', { timeout: 120_000 }, async () => {
+test('an accepted quote is booked once, though two phones take it', async () => {
   const other = await sam.phoneOf('Sam');
   async function takeQuote(on: Phone, day: number) {
     await plus(on);

@@ -16,7 +16,7 @@ export const row = (phone: Phone, client: string): Locator => rows(phone).filter
 /** While one sheet gives way to another, the first may still take the focus, and the text gets lost. */
 export async function enter(field: Locator, text: string): Promise<void> {
   const filled = () => field.fill(text).then(() => field.inputValue());
-  await expect.poll(filled, { timeout: 20_000 }).toBe(text);
+  await expect.poll(filled).toBe(text);
 }
 
 export const search = (phone: Phone, text: string): Promise<void> =>
