@@ -1,10 +1,10 @@
 import { act, cleanup, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import type { Row } from '../../local/rows.ts';
-import { network } from '@/platform/network';
 import { useHomeData } from '@/run/home/day/useHomeData';
 import type { TestBackend } from './backend.ts';
 import { setClock } from './clock.ts';
+import { setOnline } from './network.ts';
 import { offlinePhone } from './offlinePhone.ts';
 import { people } from './people.ts';
 import { aClient, aJob } from './records.ts';
@@ -23,11 +23,6 @@ export const until = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { tim
 export function homePhone(backend: TestBackend) {
   const phone = offlinePhone(backend);
   const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
-
-  function setOnline(isOn: boolean): void {
-    const state = { isConnected: isOn, isInternetReachable: isOn, type: 'unknown' };
-    vi.spyOn(network, 'read').mockResolvedValue(state);
-  }
 
   beforeEach(async () => {
     setClock(`${MONDAY}T09:40[Australia/Brisbane]`);
