@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
-import { readAllPages } from '@/messaging/readAllPages';
+import { readAllPages } from '@/core/readAllPages';
 
 /** The clients whose card AutoPay may charge now. */
 export const readAuthorities = (businessId: string) =>

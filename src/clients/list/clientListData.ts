@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
-import { readAllPages } from '@/messaging/readAllPages';
+import { readAllPages } from '@/core/readAllPages';
 import { addressCounts, owedAmounts } from './clientLists';
 
 const PAGE_MS = 10_000;

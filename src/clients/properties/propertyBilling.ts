@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf, withTimeout } from '@/core/net';
-import { readAllPages } from '@/messaging/readAllPages';
+import { readAllPages } from '@/core/readAllPages';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import {
   commonPropertyId,

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
-import { readAllPages } from '@/messaging/readAllPages';
+import { readAllPages } from '@/core/readAllPages';
 import { findPosition } from '@/platform/position';
 import type { MapPoint } from '@/run/map/itinerary';
 import { nowIn, parseFixedTime } from '../clock';

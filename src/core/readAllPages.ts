@@ -1,5 +1,5 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
-import { DataError } from '@/core/net';
+import { DataError } from './net';
 
 /** Asks for the rows from one index to another, both included. The query needs an order without ties. */
 type FetchPage<Row> = (first: number, last: number) => PromiseLike<PostgrestSingleResponse<Row[]>>;
