@@ -75,6 +75,7 @@ test.each([
 test.each([
   ['~ 08:05 - 08:35', 485],
   ['~ 25:00 - 26:00', null],
+  ['~ --:-- - 00:20', null],
   ['', null],
 ])('the window "%s" starts at minute %s', (window, minute) => {
   expect(windowStartMinutes(window)).toBe(minute);

@@ -79,6 +79,6 @@ export function placeLockedRow<Row extends RunRow>(
   return place === at ? rows : others.toSpliced(place, 0, moved);
 }
 
-/** When a row's estimated window starts. */
+/** When a row's estimated window starts. A start outside the day stands there as "--:--". */
 export const windowStartMinutes = (window?: string | null): number | null =>
-  parseFixedTime(/\d{1,2}:\d{2}/.exec(window ?? '')?.[0]);
+  parseFixedTime(/\d{1,2}:\d{2}|--:--/.exec(window ?? '')?.[0]);
