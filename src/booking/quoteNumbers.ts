@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
-import { DataError, dataOf, generateLocalUuid } from '@/core/net';
+import { dataOf, generateLocalUuid, isDuplicateKey } from '@/core/net';
 
 // Invoices and quotes of a business count up together.
 
@@ -40,7 +40,7 @@ export async function withInvoiceNumber<T>(
 }
 
 const isNumberTaken = (failure: unknown): boolean =>
-  failure instanceof DataError && failure.code === '23505' && failure.message.includes('invoice_number');
+  isDuplicateKey(failure) && failure.message.includes('invoice_number');
 
 /** Whoever has it can open the client's document. */
 export const makeShareToken = (): string => generateLocalUuid().replaceAll('-', '');

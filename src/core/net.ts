@@ -88,4 +88,8 @@ export function isOfflineFailure(raised: unknown): boolean {
 }
 
 /** For rows and queued changes that are made on the phone. */
+/** Whether a row with that key, or another of its unique values, is there already. */
+export const isDuplicateKey = (failure: unknown): failure is DataError =>
+  failure instanceof DataError && failure.code === '23505';
+
 export const generateLocalUuid = randomUuid;

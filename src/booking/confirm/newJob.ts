@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { DataError, dataOf, generateLocalUuid, withTimeout } from '@/core/net';
+import { dataOf, generateLocalUuid, isDuplicateKey, withTimeout } from '@/core/net';
 import { tellIfLandedOtherwise } from '@/core/offline/landedJob';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
@@ -11,8 +11,6 @@ import type { Placement } from './placement';
 import { queueUnanswered } from './queueing';
 import type { Written } from './receipt';
 import { RECORD_MS } from './savedBooking';
-
-const DUPLICATE_KEY = '23505';
 
 /**
  * Other work than was sent before gets an id of its own: the replay would take a row that has landed for it. The
@@ -41,7 +39,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
   try {
     return { jobId, quoteLinked: await insertRow(booking, jobId, place.sortOrder) };
   } catch (failure) {
-    if (!(failure instanceof DataError) || failure.code !== DUPLICATE_KEY) throw failure;
+    if (!isDuplicateKey(failure)) throw failure;
     const landed = await fetchJob(booking.businessId, jobId);
     if (!landed) throw failure;
     if (isSameWork(landed, booking)) {

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
-import { DataError, dataOf, withTimeout } from '@/core/net';
+import { dataOf, isDuplicateKey, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
@@ -25,7 +25,6 @@ type Draft = Tables['invoices']['Insert'] & { id: string };
 
 const WRITE_MS = 8000;
 const TEXT_MARK_MS = 6000;
-const UNIQUE_VIOLATION = '23505';
 
 const invoices = () => getClient().from('invoices');
 
@@ -55,7 +54,7 @@ async function writeDraft(draft: Draft): Promise<SavedQuote> {
     return await withAuthRetry(() => withInvoiceNumber(draft.user_id, (number) => insert(draft, number)));
   } catch (failure) {
     // An earlier try may have landed without its answer.
-    const isKnown = failure instanceof DataError && failure.code === UNIQUE_VIOLATION;
+    const isKnown = isDuplicateKey(failure);
     const landed = isKnown && (await writeOverLanded(draft));
     if (!landed) throw failure;
     return landed;

@@ -1,7 +1,7 @@
 import { toast } from '@/app/ui/dialogs/service';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { DataError, dataOf } from '@/core/net';
+import { dataOf, isDuplicateKey } from '@/core/net';
 import { createClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -34,7 +34,7 @@ async function insertClient(client: NewClient): Promise<Client> {
   try {
     return await dataOf(getClient().from('clients').insert(client).select().single());
   } catch (failure) {
-    if (!(failure instanceof DataError && failure.code === '23505')) throw failure;
+    if (!isDuplicateKey(failure)) throw failure;
     // An earlier save of this form has landed.
     const { id, user_id, ...record } = client;
     return dataOf(getClient().from('clients').update(record).match({ id, user_id }).select().single());

@@ -1,6 +1,6 @@
 import { toastError } from '@/app/ui/dialogs/service';
 import { logger } from '@/core/logging/logger';
-import type { DataError } from '@/core/net';
+import { isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { clearRestampDue, markRestampDue } from './dueRestamps';
 import type { QueuedAction } from './queue';
@@ -20,7 +20,7 @@ async function createClient(action: QueuedAction, sender: Sender): Promise<Sent>
   try {
     return { row: await sender.ask(sender.client.from('clients').insert(client).select().single()) };
   } catch (failure) {
-    if ((failure as DataError).code === '23505') return completeClient(action, sender);
+    if (isDuplicateKey(failure)) return completeClient(action, sender);
     throw failure;
   }
 }

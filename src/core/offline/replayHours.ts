@@ -1,4 +1,4 @@
-import type { DataError } from '@/core/net';
+import { type DataError, isDuplicateKey } from '@/core/net';
 import { getLocalTimeEntryDay } from './caches';
 import type { QueuedAction } from './queue';
 import type { Sender } from './sender';
@@ -42,7 +42,7 @@ async function insertEntry(sender: Sender, entry: Record<string, unknown>): Prom
     });
     return false;
   } catch (failure) {
-    if ((failure as DataError).code === '23505') return true;
+    if (isDuplicateKey(failure)) return true;
     throw failure;
   }
 }

@@ -2,7 +2,7 @@ import { longToast } from '@/app/ui/dialogs/service';
 import type { Database } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
-import { DataError } from '@/core/net';
+import { DataError, isDuplicateKey } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { holds, isSame } from './compare';
 import { tellIfLandedOtherwise } from './landedJob';
@@ -144,9 +144,9 @@ async function insertJob(
         return isBookedElsewhere;
       }),
     )
-    .catch(async (failure: DataError) => {
+    .catch(async (failure: unknown) => {
       const { recurrence_source_id } = job;
-      if (failure.code !== '23505') throw failure;
+      if (!isDuplicateKey(failure)) throw failure;
       // An earlier attempt has landed, or the server has made this visit of the series itself.
       const existing =
         (await readJob(sender, 'id', entityId)) ??
