@@ -93,7 +93,7 @@ export const quickAdd = {
   jobOrderSavedNeedsRetry:
     'The job is saved, but its order could not be confirmed. Retry to finish saving its position.',
   jobSavedEarlier:
-    'This job was already saved for {date}, without your later changes. Open it to check its details.',
+    'This job was already saved for {date}, and differs from what you entered last. Open it to check its details.',
   jobSavedOffline: 'Job saved offline — will sync when signal returns.',
   jobSavedPositionUncertain: "Saved. If it's not where you expected, move it once you have signal.",
   jobsBooked: {

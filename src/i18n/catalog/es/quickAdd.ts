@@ -96,7 +96,7 @@ export const quickAdd: Translation<typeof english> = {
   jobOrderSavedNeedsRetry:
     'El trabajo se guardó, pero no se pudo confirmar su orden. Reintenta para terminar de guardar su lugar.',
   jobSavedEarlier:
-    'Este trabajo ya estaba guardado para el {date}, sin tus cambios posteriores. Ábrelo para revisar sus datos.',
+    'Este trabajo ya estaba guardado para el {date} y no coincide con lo último que ingresaste. Ábrelo para revisar sus detalles.',
   jobSavedOffline: 'Trabajo guardado sin conexión — se sincronizará cuando vuelva la señal.',
   jobSavedPositionUncertain: 'Guardado. Si no quedó donde esperabas, muévelo cuando tengas señal.',
   jobsBooked: {
