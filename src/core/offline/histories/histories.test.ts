@@ -30,7 +30,11 @@ vi.mock('@/app/ui/dialogs/service', () => ({
   longToast: (message: string, variant?: string) => variant === 'error' && world.device.showError(message),
   toastError: (message: string) => world.device.showError(message),
 }));
-vi.mock('@/i18n/messages', () => ({ t: (key: string) => key, tPlural: (key: string) => key }));
+vi.mock('@/i18n/messages', () => ({
+  t: (key: string) => key,
+  tPlural: (key: string) => key,
+  getLanguage: () => 'en',
+}));
 vi.mock('@/core/logging/breadcrumbs', () => ({ breadcrumb() {} }));
 vi.mock('@/core/logging/logger', () => ({ logger: { logEvent() {}, logError() {} } }));
 // While "offline", a read that failed isn't sent again after a pause.
