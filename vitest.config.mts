@@ -55,7 +55,11 @@ export default defineConfig({
       {
         // Starts several times faster than with a DOM.
         ...app,
-        test: { name: 'rules', include: ['src/**/*.test.ts'], server: { deps: { inline } } },
+        test: {
+          name: 'rules',
+          include: ['src/**/*.test.ts', 'tests/histories/*.test.ts'],
+          server: { deps: { inline } },
+        },
       },
       {
         ...app,

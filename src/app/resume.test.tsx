@@ -9,7 +9,7 @@ import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
-import { connectReplay } from './replaySteps';
+import { connectReplay } from '@/root/replaySteps';
 import { SessionHealthBanner, useAppResume } from './resume';
 
 const backend = freshBackend();

@@ -20,7 +20,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
-import type { RootState } from './root';
+import type { RootState } from '@/root/root';
 import { Icon } from './ui/Icon';
 import { boldText, Colors } from './ui/theme';
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { alertDialog } from '@/app/ui/dialogs/service';
+import { alertDialog } from '@/core/dialogs';
 import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';

@@ -1,7 +1,7 @@
 import { useNavigation } from '@react-navigation/native';
 import { useRef, useState } from 'react';
 import { Button } from '@/app/ui/Button';
-import { alertDialog, toastError } from '@/app/ui/dialogs/service';
+import { alertDialog, toastError } from '@/core/dialogs';
 import { Field, NewPasswordField } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
-import { chooseDialog, toastError, toastSuccess } from '@/app/ui/dialogs/service';
+import { chooseDialog, toastError, toastSuccess } from '@/core/dialogs';
 import { suggestEmailCorrection } from '@/app/ui/emailCorrection';
 import { EmailSuggestion } from '@/app/ui/EmailSuggestion';
 import { EmailField, Field, NewPasswordField } from '@/app/ui/Field';

@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
 import { bundledConfig, REGIONS } from '@/core/backend/state';
 import { isOfflineFailure, withTimeout } from '@/core/net';

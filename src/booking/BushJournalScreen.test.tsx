@@ -4,7 +4,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { afterEach, expect, test, vi } from 'vitest';
 import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createJobOffline } from '@/core/offline/writers';
 import { network } from '@/platform/network';

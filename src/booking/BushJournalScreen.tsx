@@ -1,11 +1,11 @@
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { Spacing, useTheme } from '@/app/ui/theme';
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 import { toneColors } from '@/app/ui/tones';
 import { isNetReachable } from '@/core/net';
 import { t } from '@/i18n/messages';

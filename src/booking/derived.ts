@@ -1,4 +1,4 @@
-import { resolveBusinessTz } from '@/app/businessDay';
+import { resolveBusinessTz } from '@/core/businessDay';
 import type { ClientProperty } from '@/clients/properties/properties';
 import { t } from '@/i18n/messages';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
 import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';

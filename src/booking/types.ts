@@ -5,14 +5,14 @@ import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import type { Frequency } from '@/jobs/frequencies';
 import type { Job } from '@/jobs/job';
 import type { QuoteValidityChoice } from '@/payments/quoteValidity';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '@/scheduling/mapPoint';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
 import type { SlotOption } from '@/scheduling/slotOption';
 import type { SeasonalQuoteTerms } from '@/seasonal/terms';
 import type { QuickAddOrderReceipt } from './records/orderReceipt';
 import type { PendingSeasonalBooking } from './records/pendingSeasonal';
-import type { EndCondition } from './rules/endCondition';
+import type { EndCondition } from '@/jobs/fields/endCondition';
 import type { SeriesCandidate } from './rules/series';
 
 type Client = Database['public']['Tables']['clients']['Row'];

@@ -11,7 +11,7 @@ import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew } from './derived';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
-import { fetchServices, type UserService } from './steps/services';
+import { fetchServices, type UserService } from '@/jobs/fields/services';
 import { useWizardState } from './store';
 import type { Wizard, WizardState } from './types';
 

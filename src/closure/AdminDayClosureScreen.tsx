@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The day can't be closed here yet. */
 export const AdminDayClosureScreen = () => <TitledScreen titleKey="dayClosure.title" />;

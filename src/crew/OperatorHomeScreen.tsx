@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The member's jobs of the day aren't shown yet. */
 export const OperatorHomeScreen = () => <TitledScreen titleKey="crew.myRun" />;

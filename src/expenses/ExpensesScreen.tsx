@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The expenses aren't listed yet. */
 export const ExpensesScreen = () => <TitledScreen titleKey="expenses.title" />;

@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The member's hours aren't listed yet. */
 export const MyHoursScreen = () => <TitledScreen titleKey="crewHours.myHours" />;

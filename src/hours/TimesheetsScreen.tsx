@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The hours aren't listed yet. */
 export const TimesheetsScreen = () => <TitledScreen titleKey="timesheets.title" />;

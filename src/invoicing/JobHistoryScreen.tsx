@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** Invoices and payments aren't listed yet. */
 export const JobHistoryScreen = () => <TitledScreen titleKey="invoices.title" />;

@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** The quotes aren't listed yet. */
 export const QuotesScreen = () => <TitledScreen titleKey="quotes.title" />;

@@ -1,4 +1,4 @@
-import { toDateKey } from '@/app/businessDay';
+import { toDateKey } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { timerCheckAfterMs } from '@/timer/rules';

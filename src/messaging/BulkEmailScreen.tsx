@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** No e-mail can be written here yet. */
 export const BulkEmailScreen = () => <TitledScreen titleKey="bulkEmail.title" />;

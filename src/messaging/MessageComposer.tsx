@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { Sheet } from '@/app/ui/Sheet';

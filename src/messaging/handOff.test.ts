@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerToastHost } from '@/core/dialogs';
 import { setCachedSmsCopyMode } from '@/core/identity';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';

@@ -1,4 +1,4 @@
-import { toast, toastError } from '@/app/ui/dialogs/service';
+import { toast, toastError } from '@/core/dialogs';
 import { getCachedSmsCopyMode } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';

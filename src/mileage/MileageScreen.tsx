@@ -1,4 +1,4 @@
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 
 /** No drives are listed yet. */
 export const MileageScreen = () => <TitledScreen titleKey="mileage.title" />;

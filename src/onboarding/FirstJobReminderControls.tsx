@@ -1,7 +1,7 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getClient } from '@/core/backend/state';

@@ -14,7 +14,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
 import { getRegion } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { LanguagePicker } from '@/i18n/LanguagePicker';
+import { LanguagePicker } from '@/app/ui/LanguagePicker';
 import { t } from '@/i18n/messages';
 import {
   type Choice,

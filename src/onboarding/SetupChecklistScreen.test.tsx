@@ -7,7 +7,7 @@ import { AlertsProvider } from '@/app/attention/alertStore';
 import { MenuProvider } from '@/app/menu/menu';
 import { navigationRef } from '@/app/navigation/ref';
 import type { Routes } from '@/app/navigation/routes';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';

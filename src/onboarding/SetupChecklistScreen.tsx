@@ -4,7 +4,7 @@ import { AppHeader } from '@/app/header/AppHeader';
 import { openScreen } from '@/app/navigation/ref';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
-import { chooseDialog, toast } from '@/app/ui/dialogs/service';
+import { chooseDialog, toast } from '@/core/dialogs';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';

@@ -1,7 +1,7 @@
 import { useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ActionSheet, type ActionSheetItem } from '@/run/cards/actionSheet';
+import { ActionSheet, type ActionSheetItem } from '@/app/ui/ActionSheet';
 
 interface Props {
   visible: boolean;

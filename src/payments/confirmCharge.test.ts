@@ -1,6 +1,6 @@
 import * as device from 'expo-local-authentication';
 import { expect, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { confirmCharge } from './confirmCharge';
 
 // The phone's side of the check, on a made-up device.

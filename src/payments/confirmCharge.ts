@@ -1,4 +1,4 @@
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { checkDeviceOwner } from '@/platform/biometrics';
 import type { OwnerCheck } from '@/platform/biometrics/types';

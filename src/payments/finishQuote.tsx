@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';

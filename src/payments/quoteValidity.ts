@@ -1,4 +1,4 @@
-import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 import { getCachedCountry, getCachedTzid } from '@/core/identity';
 import { shortDay } from '@/i18n/dates';
 import { mileageTz } from '@/utils/mileage/zone';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import type { BookingClient, PricedLine } from '@/booking/types';
 import { readBookingClient } from '@/clients/bookingClient';
 import { logger } from '@/core/logging/logger';

@@ -3,7 +3,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { isNetReachable, withTimeout } from '@/core/net';
 import { sha256 } from '@/platform/hash';
 import { network } from '@/platform/network';
-import { mapPointKey, validMapPoint, type MapPoint } from '@/run/map/itinerary';
+import { mapPointKey, validMapPoint, type MapPoint } from './mapPoint';
 import { keepRoads, readKeptRoads } from './keptRoads';
 
 /** The roads of a run, for its map. */

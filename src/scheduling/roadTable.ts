@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable, withTimeout } from '@/core/net';
 import { network } from '@/platform/network';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 
 /** How long the drives between some points take. */
 export interface RoadTable {

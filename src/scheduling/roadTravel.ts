@@ -1,4 +1,4 @@
-import { mapPointKey, type MapPoint } from '@/run/map/itinerary';
+import { mapPointKey, type MapPoint } from './mapPoint';
 import type { RoadTable } from './roadTable';
 import { haversineKm, type RouteCost } from './route';
 import { isPlaced, type MaybePlaced } from './travel';

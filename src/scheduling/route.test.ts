@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 import { orderRoundTrip, orderRoute, orderRouteSegment, type RouteCost, type Stop } from './route';
 
 const home = { lat: 0, lng: 0 };

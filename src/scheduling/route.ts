@@ -1,5 +1,5 @@
 import { compareTexts } from '@/core/compareTexts';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 import { leastBy } from './leastBy';
 import { EXACT_MAX_STOPS, pathCost, solvePath, type CostMatrix } from './solver';
 

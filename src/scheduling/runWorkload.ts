@@ -1,4 +1,4 @@
-import { isoDayWeekday } from '@/app/businessDay';
+import { isoDayWeekday } from '@/core/businessDay';
 import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';
 import { cachedRoadSeconds } from './roadTravel';
 import { compareRunOrder } from './runOrder';

@@ -1,4 +1,4 @@
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 import { t } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
 import { leastBy } from './leastBy';

@@ -1,4 +1,4 @@
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 import { leastBy } from './leastBy';
 import { haversineKm, orderRoute, type RouteCost, type RouteDirection } from './route';
 import { compareRunOrder } from './runOrder';

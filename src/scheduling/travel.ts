@@ -1,4 +1,4 @@
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from './mapPoint';
 import { haversineKm } from './route';
 import { getCachedWeights } from './weights';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 import type { Seasonals } from './useSeasonals';
 
 /** Inside the client list, which has the header and the search box, and loads the agreements. */

@@ -1,4 +1,4 @@
-import { isValidTimeHHMM } from '@/app/businessDay';
+import { isValidTimeHHMM } from '@/core/businessDay';
 import { minutesToTimeStr } from '@/scheduling/clock';
 import type { SlotOption } from '@/scheduling/slotOption';
 

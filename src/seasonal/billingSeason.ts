@@ -1,4 +1,4 @@
-import { chooseDialog, longToast, toast, toastError } from '@/app/ui/dialogs/service';
+import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';

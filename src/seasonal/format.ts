@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { isIsoDay, toDateKey } from '@/app/businessDay';
+import { isIsoDay, toDateKey } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { getBusinessDateOffset, isIsoDay } from '@/app/businessDay';
+import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 
 // A season is planned from its first visit, its frequency and a rough finish. The database works out the same

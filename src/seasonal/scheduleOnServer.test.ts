@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import { bookSeason, refusal } from '../../supabase/tests/seasonRequest';
 import { visitsOf } from '../../supabase/tests/visits';

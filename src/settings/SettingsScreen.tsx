@@ -1,9 +1,9 @@
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Spacing } from '@/app/ui/theme';
-import { TitledScreen } from '@/app/ui/TitledScreen';
+import { TitledScreen } from '@/app/header/TitledScreen';
 import { signOutByHand } from '@/auth/signOut';
-import { LanguagePicker } from '@/i18n/LanguagePicker';
+import { LanguagePicker } from '@/app/ui/LanguagePicker';
 import { t } from '@/i18n/messages';
 
 /** The owner's language and sign-out. */

@@ -1,4 +1,4 @@
-import { getIsoDateInTz } from '@/app/businessDay';
+import { getIsoDateInTz } from '@/core/businessDay';
 import { CLOCK_LEAD_MS, instantOf, LONGEST_VISIT_MS, MINUTE_MS } from './rules';
 
 /** One stay of one worker at a job. */

@@ -1,8 +1,8 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, vi } from 'vitest';
 import type { Row } from '../../local/rows.ts';
-import { connectReplay } from '@/app/replaySteps';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { connectReplay } from '@/root/replaySteps';
+import { __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { mergeServerJobs } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';

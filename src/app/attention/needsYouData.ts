@@ -10,7 +10,7 @@ import {
 } from '@/payments/invoiceCounts';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import { visibleAcceptedQuotes } from '@/seasonal/agreements';
-import { getBusinessDateOffset, getBusinessToday } from '../businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { NO_COUNTS, type NeedsYouCounts, type Rights } from './counts';
 
 export interface Found extends NeedsYouCounts {

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
 import { usePendingAppUpdate } from '@/help/otaUpdates';
 import { t } from '@/i18n/messages';
-import { headerHomeRoute } from '@/run/home/routes';
+import { headerHomeRoute } from '../navigation/routes';
 import { useNeedsYou } from '../attention/needsYou';
 import { useMenu } from '../menu/menu';
 import { openScreen } from '../navigation/ref';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { AttentionAlert } from '../attention/alertStore';
-import { getBusinessToday, isIsoDay } from '../businessDay';
+import { getBusinessToday, isIsoDay } from '@/core/businessDay';
 
 let taps = 0;
 

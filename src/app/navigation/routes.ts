@@ -72,6 +72,8 @@ const HOMES: readonly string[] = ['Home', 'AdminHome', 'OperatorHome'] satisfies
 
 export const isHomeRoute = (route: string): boolean => HOMES.includes(route);
 
+export const headerHomeRoute = (isCrew: boolean) => (isCrew ? 'OperatorHome' : 'Home');
+
 /** What the navigator gives a screen: `function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>)`. */
 export type ScreenProps<Route extends RouteName> = NativeStackScreenProps<Routes, Route>;
 

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { CALENDAR_THEME, renderCalendarArrow } from '@/run/calendar/calendarTheme';
-import { calendarMonthWeeks, shiftCalendarDate } from '@/run/calendar/monthGrid';
-import { getBusinessToday } from '../businessDay';
+import { CALENDAR_THEME, renderCalendarArrow } from './calendarTheme';
+import { calendarMonthWeeks, shiftCalendarDate } from './monthGrid';
+import { getBusinessToday } from '@/core/businessDay';
 import { chosenState } from './chosenState';
 import { Colors, Fonts, Radius, Spacing } from './theme';
 

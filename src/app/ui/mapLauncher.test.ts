@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
-import { __registerDialogHost, __registerToastHost } from './dialogs/service';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { getDefaultMapApp, openMap, promptSetDefault, setDefaultMapApp } from './mapLauncher';
 
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));

@@ -3,7 +3,7 @@ import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
-import { confirmDialog, toast, toastError } from './dialogs/service';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
 
 export const MAP_APP_LABELS = { google: 'Google Maps', waze: 'Waze', apple: 'Apple Maps' } as const;
 

@@ -1,5 +1,5 @@
 import { StyleSheet, Text } from 'react-native';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';

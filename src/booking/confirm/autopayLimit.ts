@@ -1,4 +1,4 @@
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';

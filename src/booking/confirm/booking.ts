@@ -10,7 +10,7 @@ import {
   visitTemplate,
 } from '../derived';
 import { withNoteAddress } from '../moves';
-import { endConditionToFields } from '../rules/endCondition';
+import { endConditionToFields } from '@/jobs/fields/endCondition';
 import type { BookingClient, Wizard, WizardState } from '../types';
 
 /** What the owner has confirmed. It is fixed at the tap: what is still loading can't change it half way. */

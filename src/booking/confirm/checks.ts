@@ -1,10 +1,10 @@
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { SeasonalQuoteTerms } from '@/seasonal/terms';
 import { manualTimeError, seasonalTerms, siteVisitOf } from '../derived';
-import { requiredJobLength } from '../rules/lengths';
+import { requiredJobLength } from '@/jobs/fields/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';
 import type { Wizard } from '../types';
 import { type Booking, bookingFrom } from './booking';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { __registerToastHost, toast } from '@/app/ui/dialogs/service';
+import { __registerToastHost, toast } from '@/core/dialogs';
 import { toastBookedFor } from './ending';
 
 afterEach(() => vi.useRealTimers());

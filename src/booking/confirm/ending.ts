@@ -1,4 +1,4 @@
-import { toastUnlessNotice } from '@/app/ui/dialogs/service';
+import { toastUnlessNotice } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';

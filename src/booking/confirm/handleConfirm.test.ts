@@ -5,7 +5,7 @@ import { bookingPhone, chooseSlot, INSERT, lineOf } from '../../../tests/support
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';

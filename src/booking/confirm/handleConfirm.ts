@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { readIsOnline } from '../connection';

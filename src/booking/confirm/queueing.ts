@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getCachedClients } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { keepUnansweredJob } from '@/core/offline/writers';

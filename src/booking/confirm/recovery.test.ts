@@ -6,7 +6,7 @@ import { bookingPhone, chooseSlot, DAY_ORDER, INSERT, lineOf } from '../../../te
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';

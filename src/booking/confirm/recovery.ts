@@ -1,4 +1,4 @@
-import { confirmDialog, toast } from '@/app/ui/dialogs/service';
+import { confirmDialog, toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { seasonalRejectionCopy } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';

@@ -9,7 +9,7 @@ import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records';
 import { aWizard } from '../../../tests/support/wizard';
-import { endConditionFromJob } from '../rules/endCondition';
+import { endConditionFromJob } from '@/jobs/fields/endCondition';
 import type { WizardState } from '../types';
 import { type Rescheduled, rescheduleVisit } from './reschedule';
 

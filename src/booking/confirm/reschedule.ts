@@ -1,4 +1,4 @@
-import { longToast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { updateJobOffline } from '@/core/offline/writers';
@@ -13,8 +13,8 @@ import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { fixedStartTime } from '../derived';
-import { cadenceFieldsForVisitUpdate } from '../rules/endCondition';
-import { requiredJobLength, rescheduledVisitLength } from '../rules/lengths';
+import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
+import { requiredJobLength, rescheduledVisitLength } from '@/jobs/fields/lengths';
 import { CLIENT_NOT_TOLD, nextVersion } from '../rules/series';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';

@@ -1,4 +1,4 @@
-import { longToast, toast } from '@/app/ui/dialogs/service';
+import { longToast, toast } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';

@@ -6,7 +6,7 @@ import { bookingPhone, chooseSlot, lineOf } from '../../../tests/support/booking
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { t } from '@/i18n/messages';
 import { visitDate } from '@/seasonal/format';

@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
@@ -9,7 +9,7 @@ import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { fixedStartTime } from '../derived';
 import { readDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '../rules/series';
-import type { VisitRow } from '../rules/visits';
+import type { VisitRow } from '@/jobs/fields/visits';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
 import type { Placement } from './placement';

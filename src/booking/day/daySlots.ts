@@ -1,4 +1,4 @@
-import { isoDayWeekday } from '@/app/businessDay';
+import { isoDayWeekday } from '@/core/businessDay';
 import { getMaxMinutesForDay } from '@/scheduling/capacity';
 import { parseFixedTime } from '@/scheduling/clock';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';

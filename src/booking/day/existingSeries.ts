@@ -1,4 +1,4 @@
-import { getIsoDateInTz } from '@/app/businessDay';
+import { getIsoDateInTz } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { dayInWords } from '@/i18n/dates';

@@ -1,6 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useRef, useState } from 'react';
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { isNetReachable } from '@/core/net';
 import { getQueuedNoteBookingIds } from '@/core/offline/queue';
 import { onReplayed } from '@/core/offline/replay';

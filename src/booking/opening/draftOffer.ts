@@ -1,5 +1,5 @@
-import { isIsoDay } from '@/app/businessDay';
-import { chooseDialog } from '@/app/ui/dialogs/service';
+import { isIsoDay } from '@/core/businessDay';
+import { chooseDialog } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { t } from '@/i18n/messages';

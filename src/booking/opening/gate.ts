@@ -1,4 +1,4 @@
-import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';

@@ -1,4 +1,4 @@
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
@@ -7,7 +7,7 @@ import { normalizeFrequency } from '@/jobs/frequencies';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { lastVisitDate } from '@/seasonal/schedule';
 import type { SeasonalQuoteTerms } from '@/seasonal/terms';
-import { endConditionFromJob } from '../rules/endCondition';
+import { endConditionFromJob } from '@/jobs/fields/endCondition';
 import type { QuickAddProps, QuoteToBook, WizardState } from '../types';
 
 type Filling = Partial<WizardState>;

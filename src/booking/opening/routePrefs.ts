@@ -1,5 +1,5 @@
 import { getCachedBusinessId } from '@/core/identity';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '@/scheduling/mapPoint';
 import type { RouteDirection } from '@/scheduling/route';
 import type { Wizard } from '../types';
 import { fetchRouteSettings } from './openingData';

@@ -3,7 +3,7 @@ import { isNetReachable, withTimeout } from '@/core/net';
 import { getCachedJobs } from '@/core/offline/caches';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
-import { bookingUsualService } from '../rules/lengths';
+import { bookingUsualService } from '@/jobs/fields/lengths';
 import type { Wizard } from '../types';
 import { fetchLastVisits, hasPendingVisit, READ_MS } from './openingData';
 

@@ -1,5 +1,5 @@
-import { getBusinessToday } from '@/app/businessDay';
-import { toastError } from '@/app/ui/dialogs/service';
+import { getBusinessToday } from '@/core/businessDay';
+import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';

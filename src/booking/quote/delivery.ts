@@ -1,4 +1,4 @@
-import { toast, toastError } from '@/app/ui/dialogs/service';
+import { toast, toastError } from '@/core/dialogs';
 import { getRegionalUrl } from '@/core/backend/state';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';

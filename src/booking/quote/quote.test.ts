@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { __registerDialogHost } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { openInvoicePdf } from '@/invoicing/invoicePdf';

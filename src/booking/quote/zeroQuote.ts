@@ -1,4 +1,4 @@
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 

@@ -4,7 +4,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { setCachedBusinessId } from '@/core/identity';
 import { applyQuickAddBookingOrder } from './dayOrder';
 import { MissingSavedBookingError, type QuickAddOrderReceipt } from './orderReceipt';

@@ -5,7 +5,7 @@ import { jobToLineItems } from '@/invoicing/lines/jobLines';
 import type { LineItem } from '@/invoicing/lines/lineItems';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import type { EndCondition } from '../rules/endCondition';
+import type { EndCondition } from '@/jobs/fields/endCondition';
 import type { BookingClient } from '../types';
 import { isQuickAddOrderReceipt, type QuickAddOrderReceipt } from './orderReceipt';
 

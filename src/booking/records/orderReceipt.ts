@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isIsoDay } from '@/app/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import type { ReanchorIntent } from '@/jobs/types';
 import { deviceRecord } from './deviceRecord';

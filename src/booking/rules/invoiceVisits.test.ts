@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../tests/support/records';
 import { chooseInvoiceVisit, rankInvoiceVisits, resolveFutureVisit } from './invoiceVisits';
-import type { VisitRow } from './visits';
+import type { VisitRow } from '@/jobs/fields/visits';
 
 /** 1 March, 10:00 in Brisbane. */
 const NOW = '2026-02-28T19:00:00-05:00';

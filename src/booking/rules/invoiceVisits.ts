@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { compareTexts } from '@/core/compareTexts';
-import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
+import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
 
 // Which visit a new invoice is for, and what to offer for the time after it.
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { aWizard } from '../../../tests/support/wizard';
-import type { UserService } from '../steps/services';
+import type { UserService } from '@/jobs/fields/services';
 import type { QuickAddProps, WizardState } from '../types';
 import { onServiceSelected } from './savedService';
 

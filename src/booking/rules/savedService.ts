@@ -2,7 +2,7 @@ import { textOf } from '@/invoicing/lines/jobLines';
 import { type LineItem, serviceToLine, unitOr } from '@/invoicing/lines/lineItems';
 import { round2Money } from '@/invoicing/lines/money';
 import { normalizeFrequency } from '@/jobs/frequencies';
-import type { UserService } from '../steps/services';
+import type { UserService } from '@/jobs/fields/services';
 import { isGuideMode } from '../store';
 import type { Wizard, WizardState } from '../types';
 

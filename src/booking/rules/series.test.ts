@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { aJob } from '../../../tests/support/records';
 import { buildSeriesDateMove, combineSeriesCheckRows, findExistingSeries } from './series';
-import type { VisitRow } from './visits';
+import type { VisitRow } from '@/jobs/fields/visits';
 
 const TODAY = '2025-01-06';
 const visit = (fields: Partial<VisitRow> = {}): VisitRow => ({

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { JobUpdate } from '@/jobs/job';
 import type { ReanchorIntent } from '@/jobs/types';
-import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from './visits';
+import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
 
 // Before a repeating job is booked: does the client have that series already?
 

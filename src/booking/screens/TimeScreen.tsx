@@ -6,7 +6,7 @@ import { fetchDayContext } from '../day/dayContext';
 import { seriesGuardOf } from '../day/seriesGuard';
 import { hasCrew, manualTimeError, slotAddresses } from '../derived';
 import { editUnlessLocked, goBack, goToSeasonFinish, toggleManualTime } from '../moves';
-import { requiredJobLength } from '../rules/lengths';
+import { requiredJobLength } from '@/jobs/fields/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';
 import { StepTime } from '../steps/time/StepTime';
 import type { AgreedTime, ManualTime, StepTimeProps } from '../steps/time/types';

@@ -7,8 +7,8 @@ import { chooseClient, chooseQuote, goBack, leaveFrequency, leaveService } from 
 import { onServiceSelected } from '../rules/savedService';
 import { StepClient } from '../steps/client/StepClient';
 import { StepFrequency } from '../steps/frequency/StepFrequency';
-import { JobNotesFields } from '../steps/JobNotesFields';
-import { StepServiceDetails } from '../steps/StepServiceDetails';
+import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
+import { StepServiceDetails } from '@/jobs/fields/StepServiceDetails';
 import { isGuideMode, useWizardState } from '../store';
 import type { Wizard } from '../types';
 

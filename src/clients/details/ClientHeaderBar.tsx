@@ -1,5 +1,5 @@
 import { AppHeader } from '@/app/header/AppHeader';
-import { chooseDialog } from '@/app/ui/dialogs/service';
+import { chooseDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 
 interface Props {

@@ -3,7 +3,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
-import { __registerDialogHost, type DialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { getCachedClients, getCachedJobs, mergeServerClients, mergeServerJobs } from '@/core/offline/caches';
 import { handleClientDelete } from './archiveClient';
 

@@ -1,4 +1,4 @@
-import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { contacts } from '@/platform/contacts';
 import { freshBackend } from '../../../tests/support/backend.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Keyboard } from 'react-native';
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { getRegion } from '@/i18n/locale';
 import { t } from '@/i18n/messages';

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerToastHost } from '@/core/dialogs';
 import { setCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { aGroup, matching } from '../../../tests/support/importGroups.ts';

@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';

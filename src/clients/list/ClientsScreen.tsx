@@ -7,7 +7,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isAdmin } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { AddButton } from '@/run/home/ui/AddButton';
+import { AddButton } from '@/app/ui/AddButton';
 import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
 import { useSeasonals } from '@/seasonal/useSeasonals';
 import { countClientsWithoutLocation } from '../details/clientPins';

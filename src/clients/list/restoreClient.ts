@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { t } from '@/i18n/messages';
 import { setClientArchived, signedInBusinessId } from './clientListData';

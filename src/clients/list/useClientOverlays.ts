@@ -1,7 +1,7 @@
 import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedUserId, isAdmin } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { settings } from '@/core/settings';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';

@@ -1,4 +1,4 @@
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf, isDuplicateKey } from '@/core/net';

@@ -1,4 +1,4 @@
-import { toast, toastError } from '@/app/ui/dialogs/service';
+import { toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Keyboard } from 'react-native';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedCountry } from '@/core/identity';

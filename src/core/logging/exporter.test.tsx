@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { connectReplay } from '@/app/replaySteps';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { connectReplay } from '@/root/replaySteps';
+import { __registerToastHost } from '@/core/dialogs';
 import { initRegionalClient } from '@/core/backend/client';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { syncOfflineActions } from '@/core/offline/replay';

@@ -1,5 +1,5 @@
 import { Dimensions } from 'react-native';
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedRole, getCachedUserId } from '@/core/identity';
 import { settings } from '@/core/settings';

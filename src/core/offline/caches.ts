@@ -1,4 +1,4 @@
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';

@@ -1,4 +1,4 @@
-import { longToast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/core/dialogs';
 import { shortDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { isSame } from './compare';

@@ -215,7 +215,7 @@ test('two tabs send a change once', async () => {
   await updateClientOffline(id, { phone: '0400' });
   vi.resetModules();
   const otherTab = {
-    ...(await import('@/app/replaySteps')),
+    ...(await import('@/root/replaySteps')),
     ...(await import('@/core/backend/client')),
     ...(await import('@/core/identity')),
     ...(await import('./replay')),

@@ -1,4 +1,4 @@
-import { longToast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/core/dialogs';
 import { getClient, getClientRegion, type RegionalClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';

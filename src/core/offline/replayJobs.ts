@@ -1,4 +1,4 @@
-import { longToast } from '@/app/ui/dialogs/service';
+import { longToast } from '@/core/dialogs';
 import type { Database } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';

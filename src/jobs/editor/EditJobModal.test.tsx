@@ -1,6 +1,6 @@
 import { act, configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
 import type { Row } from '../../../local/rows.ts';
 import { day } from '../../../supabase/tests/visits.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost, type DialogRequest } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import type { Row } from '../../../local/rows';
 import { day, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';

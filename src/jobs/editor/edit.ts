@@ -1,5 +1,5 @@
-import { type EndCondition, endConditionFromJob } from '@/booking/rules/endCondition';
-import { type EndEntries, enteredEnd, entriesOfEnd } from '@/booking/steps/frequency/endEntries';
+import { type EndCondition, endConditionFromJob } from '@/jobs/fields/endCondition';
+import { type EndEntries, enteredEnd, entriesOfEnd } from '@/jobs/fields/endEntries';
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
 import type { TeamMember } from '@/crew/teamDirectory';

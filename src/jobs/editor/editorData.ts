@@ -1,4 +1,4 @@
-import { fetchServices, type UserService } from '@/booking/steps/services';
+import { fetchServices, type UserService } from '@/jobs/fields/services';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';

@@ -1,4 +1,4 @@
-import { confirmDialog, longToast } from '@/app/ui/dialogs/service';
+import { confirmDialog, longToast } from '@/core/dialogs';
 import type { Json } from '@/core/database';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';

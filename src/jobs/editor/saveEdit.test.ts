@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId, setCachedTzid } from '@/core/identity';
 import { syncOfflineActions } from '@/core/offline/replay';

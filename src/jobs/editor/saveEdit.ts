@@ -1,6 +1,6 @@
-import { resolveBusinessTz } from '@/app/businessDay';
-import { requiredJobLength } from '@/booking/rules/lengths';
-import { confirmNoPrice } from '@/booking/steps/confirmNoPrice';
+import { resolveBusinessTz } from '@/core/businessDay';
+import { requiredJobLength } from '@/jobs/fields/lengths';
+import { confirmNoPrice } from '@/jobs/fields/confirmNoPrice';
 import { saveClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';

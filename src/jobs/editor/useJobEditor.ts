@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { useLoad } from '@/app/ui/useLoad';
-import { addService, type NewService } from '@/booking/steps/services';
+import { addService, type NewService } from '@/jobs/fields/services';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isAdmin } from '@/core/identity';

@@ -1,5 +1,5 @@
-import { cadenceFieldsForVisitUpdate } from '@/booking/rules/endCondition';
-import { requiredJobLength } from '@/booking/rules/lengths';
+import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
+import { requiredJobLength } from '@/jobs/fields/lengths';
 import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';

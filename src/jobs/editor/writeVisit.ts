@@ -1,4 +1,4 @@
-import { longToast, toast } from '@/app/ui/dialogs/service';
+import { longToast, toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf, isOfflineFailure } from '@/core/net';
 import { holds } from '@/core/offline/compare';

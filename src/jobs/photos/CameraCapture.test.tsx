@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect, useImperativeHandle } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { files } from '@/platform/files';
 import type { CameraHandle, CameraView } from '@/platform/camera/types';
 import { CameraCapture } from './CameraCapture';

@@ -1,6 +1,6 @@
 import { configure, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';

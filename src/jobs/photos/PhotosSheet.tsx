@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { toastSuccess } from '@/app/ui/dialogs/service';
+import { toastSuccess } from '@/core/dialogs';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';

@@ -1,4 +1,4 @@
-import { alertDialog, chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { alertDialog, chooseDialog, confirmDialog } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';

@@ -14,8 +14,8 @@ const backend = freshBackend();
 const { owner, crew } = people;
 
 const load = async () => ({
-  ...(await import('@/app/replaySteps')),
-  ...(await import('@/app/ui/dialogs/service')),
+  ...(await import('@/root/replaySteps')),
+  ...(await import('@/core/dialogs')),
   ...(await import('@/core/backend/client')),
   ...(await import('@/core/identity')),
   ...(await import('@/core/offline/queue')),

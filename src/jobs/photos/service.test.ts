@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';

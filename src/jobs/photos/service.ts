@@ -1,4 +1,4 @@
-import { alertDialog, confirmDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { alertDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { onAppStateChange } from '@/platform/appState';

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { __registerDialogHost, type DialogRequest } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedCountry, setCachedUserId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { storage } from '@/platform/storage';

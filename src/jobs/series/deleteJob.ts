@@ -1,4 +1,4 @@
-import { chooseDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { chooseDialog, confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';

@@ -1,7 +1,7 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { connectReplay } from '@/app/replaySteps';
-import { __registerDialogHost, __registerToastHost } from '@/app/ui/dialogs/service';
+import { connectReplay } from '@/root/replaySteps';
+import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';

@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerToastHost } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { storage } from '@/platform/storage';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';

@@ -1,4 +1,4 @@
-import { chooseDialog, longToast } from '@/app/ui/dialogs/service';
+import { chooseDialog, longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';

@@ -1,11 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { monthOf } from '@/app/businessDay';
+import { monthOf } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { boldText, Colors, Fonts, Radius, Spacing } from '@/app/ui/theme';
 import { dayInWords } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
-import { calendarMonthWeeks } from './monthGrid';
+import { calendarMonthWeeks } from '@/app/ui/monthGrid';
 
 /** The work of a day. */
 export interface CalendarMark {

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import { ScrollView, useWindowDimensions } from 'react-native';
-import { getBusinessDateOffset, isoDayWeekday } from '@/app/businessDay';
+import { getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
-import { WeekDayColumn, type WeekDayColumnProps } from './weekColumn';
+import { WeekDayColumn, type WeekDayColumnProps } from './WeekDayColumn';
 import { useWeekData } from './weekData';
 
 export interface HomeWeekProps {

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Temporal } from 'temporal-polyfill';
-import { getBusinessToday, isIsoDay, monthOf } from '@/app/businessDay';
+import { getBusinessToday, isIsoDay, monthOf } from '@/core/businessDay';
 import type { DayMark, DayMarks } from '@/app/ui/MonthCalendar';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedBusinessId } from '@/core/identity';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '@/scheduling/mapPoint';
 import { fetchQuickAddWorkload, type QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { getHomeDayCapacity, type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
 

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/app/businessDay';
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
+import { confirmDialog } from '@/core/dialogs';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { ignoreRelease } from '@/platform/longPress';
 import type { DayCapacity } from '@/scheduling/capacity';
 import { dropIndexOf } from './dropOrder';
-import type { CalendarView } from './monthGrid';
+import type { CalendarView } from '@/app/ui/monthGrid';
 import { useWeekData, type WeekData } from './weekData';
 import { crewScopeOf, type MemberFilter, type WeekRow } from './weekSchedule';
 

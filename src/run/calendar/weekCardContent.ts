@@ -1,6 +1,7 @@
 import type { ThemePalette } from '@/app/ui/theme';
 import { firstNameOf } from '@/i18n/names';
-import { type CardStatus, formatAppointmentTime } from '@/run/cards/cardStatus';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import type { CardStatus } from '@/run/cards/cardStatus';
 import type { WeekRow } from './weekSchedule';
 
 interface CardTexts {

@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { getBusinessDateOffset, getBusinessToday, isoDayWeekday } from '@/app/businessDay';
-import { __registerDialogHost, type DialogRequest } from '@/app/ui/dialogs/service';
+import { getBusinessDateOffset, getBusinessToday, isoDayWeekday } from '@/core/businessDay';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { setCachedBusinessId } from '@/core/identity';
 import { cacheClients, getCachedJobs } from '@/core/offline/caches';
 import { createJobOffline, deleteJobOffline } from '@/core/offline/writers';

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import type { CapacityMap, DayCapacity } from '@/scheduling/capacity';

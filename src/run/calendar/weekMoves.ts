@@ -1,4 +1,4 @@
-import { confirmDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';

@@ -1,4 +1,4 @@
-import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/app/businessDay';
+import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/core/businessDay';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { wasSkipped } from '@/jobs/status';
 import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';

@@ -1,10 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
-import { clearAllAuthCaches, setCachedCountry, setCachedTzid } from '@/core/identity';
+import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
 import { lookUpIn } from '@/i18n/messages';
 import { setClock } from '../../../tests/support/clock.ts';
 import {
   type CardJob,
-  formatAppointmentTime,
   getJobCardStatus,
   hasScheduleConflict,
   payNowPageLock,
@@ -144,19 +143,6 @@ test.each<[string, object, object, { until: number | null } | null]>([
 test('stored reasons are shown in the language of the phone, others as they are', () => {
   lookUpIn('es');
   expect(['No Access', 'Dog loose'].map(skipReasonLabel)).toEqual(['Sin acceso', 'Dog loose']);
-});
-
-test.each([
-  ['00:05', '12:05 AM'],
-  ['06:00', '6:00 AM'],
-  ['12:00', '12:00 PM'],
-  ['14:30:00', '2:30 PM'],
-  ['9:30', '9:30'],
-  ['24:00', '24:00'],
-  ['', ''],
-])('the appointment time "%s" reads "%s"', (time, text) => {
-  setCachedCountry('US');
-  expect(formatAppointmentTime(time)).toBe(text);
 });
 
 test('warnings tell whole minutes, and an unknown drive is no conflict', () => {

@@ -1,8 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
-import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/app/businessDay';
+import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
 import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
-import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 
@@ -261,16 +260,6 @@ export const SKIP_REASONS: readonly string[] = [...SKIP_REASON_KEYS.keys()];
 export function skipReasonLabel(stored: string): string {
   const key = SKIP_REASON_KEYS.get(stored);
   return key ? t(key) : stored;
-}
-
-/** "6:00 AM" for "06:00" or "06:00:00", with the country's sign for the half of the day. */
-export function formatAppointmentTime(time: string): string {
-  const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)/.exec(time) ?? [];
-  if (!hours) return time;
-  const half = new Intl.DateTimeFormat(getDateLocale(), { hour: 'numeric', hour12: true, timeZone: 'UTC' })
-    .formatToParts(Date.UTC(2025, 0, 1, Number(hours)))
-    .find(({ type }) => type === 'dayPeriod')?.value;
-  return `${Number(hours) % 12 || 12}:${minutes} ${half}`;
 }
 
 const WARNING_KEYS = new Map<string, string>([

@@ -2,7 +2,7 @@ import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } fro
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { CardSize } from '@/run/home/cardSize';
+import type { CardSize } from './cardSize';
 import { workCardStyles } from './cardFrame';
 import type { CardStatus } from './cardStatus';
 import { buttonColors } from './workCardColors';

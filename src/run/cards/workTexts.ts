@@ -1,7 +1,7 @@
-import { isIsoDay } from '@/app/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { getCachedTzid } from '@/core/identity';
 import { getDateLocale } from '@/i18n/locale';
-import { formatAppointmentTime } from './cardStatus';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 
 const DATE = { day: 'numeric', month: 'short', year: 'numeric' } as const;
 const DATE_AND_TIME = { ...DATE, month: 'numeric', hour: 'numeric', minute: '2-digit' } as const;

@@ -7,7 +7,7 @@ import { RunList } from './list/RunList';
 import { AboveTheRun } from './screen/AboveTheRun';
 import { useHome } from './screen/useHome';
 import { HomeSheets } from './sheets/HomeSheets';
-import { AddButton } from './ui/AddButton';
+import { AddButton } from '@/app/ui/AddButton';
 import { AlertsFlash } from './ui/AlertsFlash';
 import { HomeToastLayer } from './ui/HomeToastLayer';
 

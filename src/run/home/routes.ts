@@ -4,8 +4,6 @@ import type { TeamMember } from '@/crew/teamDirectory';
 export const hasFieldCrew = (team: (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[]): boolean =>
   team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
 
-export const headerHomeRoute = (isCrew: boolean) => (isCrew ? 'OperatorHome' : 'Home');
-
 /** The params that open `JobHistory` on the invoices that are sent and unpaid. */
 export const owedInvoiceRoute = () => ({ statusFilter: 'invoiced' }) as const;
 

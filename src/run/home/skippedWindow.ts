@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';

@@ -1,4 +1,4 @@
-import { getIsoDateInTz, isIsoDay } from '@/app/businessDay';
+import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 
 /** Which day the home screen shows. */
 export interface ViewedDay {

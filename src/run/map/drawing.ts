@@ -1,13 +1,7 @@
 import { t } from '@/i18n/messages';
 import type { RoadGeometry } from '@/scheduling/roadGeometry';
-import {
-  lockedTime,
-  type MapItinerary,
-  type MapMarker,
-  type MapPoint,
-  ROUTE_BLUE,
-  validMapPoint,
-} from './itinerary';
+import { type MapPoint, validMapPoint } from '@/scheduling/mapPoint';
+import { lockedTime, type MapItinerary, type MapMarker, ROUTE_BLUE } from './itinerary';
 
 // What the run's map draws of its stops and its drive.
 

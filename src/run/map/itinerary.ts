@@ -1,22 +1,6 @@
+import { type MapPoint, validMapPoint } from '@/scheduling/mapPoint';
 import type { WeatherForecast } from '@/scheduling/weather/answer';
 import { chipCode, chipTemp, dayWeather, weatherKind } from '@/scheduling/weather/reading';
-
-/** A place on the map, in degrees. */
-export interface MapPoint {
-  lat: number;
-  lng: number;
-}
-
-/** Whether it lies on the earth. 0, 0 does. */
-export function validMapPoint(point: unknown): point is MapPoint {
-  const { lat, lng } = (point ?? {}) as Record<keyof MapPoint, unknown>;
-  return isWithin(lat, 90) && isWithin(lng, 180);
-}
-
-const isWithin = (degrees: unknown, most: number) => typeof degrees === 'number' && Math.abs(degrees) <= most;
-
-/** Points less than about a metre apart have the same one. */
-export const mapPointKey = ({ lat, lng }: MapPoint): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 
 /** One visit of the day. */
 export interface MapMarker extends MapPoint {

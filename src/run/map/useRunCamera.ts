@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { MapCamera } from '@/platform/map/types';
-import { type MapPoint, mapPointKey } from './itinerary';
+import { type MapPoint, mapPointKey } from '@/scheduling/mapPoint';
 
 const FIT_AFTER_MS = 300;
 /** A pin stands above its place, with its time on top. */

@@ -5,7 +5,8 @@ import { useReducedMotion } from '@/platform/motion';
 import { loadRoadGeometry, type RoadGeometry, routeGeometryKey } from '@/scheduling/roadGeometry';
 import type { WeatherForecast } from '@/scheduling/weather/answer';
 import { getForecast, type WeatherPlace } from '@/scheduling/weather/forecast';
-import { mapAtmosphere, mapItinerary, type MapMarker, type MapPoint } from './itinerary';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { mapAtmosphere, mapItinerary, type MapMarker } from './itinerary';
 
 /** The drive and the weather of a day's map. Nothing is asked for while nobody can see it. */
 export function useRunMap(

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedCountry, setCachedRole } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';

@@ -1,4 +1,4 @@
-import { toast, toastError, toastSuccess } from '@/app/ui/dialogs/service';
+import { toast, toastError, toastSuccess } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isAdmin } from '@/core/identity';
@@ -8,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
-import { formatAppointmentTime } from '@/run/cards/cardStatus';
+import { formatAppointmentTime } from '../appointmentTime';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
 import { storedManualJobTime } from './manualTime';

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { isIsoDay } from '@/app/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 

@@ -1,4 +1,4 @@
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '../mapPoint';
 import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from '../clock';
 import { inIdOrder, orderRoundTrip, orderRouteSegment, type RouteCost, type RouteDirection } from '../route';
 import { isProtectedWork, jobMinutes, readStop, type Stop } from '../runStops';

@@ -4,7 +4,7 @@ import { withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/core/readAllPages';
 import { findPosition } from '@/platform/position';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '../mapPoint';
 import { nowIn, parseFixedTime } from '../clock';
 import { saveDayOrder } from '../dayOrderData';
 import { fetchRoadTable, ROAD_TIMES_CAPPED, ROAD_TIMES_UNAVAILABLE } from '../roadTable';

@@ -1,4 +1,4 @@
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '../mapPoint';
 import { parseFixedTime } from '../clock';
 import { orderRoundTrip, type RouteCost, type RouteDirection } from '../route';
 import { isProtectedWork } from '../runStops';

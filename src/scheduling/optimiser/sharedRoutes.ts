@@ -1,5 +1,5 @@
 import { wasSkipped } from '@/jobs/status';
-import type { MapPoint } from '@/run/map/itinerary';
+import type { MapPoint } from '../mapPoint';
 import { costMatrix, haversineKm, type RouteCost, type RouteDirection } from '../route';
 import { isPlaced, type MaybePlaced } from '../travel';
 import { peopleOf } from './orderChecks';

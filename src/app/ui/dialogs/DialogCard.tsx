@@ -6,7 +6,7 @@ import { Button } from '../Button';
 import { Icon } from '../Icon';
 import { KeyboardSafeView } from '../KeyboardSafeView';
 import { boldText, Radius, Shadows, Spacing, useTheme, useThemedStyles, type ThemePalette } from '../theme';
-import type { ChooseRequest, DialogRequest } from './service';
+import type { ChooseRequest, DialogRequest } from '@/core/dialogs';
 
 type CardRequest = Exclude<DialogRequest, ChooseRequest>;
 

@@ -9,10 +9,10 @@ import {
 } from 'react';
 import { useLanguage } from '@/i18n/language';
 import { OverOtherModals } from '@/platform/layers';
-import { ActionSheet } from '@/run/cards/actionSheet';
+import { ActionSheet } from '@/app/ui/ActionSheet';
 import { useTheme } from '../theme';
 import { DialogCard } from './DialogCard';
-import { __registerDialogHost, type ChooseRequest, type DialogRequest } from './service';
+import { __registerDialogHost, type ChooseRequest, type DialogRequest } from '@/core/dialogs';
 import { ToastLayer } from './Toast';
 
 const MountedContext = createContext(false);

@@ -12,7 +12,7 @@ import {
   promptDialog,
   toast,
   toastError,
-} from './service';
+} from '@/core/dialogs';
 
 const reported = vi.spyOn(logger, 'logEvent').mockReturnValue();
 afterEach(() => reported.mockClear());

@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';

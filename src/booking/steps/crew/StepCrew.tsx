@@ -5,7 +5,7 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { CrewOption } from '../../types';
-import { StepFooter } from '../../ui/StepFooter';
+import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '../../ui/StepTitle';
 import { TapToRetry, Waiting } from '../workload/Notices';
 import { jobToPlace, type Placement } from '../workload/placement';

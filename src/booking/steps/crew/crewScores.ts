@@ -1,4 +1,4 @@
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';
 import { DataError, withTimeout } from '@/core/net';
 import { findBestPerOperator, type JobToPlace, type OperatorBestDay } from '@/scheduling/bestDays';

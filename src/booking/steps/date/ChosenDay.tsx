@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { zoneOrNone } from '@/app/businessDay';
+import { zoneOrNone } from '@/core/businessDay';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedTzid } from '@/core/identity';

@@ -1,6 +1,6 @@
 import { View } from 'react-native';
 import { formatJobFromDB } from '@/jobs/job';
-import { JobCard } from '@/run/cards/jobCard/jobCard';
+import { JobCard } from '@/run/cards/jobCard/JobCard';
 import type { RunJob } from '@/run/cards/jobCard/types';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { RunTimeRow } from '@/scheduling/runTimes';

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { getBusinessToday, isoDayWeekday } from '@/app/businessDay';
+import { getBusinessToday, isoDayWeekday } from '@/core/businessDay';
 import { MonthCalendar } from '@/app/ui/MonthCalendar';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -9,7 +9,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { StepFooter } from '../../ui/StepFooter';
+import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '../../ui/StepTitle';
 import { TapToRetry, Waiting, Warning } from '../workload/Notices';
 import { useQuickAddWorkload } from '../workload/useQuickAddWorkload';

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { getBusinessToday, monthOf, zoneOrNone } from '@/app/businessDay';
+import { getBusinessToday, monthOf, zoneOrNone } from '@/core/businessDay';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId, getCachedTzid } from '@/core/identity';

@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { getBusinessDateOffset, isIsoDay } from '@/app/businessDay';
+import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import type { BestDay } from '@/scheduling/bestDays';
 
 // A week is seven days in a row, and week 0 begins today, whatever the weekday.

@@ -8,11 +8,11 @@ import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
-import type { EndCondition } from '../../rules/endCondition';
-import { StepFooter } from '../../ui/StepFooter';
+import type { EndCondition } from '@/jobs/fields/endCondition';
+import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '../../ui/StepTitle';
-import { type EndEntries, enteredEnd, entriesOfEnd, NO_END } from './endEntries';
-import { SeriesEndFields } from './SeriesEndFields';
+import { type EndEntries, enteredEnd, entriesOfEnd, NO_END } from '@/jobs/fields/endEntries';
+import { SeriesEndFields } from '@/jobs/fields/SeriesEndFields';
 
 export interface StepFrequencyProps {
   /** The choice follows it when it changes, unless to none. */

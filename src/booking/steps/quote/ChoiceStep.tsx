@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { FooterBar } from '../../ui/FooterBar';
+import { FooterBar } from '@/jobs/fields/FooterBar';
 import { StepTitle } from '../../ui/StepTitle';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { getBusinessToday, isIsoDay, monthOf } from '@/app/businessDay';
+import { getBusinessToday, isIsoDay, monthOf } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { type DayMark, MonthCalendar } from '@/app/ui/MonthCalendar';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
@@ -16,7 +16,7 @@ import {
   type SeasonQuickPick,
   seasonQuickPicks,
 } from '@/seasonal/schedule';
-import { StepFooter } from '../../ui/StepFooter';
+import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '../../ui/StepTitle';
 import { useMonthWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';

@@ -6,7 +6,7 @@ import { t } from '@/i18n/messages';
 import { clientFirstName } from '@/seasonal/billingSeason';
 import { seasonProblemText } from '@/seasonal/format';
 import { seasonProblem, seasonReview } from '@/seasonal/schedule';
-import { FooterBar } from '../../ui/FooterBar';
+import { FooterBar } from '@/jobs/fields/FooterBar';
 import { StepTitle } from '../../ui/StepTitle';
 import { SeriesBox } from '../time/Questions';
 import type { SeriesGuard } from '../time/types';

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { isIsoDay } from '@/app/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { weekdayAndDate } from '@/i18n/dates';

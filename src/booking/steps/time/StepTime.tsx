@@ -5,7 +5,7 @@ import { Section } from '@/app/ui/Section';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { StepFooter } from '../../ui/StepFooter';
+import { StepFooter } from '@/jobs/fields/StepFooter';
 import { StepTitle } from '../../ui/StepTitle';
 import { canConfirm, confirmLabelOf } from './confirmRules';
 import { DayLine } from './DayLine';

@@ -1,5 +1,6 @@
 import { t } from '@/i18n/messages';
-import { formatAppointmentTime, scheduleWarning } from '@/run/cards/cardStatus';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { scheduleWarning } from '@/run/cards/cardStatus';
 import type { SlotOption } from '@/scheduling/slotOption';
 
 /** All that a slot's card says. What doesn't apply is empty. */

@@ -1,6 +1,6 @@
-import { isoDayWeekday } from '@/app/businessDay';
+import { isoDayWeekday } from '@/core/businessDay';
 import type { DayMark, DayMarks } from '@/app/ui/MonthCalendar';
-import { calendarMonthDays } from '@/run/calendar/monthGrid';
+import { calendarMonthDays } from '@/app/ui/monthGrid';
 import { getDotColor, getMaxMinutesForDay } from '@/scheduling/capacity';
 import type { QuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { getRunWorkload } from '@/scheduling/runWorkload';

@@ -1,4 +1,4 @@
-import { chooseDialog } from '@/app/ui/dialogs/service';
+import { chooseDialog } from '@/core/dialogs';
 import type { IconName } from '@/app/ui/Icon';
 import { FieldButton } from './FieldButton';
 

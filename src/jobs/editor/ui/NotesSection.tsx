@@ -1,4 +1,4 @@
-import { JobNotesFields } from '@/booking/steps/JobNotesFields';
+import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
 import { clientFirstName } from '@/seasonal/billingSeason';
 import { clientNameOf } from '../edit';
 import type { JobEditor } from '../useJobEditor';

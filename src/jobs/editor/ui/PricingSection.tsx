@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { AddServiceSheet } from '@/booking/steps/AddServiceSheet';
+import { AddServiceSheet } from '@/jobs/fields/AddServiceSheet';
 import { isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { effQty, isQuantifiedLine, type LineItem } from '@/invoicing/lines/lineItems';

@@ -6,7 +6,7 @@ import { boldText, Colors } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { CalendarMonthGrid } from '../CalendarMonthGrid';
-import { calendarRangeLabel, shiftCalendarDate } from '../monthGrid';
+import { calendarRangeLabel, shiftCalendarDate } from '@/app/ui/monthGrid';
 import { Pager } from './Pager';
 
 interface Props {

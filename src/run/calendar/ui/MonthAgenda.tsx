@@ -1,16 +1,16 @@
 import { useMemo } from 'react';
 import { FlatList, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { monthOf } from '@/app/businessDay';
+import { monthOf } from '@/core/businessDay';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { type DayCapacity, formatHours } from '@/scheduling/capacity';
 import { CalendarMonthGrid } from '../CalendarMonthGrid';
-import { calendarMonthDays } from '../monthGrid';
+import { calendarMonthDays } from '@/app/ui/monthGrid';
 import type { Calendar } from '../useCalendar';
 import type { WeekData } from '../weekData';
-import { WeekJobCard } from '../weekJobCard';
+import { WeekJobCard } from '../WeekJobCard';
 
 const MARGIN = 12;
 

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { t } from '@/i18n/messages';
-import { renderCalendarArrow } from '../calendarTheme';
-import type { CalendarView } from '../monthGrid';
+import { renderCalendarArrow } from '@/app/ui/calendarTheme';
+import type { CalendarView } from '@/app/ui/monthGrid';
 
 interface Props {
   view: CalendarView;

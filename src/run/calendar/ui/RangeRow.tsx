@@ -4,7 +4,7 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { calendarRangeLabel, shiftCalendarDate } from '../monthGrid';
+import { calendarRangeLabel, shiftCalendarDate } from '@/app/ui/monthGrid';
 import type { Calendar } from '../useCalendar';
 import { DatePicker } from './DatePicker';
 import { Pager } from './Pager';

@@ -1,5 +1,5 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
 import type { Calendar } from '../useCalendar';
 import { Pill } from './Pill';

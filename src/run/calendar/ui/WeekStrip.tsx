@@ -2,9 +2,9 @@ import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { FlatList } from 'react-native';
 import { useLanguage } from '@/i18n/language';
 import { useScrollRest } from '@/platform/scrollRest';
-import { calendarIndexForDate, calendarIndexFromOffset } from '../monthGrid';
+import { calendarIndexForDate, calendarIndexFromOffset } from '@/app/ui/monthGrid';
 import type { Calendar } from '../useCalendar';
-import { WeekDayColumn, type WeekDayColumnProps } from '../weekColumn';
+import { WeekDayColumn, type WeekDayColumnProps } from '../WeekDayColumn';
 import { daysOf, type WeekRow } from '../weekSchedule';
 
 interface Props {

@@ -1,4 +1,4 @@
-import { resolveBusinessTz } from '@/app/businessDay';
+import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import {
   businessClock,

@@ -1,5 +1,5 @@
-import { resolveBusinessTz } from '@/app/businessDay';
-import { alertDialog } from '@/app/ui/dialogs/service';
+import { resolveBusinessTz } from '@/core/businessDay';
+import { alertDialog } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { type CardAction, type CardStatus, getJobCardStatus } from '../cardStatus';

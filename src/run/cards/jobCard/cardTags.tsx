@@ -4,7 +4,8 @@ import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { formatAppointmentTime, hasScheduleConflict, scheduleWarning } from '../cardStatus';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { hasScheduleConflict, scheduleWarning } from '../cardStatus';
 import { type Card, explainFailedEmail } from './card';
 import { dueExtrasText, seriesText } from './cardTexts';
 

@@ -3,7 +3,7 @@ import { Colors } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { canLockJob, currentLock } from '@/scheduling/locks/jobLocks';
-import type { ActionSheetItem } from '../actionSheet';
+import type { ActionSheetItem } from '@/app/ui/ActionSheet';
 import type { Card } from './card';
 import type { RunJob } from './types';
 import type { CardSheets, SheetName } from './useCardSheets';

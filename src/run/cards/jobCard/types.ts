@@ -1,5 +1,5 @@
 import type { Job } from '@/jobs/job';
-import type { CardSize } from '@/run/home/cardSize';
+import type { CardSize } from '@/run/cards/cardSize';
 import type { HomeJob } from '@/run/home/types';
 import type { RunTimeRow } from '@/scheduling/runTimes';
 import type { AcceptedBreak } from '@/timer/breaks';

@@ -1,4 +1,4 @@
-import { confirmDialog } from '@/app/ui/dialogs/service';
+import { confirmDialog } from '@/core/dialogs';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
 import type { Card } from './card';

@@ -1,4 +1,4 @@
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import { getDeviceIsoDate } from '@/jobs/job';
 import { nowIn } from '@/scheduling/clock';

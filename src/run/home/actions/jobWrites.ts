@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { isNetReachable } from '@/core/net';
 import { type CachedJob, changeCachedJobs, getCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';

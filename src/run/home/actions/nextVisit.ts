@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { isIsoDay } from '@/app/businessDay';
+import { isIsoDay } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import type { CachedJob } from '@/core/offline/caches';
 import { createJobOffline } from '@/core/offline/writers';

@@ -1,4 +1,4 @@
-import { toast, toastError } from '@/app/ui/dialogs/service';
+import { toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';

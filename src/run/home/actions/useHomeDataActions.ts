@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { createMarkComplete, markAllComplete } from './complete';
 import {

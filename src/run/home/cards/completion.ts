@@ -1,4 +1,4 @@
-import { confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t, tPlural } from '@/i18n/messages';
 import { sendWaitingTaps } from '../actions/jobWrites';

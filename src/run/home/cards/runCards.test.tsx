@@ -7,8 +7,8 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, anInvoice, aSeasonalPlan } from '../../../../tests/support/records.ts';
-import { getBusinessDateOffset, getBusinessToday } from '@/app/businessDay';
-import { __registerDialogHost, type DialogRequest } from '@/app/ui/dialogs/service';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { setCachedOnlinePaymentsOff } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
@@ -28,7 +28,7 @@ import { useUndo } from './useUndo';
 // what it was given.
 
 const drawn = vi.hoisted(() => [] as JobCardProps[]);
-vi.mock('@/run/cards/jobCard/jobCard', async () => {
+vi.mock('@/run/cards/jobCard/JobCard', async () => {
   const { memo } = await import('react');
   return { JobCard: memo((props: JobCardProps) => (drawn.push(props), null)) };
 });

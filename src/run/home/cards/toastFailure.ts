@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 
 /** For the `catch` of what a tap has started: nobody else waits for it. */

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { alertDialog, confirmDialog, toastError } from '@/app/ui/dialogs/service';
+import { alertDialog, confirmDialog, toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';

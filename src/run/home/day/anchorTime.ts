@@ -1,4 +1,4 @@
-import { isIsoDay, toDateKeyOffset } from '@/app/businessDay';
+import { isIsoDay, toDateKeyOffset } from '@/core/businessDay';
 import { storage } from '@/platform/storage';
 import type { DayStore } from './dayStore';
 

@@ -1,5 +1,5 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
-import type { BusinessDayRange } from '@/app/businessDay';
+import type { BusinessDayRange } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
 import { countedOf, withTimeout } from '@/core/net';
 import { isAuthError } from '@/core/session';

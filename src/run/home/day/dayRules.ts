@@ -1,4 +1,4 @@
-import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/app/businessDay';
+import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import type { TeamMember } from '@/crew/teamDirectory';
 import type { ShownJob } from '@/jobs/cachedJobs';

@@ -1,4 +1,4 @@
-import { getBusinessDayRange, resolveBusinessTz } from '@/app/businessDay';
+import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import type { HomeJob } from '../types';
 import { type DaySchedule, jobsOfDay, leftovers } from './dayRules';

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import { createOrderSaver } from '../actions/runOrder';
 import type { HomeActions } from '../actions/types';

@@ -1,4 +1,4 @@
-import { alertDialog, toast, toastError } from '@/app/ui/dialogs/service';
+import { alertDialog, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';

@@ -1,4 +1,4 @@
-import { alertDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { alertDialog, confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';

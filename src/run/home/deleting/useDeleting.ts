@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedBusinessId } from '@/core/identity';

@@ -1,4 +1,4 @@
-import { alertDialog } from '@/app/ui/dialogs/service';
+import { alertDialog } from '@/core/dialogs';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';

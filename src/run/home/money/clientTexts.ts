@@ -1,4 +1,4 @@
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { resolveInvoiceLink } from '@/invoicing/invoiceLinks';

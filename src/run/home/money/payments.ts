@@ -1,4 +1,4 @@
-import { alertDialog, confirmDialog } from '@/app/ui/dialogs/service';
+import { alertDialog, confirmDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
 import { invokeChargeClient, takePayment } from '@/payments/charges';

@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { toastUnlessNotice, toastError } from '@/app/ui/dialogs/service';
+import { toastUnlessNotice, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { readBookingClient } from '@/clients/bookingClient';
 import type { HomeScope } from '../scope';

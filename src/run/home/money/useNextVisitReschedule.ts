@@ -1,6 +1,6 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useEffect } from 'react';
-import { toastError } from '@/app/ui/dialogs/service';
+import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';

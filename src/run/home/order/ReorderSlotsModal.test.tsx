@@ -1,7 +1,7 @@
 import { cleanup, createEvent, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { __registerToastHost } from '@/app/ui/dialogs/service';
+import { __registerToastHost } from '@/core/dialogs';
 import { setCachedRole } from '@/core/identity';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import type { ReorderJob } from './reorderDraft';

@@ -9,7 +9,7 @@ import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { canLockJob, minutesToClock } from '@/scheduling/locks/jobLocks';
 import { windowStartMinutes } from '@/scheduling/locks/lockedRows';
-import { LockTimeSheet } from '@/scheduling/locks/lockTimeSheet';
+import { LockTimeSheet } from '@/scheduling/locks/LockTimeSheet';
 import { jobLabel } from './optimise';
 import {
   isChanged,

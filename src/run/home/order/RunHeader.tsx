@@ -6,7 +6,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles, withLightTheme }
 import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { WeatherChip } from '@/scheduling/weather/weatherChip';
+import { WeatherChip } from '@/scheduling/weather/WeatherChip';
 import { type DayActions, planDayRows } from './planDay';
 import { SheetRow } from './ui/SheetRow';
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { __registerDialogHost, __registerToastHost, type ToastHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost, __registerToastHost, type ToastHost } from '@/core/dialogs';
 import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { reportOptimised } from './optimise';

@@ -1,4 +1,4 @@
-import { confirmDialog, longToast, toastError } from '@/app/ui/dialogs/service';
+import { confirmDialog, longToast, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { optimiseLockNotice } from '@/scheduling/locks/jobLocks';
 import type { OptimizeRouteResult } from '@/scheduling/optimiser/types';

@@ -1,6 +1,6 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { __registerDialogHost } from '@/app/ui/dialogs/service';
+import { __registerDialogHost } from '@/core/dialogs';
 import { links } from '@/platform/links';
 import { freshBackend } from '../../../../tests/support/backend';
 import { aHomeJob } from '../../../../tests/support/homeJobs';

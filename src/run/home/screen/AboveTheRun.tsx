@@ -1,11 +1,11 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
-import { getBusinessDateOffset } from '@/app/businessDay';
+import { getBusinessDateOffset } from '@/core/businessDay';
 import { getCachedCountry, isOffice } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/appUpdates';
 import { MAP_DEBUG_DISABLED } from '@/jobs/frequencies';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
-import { MapCalendarToggle } from '@/run/calendar/homePanel';
+import { MapCalendarToggle } from '@/run/calendar/MapCalendarToggle';
 import { nowIn } from '@/scheduling/clock';
 import { FirstJobGuide } from '../guide/FirstJobGuide';
 import { HOME_NEW_LAYOUT } from '../layout';

@@ -1,5 +1,6 @@
 import { isToDo } from '@/jobs/status';
-import { type MapMarker, validMapPoint } from '@/run/map/itinerary';
+import { validMapPoint } from '@/scheduling/mapPoint';
+import type { MapMarker } from '@/run/map/itinerary';
 import type { HomeJob } from '../types';
 
 /** The open stops in the run's order, then the finished ones. A line would mislead when a stop has no place. */

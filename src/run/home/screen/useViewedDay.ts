@@ -1,6 +1,6 @@
 import { useIsFocused, useNavigation, useRoute } from '@react-navigation/native';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { getBusinessToday, resolveBusinessTz } from '@/app/businessDay';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { type DayEvent, readDay, type ViewedDay, viewedDayAfter } from '../viewedDay';
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { getBusinessToday } from '@/app/businessDay';
+import { getBusinessToday } from '@/core/businessDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import type { RebookRequest } from '@/payments/rebook';

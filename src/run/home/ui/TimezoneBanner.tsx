@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { zoneOrNone } from '@/app/businessDay';
+import { zoneOrNone } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedTzid } from '@/core/identity';

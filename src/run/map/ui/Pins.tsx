@@ -4,7 +4,8 @@ import { Colors } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { MapPin } from '@/platform/map';
 import type { StopPin } from '../drawing';
-import { type MapPoint, ROUTE_RED } from '../itinerary';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { ROUTE_RED } from '../itinerary';
 
 export function StopMarker({ marker, number, lockTime, color, description, zIndex }: StopPin) {
   const label = [marker.label, description].filter(Boolean).join('. ');

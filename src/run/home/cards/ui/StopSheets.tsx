@@ -3,7 +3,7 @@ import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { jobPhotosContext } from '@/jobs/photos/targets';
-import { ActionSheet, type ActionSheetItem } from '@/run/cards/actionSheet';
+import { ActionSheet, type ActionSheetItem } from '@/app/ui/ActionSheet';
 import { SKIP_REASONS, skipReasonLabel } from '@/run/cards/cardStatus';
 import type { HomeJob } from '../../types';
 

@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { toast } from '@/app/ui/dialogs/service';
+import { toast } from '@/core/dialogs';
 import { Icon } from '@/app/ui/Icon';
 import {
   boldText,
@@ -12,7 +12,7 @@ import {
 } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
-import { formatAppointmentTime } from '@/run/cards/cardStatus';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import { CREW_COLOR_FALLBACK, normalizeHex } from '@/run/cards/crewColors';
 import type { ReorderJob } from '../reorderDraft';
 import { HANDLE_STYLE, type RowDrag } from './DragList';

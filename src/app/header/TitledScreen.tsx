@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { t } from '@/i18n/messages';
+import { AppHeader } from './AppHeader';
+import { type ThemePalette, useThemedStyles } from '../ui/theme';
+
+interface Props {
+  titleKey: string;
+  children?: ReactNode;
+}
+
+/** A screen's header, for screens that have little to show yet. */
+export function TitledScreen({ titleKey, children }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.screen}>
+      <AppHeader title={t(titleKey)} />
+      {children}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+  });

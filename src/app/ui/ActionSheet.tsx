@@ -1,0 +1,81 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon, type IconName } from './Icon';
+import { Sheet } from './Sheet';
+import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+
+export interface ActionSheetItem {
+  label: string;
+  icon?: IconName;
+  color?: string;
+  /** Where the icon's differs from the label's. */
+  iconColor?: string;
+  disabled?: boolean;
+  /** Hides the sheet before it does its work. */
+  onPress: () => void;
+}
+
+interface Props {
+  visible: boolean;
+  title?: string;
+  items: ActionSheetItem[];
+  /** For a long list, so that it fits on a phone. */
+  dense?: boolean;
+  onClose: () => void;
+}
+
+/** A list of choices. */
+export function ActionSheet({ visible, title, items, dense, onClose }: Props) {
+  useLanguage();
+  const colors = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
+      <View style={!dense && styles.rows}>
+        {items.map(
+          ({ label, icon, color = colors.textPrimary, iconColor = color, disabled, onPress }, place) => (
+            <Pressable
+              key={`${label} ${place}`}
+              role="button"
+              aria-label={label}
+              disabled={disabled}
+              onPress={onPress}
+              style={({ pressed }) => [
+                styles.row,
+                dense && styles.dense,
+                disabled ? styles.disabled : pressed && styles.pressed,
+              ]}
+            >
+              {icon ? <Icon name={icon} size={22} color={iconColor} /> : null}
+              <Text style={[styles.label, { color }]}>{label}</Text>
+            </Pressable>
+          ),
+        )}
+        <Pressable role="button" onPress={onClose} style={styles.cancel}>
+          <Text style={styles.label}>{t('common.cancel')}</Text>
+        </Pressable>
+      </View>
+    </Sheet>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    rows: { gap: Spacing.sm },
+    row: {
+      minHeight: 52,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgSecondary,
+    },
+    dense: { minHeight: 48, paddingHorizontal: Spacing.xs, backgroundColor: colors.bgCard },
+    pressed: { opacity: 0.7 },
+    disabled: { opacity: 0.4 },
+    label: { flexShrink: 1, ...boldText(17), color: colors.textPrimary },
+    cancel: { minHeight: 52, alignItems: 'center', justifyContent: 'center' },
+  });

@@ -1,0 +1,110 @@
+import { Temporal } from 'temporal-polyfill';
+import { getCachedTzid } from './identity';
+
+// Days are texts such as "2025-04-10", times of day such as "07:30". The business has its own zone, which
+// need not be the phone's. A business that has not set one is in "Etc/UTC", which counts as none.
+
+export const zoneOrNone = (zone?: string | null) => (zone && zone !== 'Etc/UTC' ? zone : undefined);
+
+const deviceZone = (): string | undefined => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+/** The given zone, else the business's, else the phone's. */
+export const resolveBusinessTz = (zone?: string | null): string =>
+  zoneOrNone(zone) ?? zoneOrNone(getCachedTzid()) ?? (deviceZone() || 'Etc/UTC');
+
+export function getBusinessToday(): string {
+  const zone = zoneOrNone(getCachedTzid());
+  return zone ? getIsoDateInTz(zone, new Date()) : toDateKey();
+}
+
+/** The day of a moment in a zone; today on the phone when either can't be read. */
+export function getIsoDateInTz(zone: string, at: Date | string): string {
+  try {
+    return zonedTime(zone, new Date(at)).toPlainDate().toString();
+  } catch {
+    return toDateKey();
+  }
+}
+
+const zonedTime = (zone: string, at: Date) =>
+  Temporal.Instant.fromEpochMilliseconds(at.getTime()).toZonedDateTimeISO(zone);
+
+export interface BusinessDayRange {
+  todayDateStr: string;
+  startUtc: string;
+  /** The next day's start: 23 or 25 hours later where the clock changes. */
+  endUtc: string;
+}
+
+export function getBusinessDayRange(zone?: string | null, at = new Date()): BusinessDayRange {
+  const wanted = zoneOrNone(zone) ?? (deviceZone() || 'UTC');
+  let time;
+  try {
+    time = zonedTime(wanted, at);
+  } catch {
+    console.warn(`Unknown time zone ${wanted}: the day is taken in UTC`);
+    time = zonedTime('UTC', at);
+  }
+  const day = time.toPlainDate();
+  const startOf = (date: Temporal.PlainDate) =>
+    new Date(date.toZonedDateTime(time.timeZoneId).epochMilliseconds).toISOString();
+  return { todayDateStr: day.toString(), startUtc: startOf(day), endUtc: startOf(day.add({ days: 1 })) };
+}
+
+/** The phone's day of a moment. */
+export function toDateKey(date = new Date()): string {
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  return [String(year).padStart(4, '0'), ...[month, day].map(twoDigits)].join('-');
+}
+
+/** The phone's day so many days later. */
+export function toDateKeyOffset(date: Date, days: number): string {
+  const moved = new Date(date);
+  moved.setDate(moved.getDate() + days);
+  return toDateKey(moved);
+}
+
+/** The day so many days later. */
+export function getBusinessDateOffset(day: string, days: number): string {
+  const noonOnPhone = `${day}T12:00:00`;
+  if (!isIsoDay(day)) return toDateKeyOffset(new Date(noonOnPhone), days);
+  return Temporal.PlainDate.from(day).add({ days }).toString();
+}
+
+/** Whether it is a day of the calendar. */
+export function isIsoDay(value: unknown): value is string {
+  if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;
+  try {
+    Temporal.PlainDate.from(value);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** 0 is Sunday. */
+export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(day).dayOfWeek % 7;
+
+/** "2025-04" of "2025-04-10" */
+export const monthOf = (day: string): string => day.slice(0, 7);
+
+export const isValidTimeHHMM = (value: unknown): value is string =>
+  typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value);
+
+/** Reads a time of day as people type it, such as "730", "7.30" and "7pm". */
+export function normalizeClockInput(value?: string | number | null): string | null {
+  const typed = String(value ?? '')
+    .toLowerCase()
+    .replace(/\s/g, '');
+  const [, digits, minutes = '00', half] = /^(\d{1,2})(?:[:.]?(\d{2}))?(?:([ap])m?)?$/.exec(typed) ?? [];
+  if (!digits) return null;
+  let hours = Number(digits);
+  if (half) {
+    if (hours < 1 || hours > 12) return null;
+    hours = (hours % 12) + (half === 'p' ? 12 : 0);
+  }
+  const time = `${twoDigits(hours)}:${minutes}`;
+  return isValidTimeHHMM(time) ? time : null;
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');

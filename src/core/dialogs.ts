@@ -1,0 +1,168 @@
+import type { KeyboardTypeOptions } from 'react-native';
+import { looksLikeError, reportUserVisibleError } from '@/core/logging/crash';
+import { t } from '@/i18n/messages';
+import { promptText, showAlert } from '@/platform/alert';
+import type { IconName } from '@/app/ui/Icon';
+
+// Questions and notices for code that holds no screen. `DialogProvider` shows them; while there is none,
+// the system's own box does. It imports no view, so that any file may import it.
+
+export interface Choice {
+  label: string;
+  icon?: IconName;
+  color?: string;
+  destructive?: boolean;
+  disabled?: boolean;
+}
+
+interface Texts {
+  title?: string;
+  message?: string;
+}
+
+export interface AlertRequest extends Texts {
+  confirmText?: string;
+}
+export interface ConfirmRequest extends AlertRequest {
+  cancelText?: string;
+  destructive?: boolean;
+}
+export interface ChooseRequest extends Texts {
+  items: Choice[];
+}
+export interface PromptRequest extends AlertRequest {
+  cancelText?: string;
+  defaultValue?: string;
+  placeholder?: string;
+  keyboardType?: KeyboardTypeOptions;
+}
+
+export type DialogRequest =
+  | ({ kind: 'alert' } & AlertRequest)
+  | ({ kind: 'confirm' } & ConfirmRequest)
+  | ({ kind: 'choose' } & ChooseRequest)
+  | ({ kind: 'prompt' } & PromptRequest);
+
+/** Answers what the user did; nothing when the host went before that. */
+export type DialogHost = (request: DialogRequest) => Promise<unknown>;
+
+export type ToastVariant = 'info' | 'success' | 'error';
+
+export interface ToastRequest {
+  message: string;
+  variant: ToastVariant;
+  /** In milliseconds. */
+  duration: number;
+}
+
+export type ToastHost = (request: ToastRequest) => void;
+
+let dialogHost: DialogHost | null = null;
+let toastHost: ToastHost | null = null;
+/** When the toast on screen goes, unless it is only a success. */
+let noticeShownUntil = 0;
+
+export const isDialogHostReady = () => dialogHost !== null;
+export const isToastHostReady = () => toastHost !== null;
+
+/** Answers how to leave. */
+export function __registerDialogHost(host: DialogHost): () => void {
+  dialogHost = host;
+  return () => {
+    if (dialogHost === host) dialogHost = null;
+  };
+}
+
+/** Answers how to leave. */
+export function __registerToastHost(host: ToastHost): () => void {
+  toastHost = host;
+  noticeShownUntil = 0;
+  return () => {
+    if (toastHost === host) toastHost = null;
+  };
+}
+
+export async function alertDialog(request: AlertRequest): Promise<void> {
+  const { title, message } = request;
+  if (looksLikeError(title, message)) reportUserVisibleError('dialog', title, message);
+  await ask({ ...request, kind: 'alert' });
+}
+
+/** Whether the user agreed. */
+export const confirmDialog = async (request: ConfirmRequest): Promise<boolean> =>
+  (await ask({ ...request, kind: 'confirm' })) === true;
+
+/** The place of the chosen item in the list, or null. */
+export async function chooseDialog(request: ChooseRequest): Promise<number | null> {
+  const answer = await ask({ ...request, kind: 'choose' });
+  return typeof answer === 'number' ? answer : null;
+}
+
+/** The typed text, which may be empty, or null when the user left. */
+export async function promptDialog(request: PromptRequest): Promise<string | null> {
+  const answer = await ask({ ...request, kind: 'prompt' });
+  return typeof answer === 'string' ? answer : null;
+}
+
+const ask = (request: DialogRequest) => (dialogHost ?? askSystem)(request);
+
+const askSystem: DialogHost = async (request) => {
+  const { title = '', message } = request;
+  const cancel = (text?: string) => ({ text: text || t('common.cancel'), style: 'cancel' as const });
+  const styled = (text: string, isDestructive?: boolean) => ({
+    text,
+    style: isDestructive ? ('destructive' as const) : undefined,
+  });
+
+  if (request.kind === 'choose') {
+    const choices = request.items.map((item) => styled(item.label, item.destructive));
+    const chosen = await showAlert(title, undefined, [...choices, cancel()]);
+    return chosen === choices.length ? null : chosen;
+  }
+  const confirmText = request.confirmText || t('common.ok');
+  if (request.kind === 'confirm') {
+    const buttons = [cancel(request.cancelText), styled(confirmText, request.destructive)];
+    return (await showAlert(title, message, buttons)) === 1;
+  }
+  if (request.kind === 'prompt' && promptText) {
+    const { cancelText, defaultValue } = request;
+    return promptText({ title, message, confirmText, cancelText: cancel(cancelText).text, defaultValue });
+  }
+  await showAlert(title, message, [{ text: confirmText }]);
+  return null;
+};
+
+const SHOWN_MS: Record<ToastVariant, number> = { error: 4000, success: 3500, info: 2500 };
+
+interface ToastOptions {
+  variant?: ToastVariant;
+  duration?: number;
+}
+
+/** A short notice that takes the place of the one on screen. */
+export function toast(
+  message: string,
+  { variant = 'info', duration = SHOWN_MS[variant] }: ToastOptions = {},
+): void {
+  if (!message) return;
+  if (variant === 'error') reportUserVisibleError('toast', undefined, message);
+  noticeShownUntil = variant === 'success' ? 0 : Date.now() + duration;
+  if (toastHost) toastHost({ message, variant, duration });
+  else void showAlert(message);
+}
+
+export const toastSuccess = (message: string): void => toast(message, { variant: 'success' });
+export const toastError = (message: string): void => toast(message, { variant: 'error' });
+
+const READING_MS_PER_CHARACTER = 60;
+
+/** For a notice of several sentences: it stays for as long as they take to read. */
+export function longToast(message: string, variant: ToastVariant = 'info'): void {
+  const duration = Math.max(SHOWN_MS[variant], message.length * READING_MS_PER_CHARACTER);
+  toast(message, { variant, duration });
+}
+
+/** For a success that may have come with a catch, which its notice is telling: that one stays. */
+export function toastUnlessNotice(message: string, options?: ToastOptions): void {
+  if (Date.now() >= noticeShownUntil) toast(message, options);
+}

@@ -1,0 +1,96 @@
+import { LeagueSpartan_200ExtraLight } from '@expo-google-fonts/league-spartan/200ExtraLight';
+import { LeagueSpartan_700Bold } from '@expo-google-fonts/league-spartan/700Bold';
+import Ionicons from '@expo/vector-icons/Ionicons';
+import { useCallback, useEffect, useState, useSyncExternalStore } from 'react';
+import { followMailedLink } from '@/auth/mailedLink';
+import { initRegionalClient } from '@/core/backend/client';
+import { initCrashReporting } from '@/core/logging/crash';
+import { useLanguage } from '@/i18n/language';
+import { loadFonts } from '@/platform/fonts';
+import { hideSplash, holdSplash } from '@/platform/splash';
+import { setSpokenLanguage } from '@/platform/spokenLanguage';
+import { installHeadlessKeepAlive, registerAutoTimerTask } from '@/timer/autoTimer';
+import { mileageBoot } from '@/utils/mileage/recorder';
+import { startBoot } from './boot';
+import { useDrivers } from './drivers';
+import { Frame } from './Frame';
+import { connectReplay } from './replaySteps';
+import { useAppResume } from '@/app/resume';
+import { createRoot, type Root } from './root';
+import { StartFailedScreen, StartingScreen } from './Startup';
+import { Fonts } from '@/app/ui/theme';
+
+initCrashReporting();
+registerAutoTimerTask();
+mileageBoot();
+installHeadlessKeepAlive();
+connectReplay();
+holdSplash();
+
+const LONGEST_SPLASH_MS = 5000;
+
+export function App() {
+  const language = useLanguage();
+  useEffect(() => setSpokenLanguage(language), [language]);
+  const [root] = useState(createRoot);
+  const state = useSyncExternalStore(root.subscribe, root.get);
+  const hasFonts = useFonts();
+  const { client, retry } = useRegionalClient(root);
+  const isClientReady = client === 'ready';
+  useAppResume(state.authGate);
+  useDrivers(root, state, isClientReady);
+
+  useEffect(() => {
+    if (hasFonts && isClientReady) return startBoot(root);
+  }, [root, hasFonts, isClientReady]);
+
+  if (client === 'failed') return <StartFailedScreen hasFonts={hasFonts} onRetry={retry} />;
+  if (!hasFonts || !isClientReady || state.authGate === 'booting') {
+    return <StartingScreen hasFonts={hasFonts} />;
+  }
+  return <Frame root={root} state={state} />;
+}
+
+function useRegionalClient(root: Root) {
+  const [client, setClient] = useState<'starting' | 'ready' | 'failed'>('starting');
+  const start = useCallback(
+    () =>
+      initRegionalClient()
+        .then(followMailedLink)
+        .then(
+          (isForNewPassword) => {
+            if (isForNewPassword) root.set({ passwordChangePending: true });
+            setClient('ready');
+          },
+          () => setClient('failed'),
+        ),
+    [root],
+  );
+  useEffect(() => void start(), [start]);
+
+  function retry(): void {
+    setClient('starting');
+    void start();
+  }
+  return { client, retry };
+}
+
+/** Whether the app's fonts are there. The splash screen goes soon after, however long the rest takes. */
+function useFonts(): boolean {
+  const [hasFonts, setHasFonts] = useState(false);
+  useEffect(() => {
+    // Icons that came later would leave holes in the first screen.
+    const faces = {
+      [Fonts.bold]: LeagueSpartan_700Bold,
+      [Fonts.light]: LeagueSpartan_200ExtraLight,
+      ...Ionicons.font,
+    };
+    void loadFonts(faces).then(() => setHasFonts(true));
+  }, []);
+  useEffect(() => {
+    if (!hasFonts) return;
+    const timer = setTimeout(hideSplash, LONGEST_SPLASH_MS);
+    return () => clearTimeout(timer);
+  }, [hasFonts]);
+  return hasFonts;
+}

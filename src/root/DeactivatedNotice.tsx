@@ -1,0 +1,29 @@
+import { StyleSheet, Text } from 'react-native';
+import { signOutByHand } from '@/auth/signOut';
+import { t } from '@/i18n/messages';
+import { PlainButton, PlainScreen } from './Startup';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, lightText, useTheme } from '@/app/ui/theme';
+
+/** All that a member sees who was switched off. */
+export function DeactivatedNotice() {
+  return (
+    <PlainScreen>
+      <Icon name="lock-closed-outline" size={60} color={useTheme().border} />
+      <Text role="heading" style={styles.title}>
+        {t('auth.accountDeactivated')}
+      </Text>
+      <Text style={styles.body}>{t('auth.accountDeactivatedBody')}</Text>
+      <PlainButton
+        hasFonts
+        label={t('quickAdd.signOut')}
+        onPress={() => void signOutByHand('deactivated_screen')}
+      />
+    </PlainScreen>
+  );
+}
+
+const styles = StyleSheet.create({
+  title: { ...boldText(22), textAlign: 'center', color: 'black' },
+  body: { ...lightText(15), textAlign: 'center', color: '#444' },
+});

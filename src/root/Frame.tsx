@@ -1,0 +1,110 @@
+import { DefaultTheme, NavigationContainer } from '@react-navigation/native';
+import { StatusBar, StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { ErrorBoundary } from './ErrorBoundary';
+import { logger } from '@/core/logging/logger';
+import { AppUpdatesModal, AppUpdatesProvider } from '@/help/appUpdates';
+import { GlobalFeedbackModal, HelpChatModal, HelpProvider } from '@/help/help';
+import { PendingUpdateNudge } from '@/help/otaUpdates';
+import { setupNotificationResponseHandler } from '@/messaging/push';
+import { backButton } from '@/platform/backButton';
+import { hideSplash } from '@/platform/splash';
+import { AlertsProvider } from '@/app/attention/alertStore';
+import { NeedsYouProvider } from '@/app/attention/needsYou';
+import { MenuProvider } from '@/app/menu/menu';
+import { MenuModal } from '@/app/menu/MenuModal';
+import { Navigator } from './Navigator';
+import { navigationRef } from '@/app/navigation/ref';
+import { isHomeRoute } from '@/app/navigation/routes';
+import { SessionHealthBanner } from '@/app/resume';
+import { navigatorKey, type Root, type RootState, userOf } from './root';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { dark, ThemeProvider, useTheme } from '@/app/ui/theme';
+
+interface Props {
+  root: Root;
+  state: RootState;
+}
+
+/** What every screen lives in. */
+export function Frame({ root, state }: Props) {
+  return (
+    <GestureHandlerRootView style={styles.fill}>
+      <SafeAreaProvider>
+        <ThemeProvider>
+          <ErrorBoundary>
+            <HelpProvider>
+              <MenuProvider>
+                <AppUpdatesProvider>
+                  <AlertsProvider>
+                    <NeedsYouProvider key={navigatorKey(state)}>
+                      <DialogProvider>
+                        <Screens root={root} state={state} />
+                      </DialogProvider>
+                    </NeedsYouProvider>
+                  </AlertsProvider>
+                </AppUpdatesProvider>
+              </MenuProvider>
+            </HelpProvider>
+          </ErrorBoundary>
+        </ThemeProvider>
+      </SafeAreaProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+function Screens({ root, state }: Props) {
+  const isAllowed = state.authGate === 'allowed';
+  return (
+    <View style={styles.fill} onLayout={hideSplash}>
+      <ThemedStatusBar lightSurface={!isAllowed} />
+      <SessionHealthBanner />
+      <NavigationContainer
+        ref={navigationRef}
+        theme={THEME}
+        linking={backButton}
+        documentTitle={{ enabled: false }}
+        onReady={() => {
+          noteRoute(root);
+          setupNotificationResponseHandler();
+        }}
+        onStateChange={() => noteRoute(root)}
+      >
+        <MenuModal />
+        <Navigator state={state} onPasswordChanged={() => root.set({ passwordChangePending: false })} />
+      </NavigationContainer>
+      {isAllowed && state.role !== 'deactivated' ? (
+        <>
+          <HelpChatModal />
+          <GlobalFeedbackModal />
+          <PendingUpdateNudge />
+        </>
+      ) : null}
+      <AppUpdatesModal />
+    </View>
+  );
+}
+
+const THEME = { ...DefaultTheme, colors: { ...DefaultTheme.colors, background: 'white' } };
+
+function ThemedStatusBar({ lightSurface }: { lightSurface: boolean }) {
+  const isDark = useTheme() === dark && !lightSurface;
+  return <StatusBar barStyle={isDark ? 'light-content' : 'dark-content'} />;
+}
+
+function noteRoute(root: Root): void {
+  const state = navigationRef.getRootState();
+  const route = state?.routes[state.index]?.name;
+  if (!route) return;
+  if (isHomeRoute(route)) root.set({ homeReachedBy: userOf(root.get()) });
+  logger.setRoute(route);
+  breadcrumb('navigation', route);
+  logger.logStatusUpdated({
+    status: { key: 'navigation', to: route },
+    cause: { category: 'user_action' },
+  });
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

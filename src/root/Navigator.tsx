@@ -1,0 +1,134 @@
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { type ComponentType, useEffect } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { AuthScreen } from '@/auth/AuthScreen';
+import { ResetPasswordScreen } from '@/auth/ResetPasswordScreen';
+import { SignUpScreen } from '@/auth/SignUpScreen';
+import { BankFeedScreen } from '@/bankfeed/BankFeedScreen';
+import { BushJournalScreen } from '@/booking/BushJournalScreen';
+import { WizardGallery } from '@/booking/gallery/WizardGallery';
+import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
+import { ClientsScreen } from '@/clients/list/ClientsScreen';
+import { AdminDayClosureScreen } from '@/closure/AdminDayClosureScreen';
+import { OperatorHomeScreen } from '@/crew/OperatorHomeScreen';
+import { OperatorSettingsScreen } from '@/crew/OperatorSettingsScreen';
+import { TeamManagementScreen } from '@/crew/TeamManagementScreen';
+import { ExpensesScreen } from '@/expenses/ExpensesScreen';
+import { WhatCanTavrelDoScreen } from '@/help/WhatCanTavrelDoScreen';
+import { MyHoursScreen } from '@/hours/MyHoursScreen';
+import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
+import { useLanguage } from '@/i18n/language';
+import { JobHistoryScreen } from '@/invoicing/JobHistoryScreen';
+import { QuotesScreen } from '@/invoicing/QuotesScreen';
+import { BulkEmailScreen } from '@/messaging/BulkEmailScreen';
+import { ClientRepliesScreen } from '@/messaging/ClientRepliesScreen';
+import { MileageScreen } from '@/mileage/MileageScreen';
+import { OnboardingWizard } from '@/onboarding/OnboardingWizard';
+import { SetupChecklistScreen } from '@/onboarding/SetupChecklistScreen';
+import { CalendarScreen } from '@/run/calendar/CalendarScreen';
+import { HomeScreen } from '@/run/home/HomeScreen';
+import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
+import { SettingsScreen } from '@/settings/SettingsScreen';
+import { TaxScreen } from '@/tax/TaxScreen';
+import { DeactivatedNotice } from './DeactivatedNotice';
+import type { RootState } from './root';
+import { useTheme, withLightTheme } from '@/app/ui/theme';
+import { useGalleryAddress } from '@/app/navigation/galleryAddress';
+import { type RouteName, type Routes, routesFor, type ScreenProps } from '@/app/navigation/routes';
+import { initialRoute } from './startRoute';
+
+const Stack = createNativeStackNavigator<Routes>();
+
+/** The home screen, opened in its crew view. */
+function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
+  const { bgCanvas } = useTheme();
+  useEffect(() => navigation.replace('Home', { homeView: 'crew' }), [navigation]);
+  return (
+    <View style={[styles.redirect, { backgroundColor: bgCanvas }]}>
+      <ActivityIndicator color="#3B82F6" />
+    </View>
+  );
+}
+
+/** Screens look up their texts while they draw, so each is drawn anew when the language changes. */
+function inLanguage<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
+  return function ScreenInLanguage(props: Props) {
+    useLanguage();
+    return <Screen {...props} />;
+  };
+}
+
+const lightScreen = <Props extends object>(Screen: ComponentType<Props>) =>
+  inLanguage(withLightTheme(Screen));
+
+type Screens = { [Route in RouteName]: ComponentType<ScreenProps<Route>> };
+
+const SCREENS: Omit<Screens, 'ResetPassword'> = {
+  Auth: lightScreen(AuthScreen),
+  SignUp: lightScreen(SignUpScreen),
+  Deactivated: inLanguage(DeactivatedNotice),
+  Onboarding: lightScreen(OnboardingWizard),
+  Home: lightScreen(HomeScreen),
+  AdminHome: AdminHomeRedirect,
+  OperatorHome: lightScreen(OperatorHomeScreen),
+  Clients: lightScreen(ClientsScreen),
+  ClientDetails: lightScreen(ClientDetailsScreen),
+  ClientReplies: lightScreen(ClientRepliesScreen),
+  JobHistory: lightScreen(JobHistoryScreen),
+  Tax: inLanguage(TaxScreen),
+  Mileage: inLanguage(MileageScreen),
+  Calendar: lightScreen(CalendarScreen),
+  Quotes: lightScreen(QuotesScreen),
+  Seasonals: lightScreen(SeasonalsScreen),
+  Expenses: lightScreen(ExpensesScreen),
+  BulkEmail: lightScreen(BulkEmailScreen),
+  Settings: lightScreen(SettingsScreen),
+  SetupChecklist: lightScreen(SetupChecklistScreen),
+  BushJournal: lightScreen(BushJournalScreen),
+  TeamManagement: lightScreen(TeamManagementScreen),
+  AdminDayClosure: lightScreen(AdminDayClosureScreen),
+  Timesheets: lightScreen(TimesheetsScreen),
+  MyHours: lightScreen(MyHoursScreen),
+  WhatCanTavrelDo: lightScreen(WhatCanTavrelDoScreen),
+  BankFeed: lightScreen(BankFeedScreen),
+  WizardGallery: lightScreen(WizardGallery),
+};
+const LightResetPassword = lightScreen(ResetPasswordScreen);
+const MemberSettings = lightScreen(OperatorSettingsScreen);
+
+interface Props {
+  state: RootState;
+  onPasswordChanged: () => void;
+}
+
+/** The screens that the user has now. */
+export function Navigator({ state, onPasswordChanged }: Props) {
+  const { authGate, role } = state;
+  const routes = routesFor(authGate === 'allowed', role);
+  useGalleryAddress(routes.includes('WizardGallery'));
+  const screenOf = (route: Exclude<RouteName, 'ResetPassword'>) =>
+    (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
+
+  return (
+    <Stack.Navigator initialRouteName={initialRoute(state)} screenOptions={{ headerShown: false }}>
+      {routes.map((route) =>
+        route === 'ResetPassword' ? (
+          <Stack.Screen key={route} name={route}>
+            {({ navigation }) => (
+              <LightResetPassword
+                onComplete={() => {
+                  onPasswordChanged();
+                  if (navigation.canGoBack()) navigation.goBack();
+                }}
+              />
+            )}
+          </Stack.Screen>
+        ) : (
+          <Stack.Screen key={route} name={route} component={screenOf(route)} />
+        ),
+      )}
+    </Stack.Navigator>
+  );
+}
+
+const styles = StyleSheet.create({ redirect: { flex: 1, alignItems: 'center', justifyContent: 'center' } });

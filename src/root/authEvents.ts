@@ -1,0 +1,160 @@
+import type { AuthChangeEvent, Session } from '@supabase/supabase-js';
+import { saveEmail } from '@/auth/savedEmails';
+import { switchClientToRegion } from '@/core/backend/client';
+import { keepUsDeviceOnUs } from '@/core/backend/countries';
+import { resolveRegion } from '@/core/backend/resolver';
+import { getClient, getClientRevision, getRegion, type RegionConfig } from '@/core/backend/state';
+import {
+  clearAllAuthCaches,
+  consumeUserSignOut,
+  getCachedRole,
+  getCachedUserId,
+  setCachedHasOperators,
+} from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { pause, withTimeout } from '@/core/net';
+import { clearDataCaches } from '@/core/offline/caches';
+import { getQueueStats, requeueErroredActions } from '@/core/offline/queue';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { t } from '@/i18n/messages';
+import { getDeviceLocales } from '@/platform/locale';
+import { cancelAllTaxReminders } from '@/tax/reminders';
+import { autoTimerSignOut } from '@/timer/autoTimer';
+import { adoptUser, MEMBER_MS } from './boot';
+import { loadMembership } from './membership';
+import { resolveStartRoute, unknownStateRoute } from './startRoute';
+import { type Root, SIGNED_OUT } from './root';
+import { discardForeignStoredSession, isRecoverableStoredSession } from './storedSession';
+import { toastError } from '@/core/dialogs';
+
+const REGION_MS = 5500;
+
+const nextTurn = () => pause(0);
+
+/**
+ * Follows what the live client says of sign-ins and sign-outs, one event after another. Call it again for
+ * each new client. Answers how to stop.
+ */
+export function followAuthEvents(root: Root): () => void {
+  const revision = getClientRevision();
+  const isReplaced = () => getClientRevision() !== revision;
+  let handled: Promise<void> = Promise.resolve();
+
+  const { data } = getClient().auth.onAuthStateChange((event, session) => {
+    // The client waits for what this answers, so it must not wait for the handling, which needs the client.
+    handled = handled
+      .then(nextTurn)
+      .then(() => handleAuthEvent(root, event, session, isReplaced))
+      .catch((error: Error) => logger.logError('auth_gate_callback_failed', error.stack, error.message));
+  });
+  return () => data.subscription.unsubscribe();
+}
+
+export async function handleAuthEvent(
+  root: Root,
+  event: AuthChangeEvent,
+  session: Session | null,
+  isReplaced = () => false,
+): Promise<void> {
+  if (isReplaced()) return;
+  const isInitial = event === 'INITIAL_SESSION';
+  if (isInitial && !session?.user && (await isRecoverableStoredSession())) {
+    logger.logEvent('auth_initial_session_deferred'); // the boot goes on with it
+    return;
+  }
+  const isNewSignIn = root.get().authGate === 'signedOut';
+  root.set({ session });
+  if (event === 'SIGNED_OUT' || !session?.user) {
+    await tearDown(root);
+    return;
+  }
+  if (event === 'PASSWORD_RECOVERY') root.set({ passwordChangePending: true });
+  if (!CARRIES_SIGN_IN.has(event)) return;
+
+  const { id: userId, email } = session.user;
+  if (isInitial && email) {
+    const config = await findOtherRegion(email);
+    if (isReplaced()) return;
+    if (config) {
+      moveToRegion(root, email, config);
+      return;
+    }
+  }
+  const previousId = await adoptUser(userId);
+  // The client tells of a restored session in the same words as of a sign-in: then the data is needed.
+  const isSignIn = event === 'SIGNED_IN' || isInitial;
+  if (isSignIn) await dropOldData(userId, previousId, isNewSignIn);
+  await admit(root, userId);
+  if (isSignIn) void sendWaitingChanges();
+}
+
+const CARRIES_SIGN_IN = new Set<AuthChangeEvent>([
+  'INITIAL_SESSION',
+  'SIGNED_IN',
+  'TOKEN_REFRESHED',
+  'USER_UPDATED',
+  'PASSWORD_RECOVERY',
+]);
+
+async function tearDown(root: Root): Promise<void> {
+  const isByHand = consumeUserSignOut();
+  const wasAllowed = root.get().authGate === 'allowed';
+  void autoTimerSignOut();
+  void cancelAllTaxReminders();
+  await discardForeignStoredSession();
+  clearAllAuthCaches();
+  if (isByHand) await clearDataCaches().catch(() => {});
+  setCachedHasOperators(false);
+  root.set({ ...SIGNED_OUT, hasExpired: wasAllowed && !isByHand });
+}
+
+/** The region that the account lives in, when it isn't the one that the app uses now. */
+async function findOtherRegion(email: string): Promise<RegionConfig | null> {
+  const config = await withTimeout(resolveRegion(email), REGION_MS).catch(() => null);
+  const current = getRegion();
+  if (!config || config.region === current) return null;
+  return keepUsDeviceOnUs(getDeviceLocales()[0]?.regionCode, current) ? null : config;
+}
+
+/** Signs the user out, to sign in again where the account lives. */
+function moveToRegion(root: Root, email: string, config: RegionConfig): void {
+  void saveEmail('owner', email);
+  clearAllAuthCaches();
+  root.set(SIGNED_OUT);
+  nextTurn()
+    .then(() => getClient().auth.signOut({ scope: 'local' }))
+    .catch(() => {})
+    .then(() => switchClientToRegion(config))
+    .catch(() => toastError(t('auth.regionalServerUnavailable')));
+}
+
+/** What another member left behind, and after a sign-in all that isn't tied to a change still to be sent. */
+async function dropOldData(userId: string, previousId: string | null, isNewSignIn: boolean): Promise<void> {
+  try {
+    const isOthers = previousId !== null && previousId !== userId;
+    if (isOthers || (isNewSignIn && (await getQueueStats()).total === 0)) await clearDataCaches();
+  } catch {
+    // The screens load anew.
+  }
+}
+
+async function admit(root: Root, userId: string): Promise<void> {
+  const isStillTheirs = () => getCachedUserId() === userId;
+  try {
+    await withTimeout(loadMembership(root, userId), MEMBER_MS);
+    await withTimeout(resolveStartRoute(root, userId), MEMBER_MS);
+  } catch {
+    if (isStillTheirs()) root.set({ startRoute: unknownStateRoute(userId, getCachedRole()) });
+  }
+  if (isStillTheirs()) root.set({ authGate: 'allowed' });
+}
+
+/** The changes that were made without a network. */
+export async function sendWaitingChanges(): Promise<void> {
+  try {
+    await requeueErroredActions(true);
+  } catch {
+    // Those that wait can go all the same.
+  }
+  await syncOfflineActions();
+}

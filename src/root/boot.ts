@@ -1,0 +1,170 @@
+import { getClient } from '@/core/backend/state';
+import {
+  beginOfficePermissionsRefresh,
+  clearAllAuthCaches,
+  getCachedCountry,
+  getCachedRole,
+  getCachedUserId,
+  hydrateAuthCache,
+  setCachedUserId,
+} from '@/core/identity';
+import { withTimeout } from '@/core/net';
+import { claimDataCachesFor } from '@/core/offline/caches';
+import { isDefinitiveAuthFailure } from '@/core/session';
+import { hydrateLanguage, startLanguageSync, stopLanguageSync } from '@/i18n/language';
+import { hydrateOnboardedUsers, markOnboarded } from '@/onboarding/firstRun';
+import { network } from '@/platform/network';
+import { goOnAsKnown, loadMembership } from './membership';
+import { resolveStartRoute, routeForRole, unknownStateRoute } from './startRoute';
+import { type Root, SIGNED_OUT } from './root';
+import {
+  discardForeignStoredSession,
+  getStoredSessionUserId,
+  isRecoverableStoredSession,
+  readStoredSession,
+  removeStoredSession,
+} from './storedSession';
+
+const SESSION_MS = 6000;
+const SET_SESSION_MS = 3000;
+/** For the membership, and again for the start route. */
+export const MEMBER_MS = 5000;
+const SAFETY_MS = 15_000;
+const STORED_SESSION_MS = 2000;
+/** How long a member whom the phone knows waits for the backend. */
+const KNOWN_MEMBER_MS = 1000;
+
+/** Finds out whether somebody is signed in, and where they start. It never fails. */
+export async function bootAuthGate(root: Root): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  try {
+    await hydrateAuthCache();
+    if (getCachedRole() === 'office') beginOfficePermissionsRefresh();
+    await hydrateOnboardedUsers();
+    // An office member's country is that of the owner's business.
+    if (getCachedCountry() && getCachedRole() !== 'office') markOnboarded(getCachedUserId());
+    await hydrateLanguage();
+    // Nobody can tell more without a network, and the client would try for long to refresh an expired session.
+    if ((await network.read()).isConnected === false) await decideFromPhone(root, false);
+    const knownId = knownMemberId();
+    if (knownId) timer = setTimeout(() => void admitAsKnown(root, knownId), KNOWN_MEMBER_MS);
+    await startFromClient(root);
+  } catch {
+    await startFromStorage(root).catch(() => endSignedOut(root));
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** The cached user, when the phone can tell their screens by itself. */
+function knownMemberId(): string | null {
+  const [userId, role] = [getCachedUserId(), getCachedRole()];
+  return role && unknownStateRoute(userId, role) !== 'Onboarding' ? userId : null;
+}
+
+/** On a weak signal the work begins from the phone's copy. The boot goes on, and what it learns still counts. */
+async function admitAsKnown(root: Root, userId: string): Promise<void> {
+  const hasSession = (await getStoredSessionUserId()) === userId;
+  const role = getCachedRole();
+  if (!hasSession || !role || knownMemberId() !== userId || root.get().authGate !== 'booting') return;
+  root.set({ role, startRoute: routeForRole(role), authGate: 'allowed' });
+}
+
+async function startFromClient(root: Root): Promise<void> {
+  const { session } = (await withTimeout(getClient().auth.getSession(), SESSION_MS)).data;
+  if (!session?.user) {
+    if (await isRecoverableStoredSession()) throw new Error('session_refresh_pending');
+    await discardForeignStoredSession();
+    endSignedOut(root);
+    return;
+  }
+  await adoptUser(session.user.id);
+  root.set({ session });
+  if (session.user.user_metadata?.needs_password_change === true) root.set({ passwordChangePending: true });
+  await admit(root, session.user.id);
+}
+
+/** For when the client can't tell: it may need a network to refresh the session that the phone holds. */
+async function startFromStorage(root: Root): Promise<void> {
+  const stored = await readStoredSession();
+  const userId = stored?.user.id;
+  if (!userId || ![null, userId].includes(getCachedUserId())) {
+    await discardForeignStoredSession();
+    endSignedOut(root);
+    return;
+  }
+  await adoptUser(userId);
+  const { access_token, refresh_token } = stored;
+  if (access_token && refresh_token && (await isRefused({ access_token, refresh_token }))) {
+    await removeStoredSession();
+    endSignedOut(root);
+    return;
+  }
+  await admit(root, userId);
+}
+
+async function isRefused(tokens: { access_token: string; refresh_token: string }): Promise<boolean> {
+  const answer = await withTimeout(getClient().auth.setSession(tokens), SET_SESSION_MS).catch(() => null);
+  if (!isDefinitiveAuthFailure(answer?.error)) return false;
+  // The client may have refreshed the session itself meanwhile, which ends the tokens that were tried.
+  const stored = await readStoredSession();
+  return !stored?.refresh_token || stored.refresh_token === tokens.refresh_token;
+}
+
+/** Makes the phone's records those of the user. Answers who was known before. */
+export async function adoptUser(userId: string): Promise<string | null> {
+  const previousId = getCachedUserId();
+  if (previousId && previousId !== userId) clearAllAuthCaches();
+  await claimDataCachesFor(userId, previousId);
+  setCachedUserId(userId);
+  startLanguageSync();
+  return previousId;
+}
+
+async function admit(root: Root, userId: string): Promise<void> {
+  const isStillTheirs = () => getCachedUserId() === userId;
+  await withTimeout(loadMembership(root, userId), MEMBER_MS).catch(
+    () => isStillTheirs() && goOnAsKnown(root, userId),
+  );
+  await withTimeout(resolveStartRoute(root, userId), MEMBER_MS).catch(
+    () => isStillTheirs() && root.set({ startRoute: unknownStateRoute(userId, getCachedRole()) }),
+  );
+  if (isStillTheirs()) root.set({ authGate: 'allowed' });
+}
+
+function endSignedOut(root: Root): void {
+  // Somebody signed in meanwhile, and the client's event leads them on.
+  if (root.get().session) return;
+  stopLanguageSync();
+  clearAllAuthCaches();
+  root.set(SIGNED_OUT);
+}
+
+/** Boots, and decides from what the phone knows when that takes too long. Answers how to stop waiting. */
+export function startBoot(root: Root): () => void {
+  let timer = setTimeout(() => {
+    void decideFromPhone(root, false);
+    timer = setTimeout(() => void decideFromPhone(root, true), SAFETY_MS);
+  }, SAFETY_MS);
+  void bootAuthGate(root);
+  return () => clearTimeout(timer);
+}
+
+async function decideFromPhone(root: Root, isLastCheck: boolean): Promise<void> {
+  const isUndecided = () => root.get().authGate === 'booting';
+  if (!isUndecided()) return;
+  const isRecoverable = await withTimeout(isRecoverableStoredSession(), STORED_SESSION_MS).catch(() => null);
+  if (!isUndecided()) return;
+
+  const role = getCachedRole();
+  if (isRecoverable === false) {
+    await discardForeignStoredSession();
+    if (isUndecided()) endSignedOut(root);
+  } else if (role) {
+    root.set({ role, startRoute: unknownStateRoute(getCachedUserId(), role), authGate: 'allowed' });
+  } else if (isRecoverable === null) {
+    root.set(SIGNED_OUT);
+  } else if (isLastCheck) {
+    root.set({ startRoute: 'Home', authGate: 'allowed' });
+  }
+}

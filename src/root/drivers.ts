@@ -1,0 +1,167 @@
+import { useEffect, useSyncExternalStore } from 'react';
+import { getClientRevision, subscribeToClientChanges } from '@/core/backend/state';
+import {
+  beginOfficePermissionsRefresh,
+  getCachedBusinessId,
+  getCachedCountry,
+  getCachedTzid,
+  getCachedUserId,
+  isAdmin,
+  isOffice,
+  onHasOperatorsChanged,
+} from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { logger } from '@/core/logging/logger';
+import { flushRemoteEvents } from '@/core/logging/remoteEvents';
+import { StatusTracker } from '@/core/logging/status';
+import { isNetReachable } from '@/core/net';
+import { loadMemberPermissions } from '@/core/permissions';
+import { resumeEvents } from '@/core/session';
+import { syncExpenseReviewActions } from '@/expenses/reviewQueue';
+import { maybeCheckForUpdates } from '@/help/otaUpdates';
+import { intlPartsRepairState } from '@/i18n/intlParts';
+import { t } from '@/i18n/messages';
+import { registerForPushNotifications } from '@/messaging/push';
+import { getAppState, onAppStateChange } from '@/platform/appState';
+import { network } from '@/platform/network';
+import type { NetworkState } from '@/platform/network/types';
+import { syncTaxRemindersOnStart } from '@/tax/reminders';
+import { autoTimerForeground } from '@/timer/autoTimer';
+import { mileageForeground } from '@/utils/mileage/recorder';
+import { followAuthEvents, sendWaitingChanges } from './authEvents';
+import { keepRetryingReplay } from './replayRetry';
+import type { Root, RootState } from './root';
+import { toastError } from '@/core/dialogs';
+
+// What the whole app does when the phone's situation changes. None of it may fail.
+
+function followAppState(state: ReturnType<typeof getAppState>): void {
+  if (state === 'active') {
+    refreshOfficeRights();
+    breadcrumb('lifecycle', 'app_foreground');
+    void autoTimerForeground();
+    void mileageForeground();
+    void maybeCheckForUpdates('foreground');
+  } else if (state === 'background') {
+    breadcrumb('lifecycle', 'app_background');
+    logger.flushOpenViews();
+    void flushRemoteEvents();
+  } else if (state === 'inactive') {
+    void flushRemoteEvents();
+  }
+}
+
+/** They may have been taken away meanwhile. */
+function refreshOfficeRights(): void {
+  const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
+  if (!isOffice() || !userId || !businessId) return;
+  beginOfficePermissionsRefresh();
+  void loadMemberPermissions(userId, businessId, 'office');
+}
+
+/** For each report of the network, not only when it comes back. */
+function followNetwork(state: NetworkState): void {
+  const isReachable = isNetReachable(state);
+  StatusTracker.setStatus('network', isReachable ? 'online' : 'offline', {
+    cause: { category: 'network' },
+    extra: { type: state.type },
+  });
+  if (!isReachable) return;
+  void sendWaitingChanges();
+  syncExpenseReviewActions().catch(() => {});
+  if (getAppState() !== 'background') resumeEvents._emit();
+}
+
+/** Notifications and tax reminders, once the member works in the app. */
+function startReminders(userId: string): void {
+  registerForPushNotifications(userId).catch(() => {});
+  syncTaxRemindersOnStart({
+    businessId: getCachedBusinessId(),
+    userId,
+    country: getCachedCountry(),
+    tzid: getCachedTzid(),
+    allowed: isAdmin(),
+  }).catch(() => {});
+}
+
+/** Logs what failed with nobody waiting for it. Answers how to stop. */
+function logUnhandledFailures(): () => void {
+  const previous = globalThis.onunhandledrejection;
+  globalThis.onunhandledrejection = function (event: PromiseRejectionEvent) {
+    const { reason } = event;
+    const error = String(reason?.message || reason || 'Unknown');
+    logger.logError('unhandled_promise_rejection', reason?.stack, error);
+    breadcrumb('lifecycle', 'unhandled_rejection', { error });
+    previous?.call(globalThis as never, event);
+  };
+  return () => void (globalThis.onunhandledrejection = previous);
+}
+
+const UPDATE_CHECK_MS = 3000;
+
+function noteLaunch(): void {
+  void logger.init();
+  logger.logEvent('app_launch', { platform: 'react-native' });
+  const repair = intlPartsRepairState();
+  if (repair) logger.logEvent('app_intl_parts_repaired', { ...repair.broken, ctor: repair.ctor });
+  breadcrumb('lifecycle', 'app_launch');
+}
+
+/** Starts all that follows the phone, the network and the sign-in. For the root. */
+export function useDrivers(root: Root, state: RootState, isClientReady: boolean): void {
+  const { authGate, session, startRoute, homeReachedBy, role, hasExpired } = state;
+  const userId = session?.user.id;
+  const clientRevision = useSyncExternalStore(subscribeToClientChanges, getClientRevision);
+
+  useEffect(() => {
+    noteLaunch();
+    const stopLogging = logUnhandledFailures();
+    const stopFollowing = onAppStateChange(followAppState);
+    const updateCheck = setTimeout(() => void maybeCheckForUpdates('launch'), UPDATE_CHECK_MS);
+    return () => {
+      stopLogging();
+      stopFollowing();
+      clearTimeout(updateCheck);
+    };
+  }, []);
+
+  useEffect(() => {
+    onHasOperatorsChanged((hasOperators) => root.set({ hasOperators }));
+    return () => onHasOperatorsChanged(null);
+  }, [root]);
+
+  useEffect(() => {
+    logger.logStatusUpdated({ status: { key: 'auth_gate', to: authGate }, cause: { category: 'system' } });
+  }, [authGate]);
+
+  useEffect(() => {
+    if (isClientReady) return followAuthEvents(root);
+  }, [root, isClientReady, clientRevision]);
+
+  useEffect(() => {
+    if (isClientReady) return network.subscribe(followNetwork);
+  }, [isClientReady]);
+
+  useEffect(() => {
+    if (authGate === 'allowed') return keepRetryingReplay();
+  }, [authGate]);
+
+  // Who still sets up the business isn't asked for notifications yet.
+  const isAtWork = authGate === 'allowed' && (startRoute !== 'Onboarding' || homeReachedBy === userId);
+  useEffect(() => {
+    if (isAtWork && userId) startReminders(userId);
+  }, [isAtWork, userId]);
+
+  useEffect(() => {
+    if (isClientReady && authGate === 'allowed' && userId && getAppState() === 'active') {
+      void mileageForeground();
+    }
+  }, [isClientReady, authGate, userId, role]);
+
+  // Told here, as the sign-in's screens bring a new host for toasts: the old one would go with the notice.
+  useEffect(() => {
+    if (authGate === 'signedOut' && hasExpired) {
+      toastError(`${t('common.sessionExpired')} ${t('common.signInAgain')}`);
+    }
+  }, [authGate, hasExpired]);
+}

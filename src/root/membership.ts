@@ -1,0 +1,126 @@
+import { getClient } from '@/core/backend/state';
+import {
+  beginOfficePermissionsRefresh,
+  getCachedRole,
+  getCachedUserId,
+  setCachedBusinessId,
+  setCachedCanAutopay,
+  setCachedDisplayName,
+  setCachedHasOperators,
+  setCachedRole,
+} from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { loadMemberPermissions } from '@/core/permissions';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { hasFieldCrew } from '@/run/home/routes';
+import { learnOwnProfile, unknownStateRoute } from './startRoute';
+import type { Root } from './root';
+import { sharedRead } from './sharedRead';
+
+/**
+ * Learns the user's business, role and rights. It never fails: without an answer the phone's own record
+ * counts. A late answer is dropped once somebody else has signed in.
+ */
+export async function loadMembership(root: Root, userId: string): Promise<void> {
+  const isStillTheirs = () => getCachedUserId() === userId;
+  try {
+    const member = await findMember(userId);
+    if (!isStillTheirs()) return;
+    if (!member) {
+      const isFormer = await isSwitchedOff(userId);
+      if (!isStillTheirs()) return;
+      if (isFormer) setRole(root, 'deactivated');
+      else makeOwner(root, userId);
+      return;
+    }
+
+    const { business_id: businessId, role } = member;
+    setCachedBusinessId(businessId);
+    if (role === 'office') beginOfficePermissionsRefresh();
+    setCachedCanAutopay(member.can_autopay === true);
+    if (member.display_name) setCachedDisplayName(member.display_name);
+    setRole(root, role);
+    // An owner's start route waits for it: so it comes beside the team.
+    if (role === 'admin') learnOwnProfile(userId).catch(() => {});
+    await Promise.all([
+      loadMemberPermissions(userId, businessId, role),
+      role !== 'operator' && learnFieldCrew(root, userId, businessId),
+    ]);
+  } catch {
+    if (isStillTheirs()) goOnAsKnown(root, userId);
+  }
+}
+
+async function learnFieldCrew(root: Root, userId: string, businessId: string): Promise<void> {
+  const team = await readTeam(businessId).catch(() => null);
+  if (!team || getCachedUserId() !== userId) return;
+  const hasOperators = hasFieldCrew(team);
+  setCachedHasOperators(hasOperators);
+  root.set({ hasOperators });
+}
+
+const readTeam = sharedRead((businessId) => loadTeamDirectory(businessId, { activeOnly: true }));
+
+/** Without an answer of the backend: in the role that the phone remembers, else as an owner. */
+export function goOnAsKnown(root: Root, userId: string): void {
+  const role = getCachedRole();
+  if (role) root.set({ role });
+  else makeOwner(root, userId);
+}
+
+function setRole(root: Root, role: string): void {
+  setCachedRole(role);
+  const shown = root.get();
+  if (shown.authGate === 'allowed' && shown.role !== role) {
+    // A new role brings new screens, which must not begin on the old role's home.
+    root.set({ role, startRoute: unknownStateRoute(getCachedUserId(), role), homeReachedBy: null });
+  } else {
+    root.set({ role });
+  }
+}
+
+function makeOwner(root: Root, userId: string): void {
+  setCachedBusinessId(userId);
+  setRole(root, 'admin');
+}
+
+interface Member {
+  business_id: string;
+  role: string;
+  can_autopay?: boolean;
+  display_name?: string | null;
+}
+
+/** The membership that counts: of the user's own business, else the oldest. */
+const findMember = sharedRead(async (userId): Promise<Member | undefined> => {
+  const rows = await dataOf(
+    getClient()
+      .from('business_members')
+      .select('business_id, role, display_name, can_autopay')
+      .eq('user_id', userId)
+      .eq('is_active', true)
+      .order('created_at')
+      .limit(5),
+  );
+  const row = rows.find(({ business_id }) => business_id === userId) ?? rows[0];
+  if (row) return row;
+
+  const [businessId, role] = await Promise.all([
+    dataOf(getClient().rpc('get_business_id')),
+    dataOf(getClient().rpc('get_member_role')),
+  ]);
+  return businessId ? { business_id: businessId, role: role ?? 'admin' } : undefined;
+});
+
+const isSwitchedOff = sharedRead(async (userId): Promise<boolean> => {
+  const [row] = await dataOf(
+    getClient()
+      .from('business_members')
+      .select('role')
+      .eq('user_id', userId)
+      .neq('business_id', userId)
+      .eq('is_active', false)
+      .limit(1),
+  );
+  return !!row && row.role !== 'admin';
+});

@@ -1,0 +1,85 @@
+import type { Session } from '@supabase/supabase-js';
+import { getCachedUserId } from '@/core/identity';
+import type { RouteName } from '@/app/navigation/routes';
+
+/** What decides which screens there are. */
+export interface RootState {
+  /** "booting" until it is known whether somebody is signed in, and never again. */
+  authGate: 'booting' | 'signedOut' | 'allowed';
+  /** As the backend's client told it last. Null after a start without a network, though the user is known. */
+  session: Session | null;
+  startRoute: RouteName;
+  /** The user has to set a new password first. */
+  passwordChangePending: boolean;
+  role: string;
+  /** Whether the business has active field crew. */
+  hasOperators: boolean;
+  /** The user who has come to a home screen since the app started. */
+  homeReachedBy: string | null;
+  /** The start route that the screens are built for. */
+  builtFor: RouteName;
+  /** The session ended without the user's doing, and the user has to be told. */
+  hasExpired: boolean;
+}
+
+type Change = Partial<Omit<RootState, 'builtFor'>>;
+
+export interface Root {
+  get: () => RootState;
+  set: (change: Change) => void;
+  /** Answers how to stop. */
+  subscribe: (listener: () => void) => () => void;
+}
+
+const NOBODY = {
+  session: null,
+  startRoute: 'Auth',
+  passwordChangePending: false,
+  role: 'admin',
+  hasOperators: false,
+  hasExpired: false,
+} satisfies Change;
+
+/** The change that leads to the sign-in. */
+export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
+
+/** The signed-in user, also while only the phone knows it. */
+export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
+
+export function createRoot(): Root {
+  let state: RootState = {
+    ...NOBODY,
+    authGate: 'booting',
+    homeReachedBy: null,
+    builtFor: 'Auth',
+  };
+  const listeners = new Set<() => void>();
+  return {
+    get: () => state,
+    set(change) {
+      const next = { ...state, ...change };
+      // Once at home, a new start route is for the next start: new screens would cost a half-filled form.
+      const isAtHome = next.homeReachedBy !== null && next.homeReachedBy === userOf(next);
+      if (!isAtHome) next.builtFor = next.startRoute;
+      const isNew = (Object.keys(next) as (keyof RootState)[]).some((key) => next[key] !== state[key]);
+      if (!isNew) return;
+      state = next;
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/**
+ * Names the screens that are up: with a new name, all are built anew. While somebody signs in, the fields
+ * change one after another, and the sign-in form has to outlast that.
+ */
+export function navigatorKey(state: RootState): string {
+  const { authGate, builtFor, passwordChangePending, role, hasOperators } =
+    state.authGate === 'signedOut' ? { ...state, ...SIGNED_OUT, builtFor: 'Auth' } : state;
+  const user = authGate === 'signedOut' ? null : userOf(state);
+  return [authGate, user ?? 'no-user', builtFor, passwordChangePending, role, hasOperators].join('-');
+}

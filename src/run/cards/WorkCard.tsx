@@ -1,0 +1,126 @@
+import { type ComponentProps, memo } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import type { IconName } from '@/app/ui/Icon';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { workCardStyles } from './cardFrame';
+import type { CardStatus } from './cardStatus';
+import { SwipeableJobRow } from './swipeRow';
+import { type BodyProps, cardLabel, WorkCardBody } from './WorkCardBody';
+import { ExtraActions, MainButton, SplitButtons } from './workCardButtons';
+import { cardColors } from './workCardColors';
+import { Marks, marksOf } from './workCardMarks';
+
+interface Props extends BodyProps {
+  onPress?: () => void;
+  onLongPress?: () => void;
+  /** The main button, or Done of the two. */
+  onPrimary?: () => void;
+  /** Gives a compact card two buttons: this is Invoice. */
+  onSecondary?: () => void;
+  onTimePress?: () => void;
+  /** Without it, the chip is a tap on the card. */
+  onEmailFailedPress?: () => void;
+  swipe?: Pick<ComponentProps<typeof SwipeableJobRow>, 'registry' | 'left' | 'right' | 'activateOnOpen'>;
+  /** The line's button shows its text too. */
+  showLineActionLabel?: boolean;
+}
+
+const ACTION_ICONS = new Map<string, IconName>([
+  ['done', 'checkmark-circle'],
+  ['done_invoice', 'document-text-outline'],
+  ['invoice', 'document-text-outline'],
+  ['charge', 'card-outline'],
+  ['send', 'paper-plane-outline'],
+  ['restore', 'arrow-undo'],
+  ['schedule', 'calendar-outline'],
+  ['book', 'calendar-outline'],
+]);
+
+export const actionIcon = (action: string): IconName => ACTION_ICONS.get(action) ?? 'eye-outline';
+
+const actionLabel = ({ primary, primaryLabel }: CardStatus) =>
+  primaryLabel || t(primary === 'done_invoice' ? 'common.done' : 'phase2.open');
+
+/** A job, invoice, quote or agreement in a list. It does nothing itself: every tap goes to its host. */
+export const WorkCard = memo(function WorkCard({ swipe, ...props }: Props) {
+  const card = <Card {...props} />;
+  return swipe ? (
+    <SwipeableJobRow id={props.model.id} {...swipe}>
+      {card}
+    </SwipeableJobRow>
+  ) : (
+    card
+  );
+});
+
+function Card(props: Props) {
+  const { model, size, onPress, onLongPress, onPrimary, onSecondary } = props;
+  const { status } = model;
+  useLanguage();
+  const colors = useTheme();
+  const { background, stripe } = cardColors(status, colors);
+  const isSplit = size === 'compact' && !!onPrimary && !!onSecondary;
+  const presses = { onPress, onLongPress, delayLongPress: 500 };
+
+  // The whole card takes the tap, but only its texts are "the button": a screen reader can't reach a
+  // button inside another.
+  return (
+    <Pressable
+      {...presses}
+      accessible={false}
+      tabIndex={-1}
+      style={[
+        workCardStyles.surface,
+        styles.card,
+        sizes[size],
+        size !== 'full' && !isSplit && styles.row,
+        { backgroundColor: background, borderColor: background, borderLeftColor: stripe },
+        (status.state === 'voided' || status.state === 'skipped') && styles.faded,
+      ]}
+    >
+      <View style={styles.content}>
+        <Pressable
+          {...presses}
+          role="button"
+          aria-label={cardLabel(model, props.hideClient)}
+          hitSlop={Spacing.sm}
+        >
+          <WorkCardBody {...props} />
+        </Pressable>
+        <ExtraActions
+          hasFailedEmail={model.flags.emailFailed}
+          onEmailFailedPress={props.onEmailFailedPress ?? onPress}
+          onTimePress={props.onTimePress}
+        />
+        {size === 'full' ? <Marks marks={marksOf(model.flags, colors)} style={styles.marks} /> : null}
+      </View>
+      {isSplit ? <SplitButtons onDone={onPrimary} onInvoice={onSecondary} /> : null}
+      {!isSplit && status.primary && onPrimary ? (
+        <MainButton
+          status={status}
+          size={size}
+          icon={actionIcon(status.primary)}
+          label={actionLabel(status)}
+          showsLabel={size !== 'line' || !!props.showLineActionLabel}
+          onPress={onPrimary}
+        />
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { gap: Spacing.sm, marginBottom: 10, borderLeftWidth: 4 },
+  row: { flexDirection: 'row', alignItems: 'center' },
+  content: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
+  marks: { marginTop: Spacing.sm },
+  faded: { opacity: 0.6 },
+});
+
+const sizes = StyleSheet.create({
+  full: { minHeight: 190, padding: Spacing.md },
+  compact: { minHeight: 88, padding: 12 },
+  line: { minHeight: 60, paddingHorizontal: 12, paddingVertical: Spacing.sm },
+});

@@ -1,0 +1,67 @@
+import { randomUUID } from 'node:crypto';
+import type { Session } from '@supabase/supabase-js';
+import type { Pool } from 'pg';
+import { signToken } from '../../local/keys.ts';
+import type { RegionSetup } from '../../local/region.ts';
+
+export const DAY = '2030-01-01';
+export const NEXT_WEEK = '2030-01-08';
+
+/** A row as it was for a while, and who made it so: a member, or null for somebody on another device. */
+export interface Version {
+  number: number;
+  member: string | null;
+  row: Record<string, unknown>;
+}
+
+export const keepVersions = (db: Pool) =>
+  db.query(`
+    create table versions (number serial, business uuid, member uuid, row json);
+    create index on versions (business);
+    create function keep_version() returns trigger language plpgsql security definer as $$
+    begin
+      insert into public.versions (business, member, row) values (new.user_id, auth.uid(), row_to_json(new));
+      return null;
+    end $$;
+    create trigger keep_version after insert or update on jobs for each row execute function keep_version();
+    create trigger keep_version after insert or update on clients for each row execute function keep_version();
+  `);
+
+export async function versionsOf(db: Pool, business: string): Promise<Version[]> {
+  const { rows } = await db.query<Version>(
+    'select number, member, row from versions where business = $1 order by number',
+    [business],
+  );
+  return rows;
+}
+
+/** An owner, somebody in the office, a client, a single visit, and one that is repeated once in the next week. */
+export async function openBusiness({ db, keys }: RegionSetup) {
+  const [owner, office, client, single, weekly] = Array.from({ length: 5 }, () => randomUUID());
+  await db.query(
+    `with users as (insert into auth.users (id) values ('${owner}'), ('${office}')),
+       people as (insert into profiles (id, tzid) values ('${owner}', 'Australia/Brisbane'), ('${office}', null)),
+       team as (insert into business_members (business_id, user_id, role, display_name)
+         values ('${owner}', '${owner}', 'admin', 'Olive'), ('${owner}', '${office}', 'office', 'Omar')),
+       ada as (insert into clients (id, user_id, name) values ('${client}', '${owner}', 'Ada'))
+     select;
+     insert into jobs (id, user_id, client_id, service_type, price, scheduled_date, frequency, end_after_visits)
+       values ('${single}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', null, null),
+         ('${weekly}', '${owner}', '${client}', 'Mowing', 60, '${DAY}', 'Weekly', 2)`,
+  );
+  const sessionOf = async (id: string): Promise<Session> => ({
+    access_token: await signToken(keys.secret, { role: 'authenticated', sub: id }, 3600),
+    refresh_token: 'none',
+    token_type: 'bearer',
+    expires_in: 3600,
+    expires_at: Math.floor(Date.now() / 1000) + 3600,
+    user: { id, aud: 'authenticated', app_metadata: {}, user_metadata: {}, created_at: '' },
+  });
+  return {
+    id: owner!,
+    client: client!,
+    single: single!,
+    weekly: weekly!,
+    sessions: [await sessionOf(owner!), await sessionOf(office!)] as const,
+  };
+}

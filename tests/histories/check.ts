@@ -1,0 +1,129 @@
+import type { QueuedAction } from '@/core/offline/queue';
+import type { Version } from './business';
+
+export interface Visit {
+  id: string;
+  /** The phone has booked it as the next one after this visit. The server may have done so too. */
+  follows?: string;
+}
+
+/** What a member did in the app. */
+export interface Deed {
+  name: string;
+  member: string;
+  subject: Visit;
+  /** What it sets; nobody else writes these values. */
+  fields: Record<string, unknown>;
+  /** The `updated_at` of the visit that the member saw. */
+  version?: string | null;
+  isTimerStep?: boolean;
+  /** The backend had it before the phone kept it. */
+  isSentAtOnce?: boolean;
+  /** The app has said so. */
+  isSaved: boolean;
+  /** How many errors the app had shown until then. */
+  toldBefore: number;
+}
+
+interface Ending {
+  deeds: Deed[];
+  shifts: { id: string; member: string; clockOut?: true }[];
+  versions: Version[];
+  entries: { id: string; user_id: string; clock_in: Date; clock_out: Date | null }[];
+  waiting: QueuedAction[];
+  toldAtLast: number;
+  /** The days of visits that their series were asked to follow. */
+  movedTo: string[];
+}
+
+const isSame = (column: string, stored: unknown, value: unknown) =>
+  stored === value ||
+  (column.endsWith('_at') && !!stored && Date.parse(stored as string) === Date.parse(value as string));
+
+function inShort({ number, member, row }: Version): string {
+  const { notes, price, status, started_at, completed_at, scheduled_date, archived, phone, updated_at } = row;
+  const fields = { notes, price, status, started_at, completed_at, scheduled_date, archived, phone };
+  return `${number} by ${member ?? 'others'} at ${updated_at as string}: ${JSON.stringify(fields)}`;
+}
+
+/** What a step of the timer depends on, whenever it was changed. */
+const hasOtherTimer = (next: Version, last: Version) =>
+  ['status', 'started_at', 'completed_at', 'scheduled_date'].some(
+    (column) => next.row[column] !== last.row[column],
+  );
+
+/** Raises what went wrong. */
+export function check({ deeds, shifts, versions, entries, waiting, toldAtLast, movedTo }: Ending): void {
+  if (waiting.length) throw new Error(`Never sent: ${JSON.stringify(waiting)}`);
+  for (const subject of new Set(deeds.map((deed) => deed.subject))) {
+    const { id, follows } = subject;
+    const twin = versions.find(({ row }) => follows && row.recurrence_source_id === follows);
+    const rowId = versions.some(({ row }) => row.id === id) ? id : twin?.row.id;
+    checkDeeds(
+      deeds.filter((deed) => deed.subject.id === id),
+      versions.filter(({ row }) => row.id === rowId),
+      toldAtLast,
+    );
+  }
+  for (const [place, { name, subject, fields, isSentAtOnce, isSaved }] of deeds.entries()) {
+    const isMovedOn = deeds
+      .slice(place + 1)
+      .some((later) => later.subject === subject && later.name === name);
+    // The series follows what the phone has kept, and then goes straight to the last day.
+    if (isSentAtOnce && (!isSaved || isMovedOn)) continue;
+    const day = fields.scheduled_date as string;
+    const hasMoved = versions.some(({ row }) => row.scheduled_date === day);
+    if (name === 'move all following' && hasMoved && !movedTo.includes(day)) {
+      throw new Error(`The series did not follow to ${day}`);
+    }
+  }
+  for (const { id, member, clockOut } of shifts) {
+    const own = entries.filter(({ user_id }) => user_id === member);
+    if (own.length !== 1) throw new Error(`${own.length} shifts for "clock in" ${id}`);
+    if (clockOut && !own[0]!.clock_out) throw new Error('"clock out" was lost');
+  }
+}
+
+function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): void {
+  deeds.forEach((deed, place) => {
+    const { member, fields, isTimerStep } = deed;
+    const fail = (text: string) => {
+      throw new Error(`${text}: ${JSON.stringify(deed)}\n${versions.map(inShort).join('\n')}`);
+    };
+    const known = versions.findLast(({ row }) => row.updated_at === deed.version)?.number ?? 0;
+    const others = versions.filter(
+      (version, index) =>
+        version.member !== member &&
+        (isTimerStep ? index > 0 && hasOtherTimer(version, versions[index - 1]!) : version.number > known),
+    );
+
+    for (const [column, value] of Object.entries(fields)) {
+      const holds = ({ row }: Version) => isSame(column, row[column], value);
+      const first = versions.find(holds);
+      if (!first) {
+        const isReplaced = deeds
+          .slice(place + 1)
+          .some((later) => later.member === member && column in later.fields);
+        if (!deed.isSaved || isReplaced) continue;
+        if (!others.length) fail(`"${deed.name}" was lost`);
+        if (!isTimerStep && toldAtLast === deed.toldBefore) fail(`"${deed.name}" was dropped without a word`);
+        continue;
+      }
+      // Others may have deleted it too.
+      if (column === 'archived') continue;
+      if (first.member !== member) fail(`"${deed.name}" was taken for somebody else's`);
+      // Of a client the last change wins, whatever others did.
+      if (!deed.version) continue;
+
+      const before = versions.findLast(({ number }) => number < first.number);
+      const writer = versions.find(({ row }) => isSame(column, row[column], before?.row[column]));
+      if (writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
+        fail(`"${deed.name}" has undone what somebody else had changed`);
+      }
+      const gone = versions.find((version) => version.number > first.number && !holds(version));
+      if (gone && versions.some((version) => version.number > gone.number && holds(version))) {
+        fail(`"${deed.name}" came twice`);
+      }
+    }
+  });
+}

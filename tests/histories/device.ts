@@ -1,0 +1,182 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { Session } from '@supabase/supabase-js';
+import type { KeyValueStore } from '@/platform/storage/types';
+import type { ReanchorIntent, ReplaySteps } from '@/core/offline/steps';
+import type { Fate, Killed } from './steps';
+
+// A phone, or a browser with tabs, whose app can be killed at any write to the device's store.
+
+const load = async () => ({
+  ...(await import('@/core/backend/client')),
+  ...(await import('@/core/backend/state')),
+  ...(await import('@/core/identity')),
+  ...(await import('@/core/offline/caches')),
+  ...(await import('@/core/offline/queue')),
+  ...(await import('@/core/offline/replay')),
+  ...(await import('@/core/offline/steps')),
+  ...(await import('@/core/offline/writers')),
+});
+export type App = Awaited<ReturnType<typeof load>>;
+
+/** From a start of the app until it is killed. */
+class Life {
+  isOver = false;
+  readonly locks = new Map<string, Promise<unknown>>();
+  end = () => {};
+  readonly over = new Promise<'killed'>((resolve) => {
+    this.end = () => {
+      this.isOver = true;
+      resolve('killed');
+    };
+  });
+}
+
+/** What a killed app waits for. */
+const never = new Promise<never>(() => {});
+
+const lives = new AsyncLocalStorage<{ device: Device; life: Life }>();
+const running = () => lives.getStore()!;
+
+// Apps have their own modules, but take these from the device on which they run.
+
+export const storage: KeyValueStore = {
+  get: async (key) => (running().life.isOver ? never : (running().device.store.get(key) ?? null)),
+  set: (key, text) => running().device.write((store) => store.set(key, text)),
+  remove: (...keys) => running().device.write((store) => keys.forEach((key) => store.delete(key))),
+  keys: async () => [...running().device.store.keys()],
+};
+
+export function exclusively<T>(name: string, task: () => Promise<T>): Promise<T> {
+  const { locks } = running().life;
+  const run = (locks.get(name) ?? Promise.resolve()).then(task, task);
+  locks.set(name, run);
+  return run;
+}
+
+export const showError = (message: string) => void running().device.errors.push(message);
+
+/** Lets the requests of apps take their device's way. Answers the way back. */
+export function connectDevices(): () => void {
+  const outward = globalThis.fetch;
+  globalThis.fetch = (input, init) =>
+    lives.getStore()?.device.fetch(input as string, () => outward(input, init)) ?? outward(input, init);
+  return () => void (globalThis.fetch = outward);
+}
+
+let starting: Promise<unknown> = Promise.resolve();
+
+export class Device {
+  readonly store = new Map<string, string>();
+  /** What the app has shown as errors. */
+  readonly errors: string[] = [];
+  /** Of the next requests. */
+  fates: Fate[] = [];
+  /** What happens while the next request is on its way. */
+  meanwhile?: () => Promise<unknown>;
+  /** The series that features were asked to move along. */
+  readonly reanchors: ReanchorIntent[] = [];
+  private readonly steps: ReplaySteps = {
+    queueReanchor: async (intent) => void this.reanchors.push(intent),
+    drainPendingReanchors: async () => {},
+    retryPendingPhotos: async () => 0,
+    remapQueuedPhotoJobId: async () => {},
+    deleteNote: async () => {},
+    restampClientJobsQuery: () => never,
+    voidInvoicesForDeletedJobs: async () => {},
+    parseFixedTime: () => null,
+    isMissingClockColumn: () => false,
+    withoutClockColumns: (row) => row,
+  };
+  private life = new Life();
+  private killedAt?: Killed;
+  private tabs: App[] = [];
+
+  /** Opens the app, or a further tab of it; `resetModules` keeps it from sharing what others have in memory. */
+  async open(resetModules: () => void): Promise<void> {
+    if (this.life.isOver) {
+      this.life = new Life();
+      this.tabs = [];
+    }
+    const loading = starting.then(() => {
+      resetModules();
+      return lives.run({ device: this, life: this.life }, load);
+    });
+    starting = loading;
+    this.tabs.unshift(await loading);
+    await this.use(async (app) => {
+      app.registerReplaySteps(this.steps);
+      await app.initRegionalClient();
+      await app.hydrateAuthCache();
+    });
+  }
+
+  /** Does something in the tab that was used last, or in its neighbour. The app may be killed over it. */
+  async use<T>(task: (app: App) => Promise<T>, killedAt?: Killed, tab = 0): Promise<T | 'killed'> {
+    const { life, tabs } = this;
+    this.killedAt = killedAt && { ...killedAt };
+    try {
+      return await Promise.race([
+        lives.run({ device: this, life }, () => task(tabs[tab % tabs.length]!)),
+        life.over,
+      ]);
+    } finally {
+      this.killedAt = undefined;
+    }
+  }
+
+  /** As the app's root does it, in each tab. */
+  async signIn(session: Session, businessId: string): Promise<void> {
+    for (const tab of this.tabs.keys()) {
+      await this.use(
+        async (app) => {
+          await app.claimDataCachesFor(session.user.id, app.getCachedUserId());
+          app.setCachedUserId(session.user.id);
+          app.setCachedBusinessId(businessId);
+          await app.adoptRegionalSession(app.bundledConfig('AU'), session);
+        },
+        undefined,
+        tab,
+      );
+    }
+  }
+
+  async signOut(): Promise<void> {
+    for (const tab of this.tabs.keys()) {
+      await this.use(
+        async (app) => {
+          await app.getClient().auth.signOut({ scope: 'local' });
+          app.clearAllAuthCaches();
+          await app.clearDataCaches();
+        },
+        undefined,
+        tab,
+      );
+    }
+  }
+
+  async write(change: (store: Map<string, string>) => void): Promise<void> {
+    const { life } = running();
+    if (life.isOver) return never;
+    const isLast = this.killedAt && (this.killedAt.atWrite -= 1) === 0;
+    if (!isLast || this.killedAt?.isStored) change(this.store);
+    if (!isLast) return;
+    life.end();
+    return never;
+  }
+
+  async fetch(url: string, send: () => Promise<Response>): Promise<Response> {
+    const { life } = running();
+    if (url.includes('/auth/v1/logout')) return new Response(null, { status: 204 });
+    const fate = this.fates.shift();
+    if (life.isOver) return never;
+    if (fate === 'refused') return Response.json({ message: 'Overloaded' }, { status: 503 });
+    if (fate === 'cut') throw new TypeError('fetch failed');
+    const { meanwhile } = this;
+    this.meanwhile = undefined;
+    await meanwhile?.();
+    const response = await send();
+    if (life.isOver) return never;
+    if (fate === 'answer lost') throw new TypeError('fetch failed');
+    return response;
+  }
+}

@@ -1,0 +1,284 @@
+import { randomUUID } from 'node:crypto';
+import type { Database } from '@/core/database';
+import type { RegionSetup } from '../../local/region.ts';
+import type { CachedJob } from '@/core/offline/caches';
+import type { QueuedAction } from '@/core/offline/queue';
+import { DAY, NEXT_WEEK, openBusiness, versionsOf } from './business';
+import { check, type Deed, type Visit } from './check';
+import { type App, Device } from './device';
+import type { Change, Killed, Step } from './steps';
+
+type JobUpdate = Database['public']['Tables']['jobs']['Update'];
+
+const HELD: Partial<QueuedAction> = {
+  userId: 'somebody who left',
+  status: 'queued',
+  entityId: '',
+  payload: {},
+};
+
+/** Plays a history, lets both members sync at last, and compares what they did with what came of it. */
+export async function play(steps: Step[], region: RegionSetup, resetModules: () => void): Promise<void> {
+  const { db } = region;
+  const business = await openBusiness(region);
+  const device = new Device();
+  const visits: Visit[] = [{ id: business.single }, { id: business.weekly }];
+  const deeds: Deed[] = [];
+  const shifts: { id: string; member: string; clockOut?: true }[] = [];
+  let member = 0;
+  let count = 0;
+
+  const memberId = () => business.sessions[member]!.user.id;
+  const signIn = () => device.signIn(business.sessions[member]!, business.id);
+
+  async function open() {
+    await device.open(resetModules);
+    await signIn();
+  }
+
+  async function load() {
+    // The screen shows one day, so that the phone doesn't know the visits of the next week.
+    const { rows } = await db.query<{ row: CachedJob }>(
+      `select row_to_json(j) as row from jobs j
+       where user_id = $1 and not archived and scheduled_date <> '${NEXT_WEEK}' order by created_at`,
+      [business.id],
+    );
+    await device.use((app) => app.mergeServerJobs(rows.map(({ row }) => row)));
+  }
+
+  /** What a member does in the app. It counts once the app has said that it is saved. */
+  async function act(
+    deed: Pick<Deed, 'name' | 'subject' | 'fields'> & Partial<Deed>,
+    killed: Killed | undefined,
+    task: (app: App) => Promise<unknown>,
+  ): Promise<boolean> {
+    const made: Deed = { ...deed, member: memberId(), toldBefore: device.errors.length, isSaved: false };
+    deeds.push(made);
+    const outcome = await device.use(
+      (app) =>
+        task(app).catch((failure: Error) => {
+          if (failure.message !== 'common.offlineSaveFailed') throw failure;
+          return 'refused';
+        }),
+      killed,
+    );
+    made.isSaved = outcome !== 'killed' && outcome !== 'refused';
+    if (outcome === 'killed') await open();
+    return made.isSaved;
+  }
+
+  const shownVisits = async () => {
+    const shown = await device.use((app) => app.getCachedJobs());
+    return shown === 'killed' ? [] : shown;
+  };
+  const isVisit = (visit: Visit) => (job: CachedJob) =>
+    job.id === visit.id || (!!visit.follows && job.recurrence_source_id === visit.follows);
+
+  async function change({ change: name, visit: place, hasArrived }: Change, killed?: Killed) {
+    const visit = visits[place % visits.length]!;
+    const job = (await shownVisits()).find(isVisit(visit));
+    if (!job) return;
+    count += 1;
+    const isOpen = job.status === 'pending' || job.status === 'pending_sync';
+    const time = new Date(Date.UTC(2030, 0, 1, 0, count)).toISOString();
+    const newDate = new Date(Date.UTC(2030, 1, count)).toISOString().slice(0, 10);
+    const originalDate = job.scheduled_date!;
+    const guard = { startedAt: job.started_at ?? null, running: name === 'stop' };
+
+    const patches: Record<Change['change'], Partial<CachedJob> | false> = {
+      note: { notes: `note ${count}` },
+      price: { price: 100 + count },
+      done: isOpen && { status: 'completed', completed_at: time },
+      start: isOpen && !job.started_at && { started_at: time },
+      stop: isOpen && !!job.started_at && !job.completed_at && { completed_at: time },
+      move: isOpen && { scheduled_date: newDate },
+      'move all following': isOpen && { scheduled_date: newDate },
+      delete: { archived: true },
+    };
+    const patch = patches[name];
+    if (!patch) return;
+    const { status: _status, ...fields } = patch;
+    const isMove = 'scheduled_date' in patch;
+    const isTimerStep = name === 'start' || name === 'stop';
+    const isSentAtOnce = hasArrived && (name === 'done' || isMove) && !job._dirty;
+    const deed = { name, subject: visit, fields, version: job.updated_at, isTimerStep, isSentAtOnce };
+    const writtenAt = isMove
+      ? new Date(Math.max(Date.now(), Date.parse(job.updated_at!) + 1)).toISOString()
+      : undefined;
+    const isSaved = await act(deed, killed, async (app) => {
+      if (isSentAtOnce) {
+        const update = { ...patch, updated_at: writtenAt } as JobUpdate;
+        await app.getClient().from('jobs').update(update).eq('id', job.id).eq('updated_at', job.updated_at!);
+      }
+      return name === 'delete'
+        ? app.deleteJobOffline(job.id)
+        : app.updateJobOffline(
+            job.id,
+            patch,
+            job.updated_at,
+            name === 'move all following'
+              ? {
+                  businessId: business.id,
+                  jobId: job.id,
+                  clientId: business.client,
+                  serviceType: 'Mowing',
+                  price: 60,
+                  durationMinutes: 45,
+                  frequency: 'Weekly',
+                  originalDate,
+                  newDate,
+                  inheritTemplate: true,
+                }
+              : undefined,
+            isMove
+              ? {
+                  originalDate,
+                  paymentStatus: 'unpaid',
+                  invoiceId: null,
+                  writtenAt: isSentAtOnce ? writtenAt : undefined,
+                }
+              : undefined,
+            isTimerStep ? guard : undefined,
+          );
+    });
+    // The phone has forgotten that the new version is its own.
+    if (isSentAtOnce && !isSaved) await load();
+  }
+
+  async function add(what: Extract<Step, { add: string }>['add'], killed?: Killed) {
+    count += 1;
+    const id = randomUUID();
+    const subject = { id };
+    const booking = {
+      id,
+      client_id: business.client,
+      service_type: 'Mowing',
+      price: 60,
+      scheduled_date: DAY,
+    };
+    if (what === 'visit') {
+      const fields = { description: `booking ${count}` };
+      visits.push(subject);
+      await act({ name: 'booking', subject, fields }, killed, (app) =>
+        app.createJobOffline({ ...booking, ...fields }),
+      );
+    }
+    // After the weekly visit is done the phone books the next one, which the server has booked already.
+    if (what === 'next visit' && !visits.some(({ follows }) => follows)) {
+      const next = { id, follows: business.weekly };
+      if (!(await shownVisits()).some((job) => job.id === next.follows)) return;
+      visits.push(next);
+      await act({ name: 'next visit', subject: next, fields: {} }, killed, (app) =>
+        app.createJobOffline({
+          ...booking,
+          scheduled_date: NEXT_WEEK,
+          frequency: 'Weekly',
+          end_after_visits: 2,
+          visit_number: 2,
+          recurrence_source_id: next.follows,
+        }),
+      );
+    }
+    if (what === 'client') {
+      const fields = { name: `client ${count}` };
+      const client = { id: '' };
+      await act({ name: 'new client', subject: client, fields }, killed, async (app) => {
+        client.id = (await app.createClientOffline(fields)).id;
+      });
+    }
+    if (what === 'client phone') {
+      const fields = { phone: `0400 ${count}` };
+      await act({ name: what, subject: { id: business.client }, fields }, killed, (app) =>
+        app.updateClientOffline(business.client, fields),
+      );
+    }
+    const shift = shifts.find((other) => other.member === memberId());
+    if (what === 'clock in' && !shift) {
+      const entry = { id, business_id: business.id, user_id: memberId(), scheduled_date: DAY };
+      const isSaved = await act({ name: what, subject, fields: {} }, killed, (app) =>
+        app.clockInOffline({ ...entry, clock_in: `${DAY}T07:00:00Z`, source: 'crew' }),
+      );
+      if (isSaved) shifts.push({ id, member: memberId() });
+    }
+    if (what === 'clock out' && shift && !shift.clockOut) {
+      const isSaved = await act({ name: what, subject, fields: {} }, killed, (app) =>
+        app.clockOutOffline(shift.id, `${DAY}T15:00:00Z`, DAY),
+      );
+      if (isSaved) shift.clockOut = true;
+    }
+  }
+
+  async function changeElsewhere({ elsewhere: name, visit: place }: Extract<Step, { elsewhere: string }>) {
+    count += 1;
+    const time = new Date(Date.UTC(2030, 0, 1, 0, count)).toISOString();
+    const [table, id, what] = {
+      note: ['jobs', visits[place % visits.length]!.id, `notes = 'elsewhere ${count}'`],
+      price: ['jobs', visits[place % visits.length]!.id, `price = ${100 + count}`],
+      done: ['jobs', visits[place % visits.length]!.id, `status = 'completed', completed_at = '${time}'`],
+      start: ['jobs', visits[place % visits.length]!.id, `started_at = '${time}'`],
+      'client phone': ['clients', business.client, `phone = 'elsewhere ${count}'`],
+    }[name]!;
+    await db.query(`update ${table} set ${what} where id = $1`, [id]);
+  }
+
+  async function sync(step: Extract<Step, { sync: unknown }>) {
+    device.fates = [...step.sync];
+    const { meanwhile } = step;
+    device.meanwhile =
+      meanwhile && (() => (meanwhile === 'other member' ? swapMembers() : change(meanwhile)));
+    const outcomes = await Promise.all(
+      [0, 1]
+        .slice(step.inBothTabs ? 0 : 1)
+        .map((tab) => device.use((app) => app.syncOfflineActions(), step.killed, tab)),
+    );
+    device.fates = [];
+    device.meanwhile = undefined;
+    if (outcomes.includes('killed')) await open();
+  }
+
+  async function swapMembers() {
+    await device.signOut();
+    member = 1 - member;
+    await signIn();
+    await load();
+  }
+
+  /** As many waiting changes of somebody else as leave room for two. */
+  const fillQueue = () =>
+    device.use((app) =>
+      app.inOrder(async () => {
+        const queue = await app.readQueue();
+        const held = Array.from({ length: Math.max(0, 498 - queue.length) }, () => HELD as QueuedAction);
+        await app.saveQueue([...held, ...queue]);
+      }),
+    );
+
+  await open();
+  await load();
+  for (const step of steps) {
+    if ('change' in step) await change(step, step.killed);
+    else if ('add' in step) await add(step.add, step.killed);
+    else if ('elsewhere' in step) await changeElsewhere(step);
+    else if ('sync' in step) await sync(step);
+    else if (step.phone === 'load') await load();
+    else if (step.phone === 'other member') await swapMembers();
+    else if (step.phone === 'queue nearly full') await fillQueue();
+    else await open();
+  }
+
+  for (const _session of business.sessions) {
+    await swapMembers();
+    for (let attempt = 0; attempt < 3; attempt += 1) await sync({ sync: [] });
+  }
+  const queue = await device.use((app) => app.getQueue());
+  const entries = await db.query('select * from time_entries where business_id = $1', [business.id]);
+  check({
+    deeds,
+    shifts,
+    versions: await versionsOf(db, business.id),
+    entries: entries.rows,
+    waiting: queue === 'killed' ? [] : queue.filter(({ userId }) => userId !== HELD.userId),
+    toldAtLast: device.errors.length,
+    movedTo: device.reanchors.map(({ newDate }) => newDate),
+  });
+}
