@@ -1,17 +1,65 @@
 import type { PostgrestSingleResponse } from '@supabase/supabase-js';
-import { DataError } from './net';
+import { countedOf, dataOf } from './net';
 
-/** Asks for the rows from one index to another, both included. The query needs an order without ties. */
-type FetchPage<Row> = (first: number, last: number) => PromiseLike<PostgrestSingleResponse<Row[]>>;
+interface Page<Row> extends PromiseLike<PostgrestSingleResponse<Row[]>> {
+  setHeader(name: string, value: string): PromiseLike<PostgrestSingleResponse<Row[]>>;
+}
 
-/** Every row of a query, or the failure of the first page that has one: never a part of them. */
-export async function readAllPages<Row>(fetchPage: FetchPage<Row>, pageSize = 200): Promise<Row[]> {
-  const rows: Row[] = [];
-  for (let first = 0; ; first += pageSize) {
-    const answer = await fetchPage(first, first + pageSize - 1);
-    if (answer.error) throw new DataError(answer);
-    const page = answer.data ?? [];
-    rows.push(...page);
-    if (page.length < pageSize) return rows;
+/** Builds the query anew for each page. It needs an order without ties, so end it with `.order('id')`. */
+type Query<Row> = () => { range(first: number, last: number): Page<Row> };
+
+interface Options {
+  /** The time limit of each page. */
+  ms?: number;
+  /** Asked before each page: once it says no, the read fails. */
+  isWanted?: () => boolean;
+}
+
+const PAGE_ROWS = 1000;
+const PAGES_AT_A_TIME = 5;
+const TRIES = 3;
+
+/**
+ * Every row of a query, or a failure: never a part of them. The first page brings the count, and the other
+ * pages come side by side.
+ */
+export async function readAllPages<Row>(query: Query<Row>, options: Options = {}): Promise<Row[]> {
+  for (let tries = 0; tries < TRIES; tries += 1) {
+    const rows = await readOnce(query, options);
+    if (rows) return rows;
   }
+  throw new Error('The list kept changing while it was read');
+}
+
+/**
+ * A row that is added or removed between two requests shifts all later ones, so that one would be missed or come
+ * twice. To notice it, each page begins with the last row of the page before. Returns null when they differ.
+ */
+async function readOnce<Row>(query: Query<Row>, { ms, isWanted }: Options): Promise<Row[] | null> {
+  function pageAt(offset: number, size: number) {
+    if (isWanted && !isWanted()) throw new Error('Nobody waits for the list any more');
+    return query().range(offset, offset + size - 1);
+  }
+
+  const first = await countedOf(pageAt(0, PAGE_ROWS).setHeader('Prefer', 'count=exact'), ms);
+  const rows = first.data;
+  if (rows.length >= first.count) return rows;
+
+  // The backend may be set to answer with fewer rows than were asked for.
+  const size = rows.length;
+  if (size < 2) return null; // too few to overlap
+  const offsets: number[] = [];
+  for (let offset = size - 1; offset < first.count; offset += size - 1) offsets.push(offset);
+
+  let lastPage = rows;
+  while (offsets.length) {
+    const reads = offsets.splice(0, PAGES_AT_A_TIME).map(async (offset) => dataOf(pageAt(offset, size), ms));
+    for (const page of await Promise.all(reads)) {
+      if (JSON.stringify(page[0]) !== JSON.stringify(rows.at(-1))) return null;
+      rows.push(...page.slice(1));
+      lastPage = page;
+    }
+  }
+  // A full last page: the list has grown beyond it.
+  return lastPage.length < size ? rows : null;
 }

@@ -1,5 +1,4 @@
 import { getClient } from '@/core/backend/state';
-import { withTimeout } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 
 /** The clients whose card AutoPay may charge now. */
@@ -14,8 +13,6 @@ export const readAuthorities = (businessId: string) =>
     .not('platform_payment_method_id', 'is', null);
 
 export async function fetchAutopayClientIds(businessId: string): Promise<Set<string>> {
-  const authorities = await readAllPages((first, last) =>
-    withTimeout(readAuthorities(businessId).order('id').range(first, last)),
-  );
+  const authorities = await readAllPages(() => readAuthorities(businessId).order('id'));
   return new Set(authorities.map(({ client_id }) => client_id));
 }

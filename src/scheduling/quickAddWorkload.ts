@@ -1,9 +1,9 @@
 import { getClient } from '@/core/backend/state';
-import { countedOf, dataOf } from '@/core/net';
+import { dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
 import type { CapacityMap } from './capacity';
 import { compareRunOrder } from './runOrder';
 
-const PAGE = 50;
 const COLUMNS = `id, client_id, scheduled_date, sort_order, created_at, fixed_start_time, duration_minutes, service_type,
   price, status, started_at, completed_at, frequency, assigned_to, helper_id, property_id, lat, lng, location_address,
   payment_status, quote_visit_id, clients(id, name, address_text, lat, lng)`;
@@ -59,27 +59,19 @@ export async function fetchWorkWeek(businessId: string): Promise<Omit<QuickAddWo
 
 type JobRow = Awaited<ReturnType<typeof fetchJobs>>[number];
 
-/** The first page tells how many there are, so that a busy month's other pages come side by side. */
-async function fetchJobs(businessId: string, fromDate: string, toDate: string) {
-  const page = (index: number) =>
+const fetchJobs = (businessId: string, fromDate: string, toDate: string) =>
+  readAllPages(() =>
     getClient()
       .from('jobs')
-      .select(COLUMNS, index ? {} : { count: 'exact' })
+      .select(COLUMNS)
       .eq('user_id', businessId)
       .gte('scheduled_date', fromDate)
       .lte('scheduled_date', toDate)
       .not('archived', 'is', true)
       .not('status', 'in', '(washed_out,skipped)')
       .order('scheduled_date')
-      .order('id')
-      .range(index * PAGE, (index + 1) * PAGE - 1);
-
-  const { data: first, count } = await countedOf(page(0));
-  const pages = Array.from({ length: Math.ceil(count / PAGE) }, (_, index) =>
-    index ? dataOf(page(index)) : Promise.resolve(first),
+      .order('id'),
   );
-  return (await Promise.all(pages)).flat();
-}
 
 function toWorkloadJob({ client_id, property_id, location_address, clients: client, ...row }: JobRow) {
   const ownPlace = property_id ? row : undefined;

@@ -55,7 +55,7 @@ test('the job gets its place, also beside unplaced jobs and ones that are not ru
   expect(await day.places()).toEqual([3, 1, 7, 8, 2]);
 });
 
-test('a day of more than a page is read whole', async () => {
+test('a long day is read whole', async () => {
   const places = Array.from({ length: 51 }, (_, index) => index);
   const day = await aDay(places);
   expect(await day.finish([50, ...places.slice(0, 50)])).toEqual({ positionChanged: false });

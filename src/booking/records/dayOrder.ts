@@ -1,14 +1,13 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
 import {
   invalidReceipt,
   isQuickAddOrderReceipt,
   MissingSavedBookingError,
   type QuickAddOrderReceipt,
 } from './orderReceipt';
-
-const PAGE = 50;
 
 /** The order that the day is to have: the planned one, unless the other jobs are no longer as planned. */
 export function reconcileBookingOrder(
@@ -43,23 +42,18 @@ const without = (jobId: string, ids: string[]): string[] => ids.filter((id) => i
 
 /** Fails when another business is signed in, before or after. */
 export async function readDayIds(businessId: string, date: string): Promise<string[]> {
-  const ids: string[] = [];
-  let page;
   requireSignedIn(businessId);
-  do {
-    page = await fetchPage(businessId, date, ids.length);
-    ids.push(...page.map(({ id }) => id));
-  } while (page.length === PAGE);
+  const jobs = await fetchDay(businessId, date);
   requireSignedIn(businessId);
-  return ids;
+  return jobs.map(({ id }) => id);
 }
 
 function requireSignedIn(businessId: string): void {
   if (getCachedBusinessId() !== businessId) throw invalidReceipt();
 }
 
-const fetchPage = (businessId: string, date: string, offset: number) =>
-  dataOf(
+const fetchDay = (businessId: string, date: string) =>
+  readAllPages(() =>
     getClient()
       .from('jobs')
       .select('id')
@@ -70,8 +64,7 @@ const fetchPage = (businessId: string, date: string, offset: number) =>
       // On the phone a job without a place comes first; the database would put it last.
       .order('sort_order', { nullsFirst: true })
       .order('created_at')
-      .order('id')
-      .range(offset, offset + PAGE - 1),
+      .order('id'),
   );
 
 const saveOrder = (date: string, ids: string[]) =>

@@ -1,32 +1,22 @@
-import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
+import { dataOf, isOfflineFailure } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/core/readAllPages';
 import { addressCounts, owedAmounts } from './clientLists';
-
-const PAGE_MS = 10_000;
-
-interface Query<Row> {
-  range(first: number, last: number): PromiseLike<PostgrestSingleResponse<Row[]>>;
-}
-
-const allRows = <Row>(query: () => Query<Row>): Promise<Row[]> =>
-  readAllPages((first, last) => withTimeout(query().range(first, last), PAGE_MS));
 
 // Whole rows: the client form offers a field only where the row has its column.
 const clientsOf = (businessId: string) =>
   getClient().from('clients').select('*').eq('user_id', businessId).order('name').order('id');
 
 export const fetchActiveClients = (businessId: string) =>
-  allRows(() => clientsOf(businessId).not('archived', 'is', true));
+  readAllPages(() => clientsOf(businessId).not('archived', 'is', true));
 
 export const fetchArchivedClients = (businessId: string) =>
-  allRows(() => clientsOf(businessId).eq('archived', true));
+  readAllPages(() => clientsOf(businessId).eq('archived', true));
 
 export async function fetchOwedAmounts(businessId: string): Promise<Map<string, number>> {
-  const invoices = await allRows(() =>
+  const invoices = await readAllPages(() =>
     getClient()
       .from('invoices')
       .select('client_id, total_amount')
@@ -39,7 +29,7 @@ export async function fetchOwedAmounts(businessId: string): Promise<Map<string, 
 }
 
 export async function fetchAddressCounts(businessId: string): Promise<Map<string, number>> {
-  const properties = await allRows(() =>
+  const properties = await readAllPages(() =>
     getClient()
       .from('client_properties')
       .select('client_id')

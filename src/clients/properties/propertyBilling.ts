@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { DataError, dataOf, withTimeout } from '@/core/net';
+import { DataError, dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import {
@@ -21,7 +21,6 @@ export const PROPERTY_BILLING_SELECT =
   'id, client_id, billing_name, invoice_email, invoice_delivery, pass_fees, autopay_enabled, phones, emails';
 
 const BILLING_COLUMN = /billing_name|invoice_email|invoice_delivery|pass_fees|autopay_enabled|phones|emails/i;
-const JOBS_A_PAGE = 500;
 
 export class PropertyBillingUnavailable extends Error {
   constructor(options?: ErrorOptions) {
@@ -91,7 +90,7 @@ const jobsOf = (businessId: string) =>
 
 async function readJobs(query: () => ReturnType<typeof jobsOf>) {
   try {
-    return await readAllPages((first, last) => withTimeout(query().range(first, last)), JOBS_A_PAGE);
+    return await readAllPages(query);
   } catch (failure) {
     throw unavailable(failure);
   }

@@ -92,13 +92,13 @@ test('the days hold what is to be done and what was skipped, in run order, over 
   await book(36, { Beyond: {} });
   await backend.insert(
     'jobs',
-    Array.from({ length: 60 }, () => aJob({ scheduled_date: day(35) })),
+    Array.from({ length: 1010 }, () => aJob({ scheduled_date: day(35) })),
   );
 
   const week = await openWeek();
   expect(week.namesOn(0)).toBe('Skipped Ada Unplaced');
   expect(Object.keys(week.result.current.jobsByDay)).toHaveLength(2);
-  expect(week.result.current.jobsByDay[day(35)]).toHaveLength(60);
+  expect(week.result.current.jobsByDay[day(35)]).toHaveLength(1010);
   expect(week.result.current.isOffline).toBe(false);
 });
 

@@ -4,11 +4,13 @@ import { dataOf } from '@/core/net';
 import { type FetchedWindow, getCachedJobs, HOME_KEYS } from '@/core/offline/caches';
 import { getPendingJobDeleteIds } from '@/core/offline/queue';
 import { readCopy } from '@/core/offline/readCopy';
+import { readAllPages } from '@/core/readAllPages';
 import { withAuthRetry } from '@/core/session';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
 import type { CapacityMap } from '@/scheduling/capacity';
+import { fetchWorkWeek } from '@/scheduling/quickAddWorkload';
 import {
   type DayMap,
   type DayWindow,
@@ -26,8 +28,6 @@ export interface WeekQuery extends DayWindow {
   member: MemberFilter;
 }
 
-const PAGE = 50;
-
 const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
   isInWindow(job.scheduled_date, query) &&
   !job.archived &&
@@ -36,20 +36,17 @@ const isAskedFor = (job: ShownJob, query: WeekQuery): boolean =>
 
 /** It gives up between two pages of jobs once nobody waits for it. */
 export async function fetchWeek(query: WeekQuery, isWanted: () => boolean) {
-  const [weekdays, profile, rows] = await withAuthRetry(() =>
+  const [{ capacity }, profile, rows] = await withAuthRetry(() =>
     Promise.all([
-      fetchWeekdays(query.businessId),
+      fetchWorkWeek(query.businessId),
       fetchProfile(query.businessId),
       fetchJobs(query, isWanted),
     ]),
   );
   // They go into the phone's copy, from which a next visit that is made offline takes its extras.
   const jobs = rows.map((row) => ({ ...formatJobFromDB(row), extra_items: row.extra_items }));
-  return { jobs, profile, capacity: capacityOf(weekdays) };
+  return { jobs, profile, capacity };
 }
-
-const fetchWeekdays = (businessId: string) =>
-  dataOf(getClient().from('user_schedules').select('day_of_week, max_minutes').eq('user_id', businessId));
 
 const fetchProfile = (businessId: string): Promise<WeekProfile> =>
   dataOf(
@@ -61,17 +58,12 @@ const fetchProfile = (businessId: string): Promise<WeekProfile> =>
   );
 
 async function fetchJobs(query: WeekQuery, isWanted: () => boolean) {
-  const rows: Awaited<ReturnType<typeof fetchPage>> = [];
-  for (;;) {
-    if (!isWanted()) throw new Error('calendar_request_superseded');
-    const page = await fetchPage(query, rows.length);
-    rows.push(...page);
-    // A visit that is booked between two pages pushes another one onto both.
-    if (page.length < PAGE) return [...new Map(rows.map((row) => [row.id, row])).values()];
-  }
+  const rows = await readAllPages(() => jobsOf(query), { isWanted });
+  // A visit that is moved to a later day between two pages is on both.
+  return [...new Map(rows.map((row) => [row.id, row])).values()];
 }
 
-function fetchPage({ businessId, start, end, member }: WeekQuery, offset: number) {
+function jobsOf({ businessId, start, end, member }: WeekQuery) {
   let call = getClient()
     .from('jobs')
     .select(JOB_WITH_CLIENT)
@@ -81,17 +73,8 @@ function fetchPage({ businessId, start, end, member }: WeekQuery, offset: number
     .gte('scheduled_date', start)
     .lte('scheduled_date', end);
   if (member) call = member === UNASSIGNED ? call.is('assigned_to', null) : call.or(ownedOrHelping(member));
-  return dataOf(
-    call
-      .order('scheduled_date')
-      .order('sort_order')
-      .order('id')
-      .range(offset, offset + PAGE - 1),
-  );
+  return call.order('scheduled_date').order('sort_order').order('id');
 }
-
-const capacityOf = (weekdays: { day_of_week: number; max_minutes: number | null }[]): CapacityMap =>
-  Object.fromEntries(weekdays.map((day) => [day.day_of_week, day.max_minutes ?? 400]));
 
 /** Keeps the fetched jobs on the phone, and answers their days with the member's waiting changes. */
 export async function withOwnChanges(fetched: ShownJob[], query: WeekQuery, epoch: number): Promise<DayMap> {
@@ -135,7 +118,7 @@ export async function readKeptSettings(
   const weekdays = KeptWeekdays.parse(weekdaysCopy).flatMap((day) =>
     day && (day.user_id ?? businessId) === businessId ? day : [],
   );
-  return { profile, capacity: capacityOf(weekdays) };
+  return { profile, capacity: Object.fromEntries(weekdays.map((day) => [day.day_of_week, day.max_minutes])) };
 }
 
 /** The day's jobs that take a place in its order, but for one. */

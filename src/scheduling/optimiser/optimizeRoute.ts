@@ -1,6 +1,5 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/core/readAllPages';
 import { findPosition } from '@/platform/position';
@@ -16,7 +15,6 @@ import { planTimer } from './lockPlan';
 import { isMovableJob, planDay } from './planDay';
 import type { OptimizeFailure, OptimizeOptions, OptimizeRouteResult, SharedRouteRow } from './types';
 
-const LOCK_PAGE = 50;
 const LOCK_PAGE_MS = 8000;
 const COLUMNS = `id, client_id, assigned_to, sort_order, created_at, status, archived, fixed_start_time,
   duration_minutes, started_at, completed_at, helper_id, property_id, lat, lng, clients(lat, lng, address_text)`;
@@ -173,9 +171,7 @@ export async function fetchDayLockSignature(businessId: string, date: string): P
       .neq('status', 'washed_out')
       .not('fixed_start_time', 'is', null)
       .order('id');
-  return lockSignature(
-    await readAllPages((first, last) => withTimeout(locked().range(first, last), LOCK_PAGE_MS), LOCK_PAGE),
-  );
+  return lockSignature(await readAllPages(locked, { ms: LOCK_PAGE_MS }));
 }
 
 /** Each client's last place in a run. The new order stands without it. */
