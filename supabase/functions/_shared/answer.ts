@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import { corsHeaders } from '@supabase/supabase-js/cors';
 import type { z } from 'zod';
 
@@ -32,18 +33,47 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
     if (error instanceof Refusal) {
       return Response.json({ success: false, code: error.code, error: error.text }, { status: 400 });
     }
-    console.error(error);
+    console.error(withoutQueries(inspect(error)));
     return Response.json({ success: false, code: 'internal_error' }, { status: 500 });
   }
 }
 
-/** The request's JSON, checked and typed. */
+/** The error of a failed `fetch` quotes its URL, and some services take their key in the query. */
+const withoutQueries = (text: string) => text.replace(/\?[\w%.-]+=[^\s'")]*/g, '?…');
+
+/** Far more than a form, or a list of a few thousand ids. A function that takes files names its own cap. */
+const MOST_BYTES = 256 * 1024;
+
+/** The request's JSON, checked and typed. Refuses a body of more than `mostBytes`. */
 export async function bodyOf<T extends z.ZodType>(
-  request: Pick<Request, 'json'>,
+  request: Pick<Request, 'body'>,
   schema: T,
+  mostBytes = MOST_BYTES,
 ): Promise<z.output<T>> {
-  const body: unknown = await request.json().catch(() => undefined);
+  const text = await textOf(request, mostBytes);
+  const body: unknown = await new Response(text).json().catch(() => undefined);
   const { success, data } = schema.safeParse(body);
   if (!success) throw new Refusal('invalid_request');
   return data;
 }
+
+/** The body as it was sent, such as for checking a signature. Refuses one of more than `mostBytes`. */
+export async function textOf({ body }: Pick<Request, 'body'>, mostBytes = MOST_BYTES): Promise<string> {
+  if (!body) return '';
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  let bytes = 0;
+  // Content-Length may be missing or false, so the bytes are counted. Those past the cap are read and
+  // dropped: a sender that is cut off in mid-upload sees a dead network instead of the refusal.
+  for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+    bytes += chunk.value.length;
+    if (bytes <= mostBytes) text += decoder.decode(chunk.value, { stream: true });
+  }
+  if (bytes > mostBytes) throw new Refusal('too_large');
+  return text + decoder.decode();
+}
+
+/** For `catch`: whether the request was turned down with this code. */
+export const isRefusal = (error: unknown, code: string): boolean =>
+  error instanceof Refusal && error.code === code;

@@ -36,3 +36,6 @@ export async function limit(
   }
   return takeBack;
 }
+
+/** The subject for a caller without a session. A whole crew, or a phone company's customers, may share it. */
+export const senderOf = (request: Request): string => request.headers.get('cf-connecting-ip') ?? 'unknown';

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Env } from './answer.ts';
+import { limit } from './limits.ts';
 
 export interface Place {
   lat: number;
@@ -17,6 +18,8 @@ export const PROVIDER = 'geoapify';
 /** Its smaller plans take five requests a second. */
 export const AT_ONCE = 5;
 const KNOWN_FOR_DAYS = 90;
+/** For so many runs a day one member has new roads looked up. Each change of a run's order is one. */
+const RUNS_A_DAY = 300;
 
 const Answer = z.object({
   features: z.tuple([
@@ -36,6 +39,7 @@ interface Road {
 /** The road from each point to the next. Null for a project without a provider of roads. */
 export async function roadsAlong(
   points: readonly Place[],
+  memberId: string,
   server: SupabaseClient,
   env: Env,
 ): Promise<Road[] | null> {
@@ -46,6 +50,8 @@ export async function roadsAlong(
   const missing = legs.filter((leg) => leg.from_point !== leg.to_point && !roads.has(keyOf(leg)));
 
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
+  if (wanted.length)
+    await limit(server, { kind: 'road_run', subject: memberId, most: RUNS_A_DAY, minutes: 24 * 60 });
   while (wanted.length) {
     const answers = await Promise.all(wanted.splice(0, AT_ONCE).map((leg) => askProvider(leg, env)));
     const found = answers.filter((road) => road !== null);

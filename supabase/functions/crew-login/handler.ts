@@ -1,8 +1,8 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
-import { Refusal, type Env, type Handler } from '../_shared/answer.ts';
+import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { limit } from '../_shared/limits.ts';
+import { limit, senderOf } from '../_shared/limits.ts';
 
 const REFUSALS = {
   missing_fields: 'The business email, the name and the password are needed.',
@@ -26,8 +26,8 @@ type Login = z.infer<typeof Login>;
 
 /** Tells a member, who knows only the business, their name and their password, the address to sign in with. */
 export const handler: Handler = async (request, env) => {
-  const { success, data: login } = Login.safeParse(await request.json().catch(() => null));
-  if (!success) throw refusal('missing_fields');
+  const login = await bodyOf(request, Login).catch(() => null);
+  if (!login) throw refusal('missing_fields');
   if (/[*%_?\p{Cc}\p{Cs}]/u.test(login.crewUsername)) throw refusal('invalid_name');
   if (/[\p{Cc}\p{Cs}]/u.test(login.businessEmail)) throw refusal('business_not_found');
 
@@ -46,8 +46,7 @@ export const handler: Handler = async (request, env) => {
 /** Refuses who failed too often. Only failures stay counted: take the others back. */
 async function countAttempt(server: SupabaseClient, request: Request, login: Login) {
   const window = { minutes: 15, code: 'crew_limit_reached' };
-  // A whole crew may share the sender, as may many customers of a phone company.
-  const sender = request.headers.get('cf-connecting-ip') ?? 'unknown';
+  const sender = senderOf(request);
   const name = JSON.stringify([login.businessEmail.toLowerCase(), comparable(login.crewUsername)]);
   const bySender = await limit(server, { kind: 'crew_login_sender', subject: sender, most: 100, ...window });
   const byName = await limit(server, { kind: 'crew_login_name', subject: name, most: 10, ...window });

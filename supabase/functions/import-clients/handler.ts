@@ -1,15 +1,18 @@
 import { z } from 'zod';
 import type { ImportRequest } from './wire.ts';
-import { bodyOf, Refusal, type Handler } from '../_shared/answer.ts';
+import { bodyOf, isRefusal, Refusal, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
 import { confirm, extract, match, undo } from './actions.ts';
-import { isVisual } from './reading/sources.ts';
+import { isVisual, MOST_RECORDS } from './reading/sources.ts';
 import { fetchCaller, fetchSession } from './sessions.ts';
 import { textsIn } from './texts.ts';
 
 const MOST_BYTES = 16 * 1024 * 1024;
 const MOST_SOURCES = 15;
 const MOST_VISUAL_SOURCES = 10;
+/** Reading and checking ask the model and the places service, which are paid by use. */
+const PAID_STEPS_A_DAY = 100;
 
 const Source = z.object({
   format: z.enum(['image', 'pdf', 'csv', 'text']),
@@ -34,7 +37,12 @@ const Question: z.ZodType<ImportRequest> = z.discriminatedUnion('action', [
       .refine((sources) => sources.filter(isVisual).length <= MOST_VISUAL_SOURCES),
   }),
   z.object({ action: z.literal('match'), session_id }),
-  z.object({ action: z.literal('confirm'), session_id, revision: z.string(), decisions: z.array(Decision) }),
+  z.object({
+    action: z.literal('confirm'),
+    session_id,
+    revision: z.string(),
+    decisions: z.array(Decision).max(MOST_RECORDS),
+  }),
   z.object({ action: z.literal('undo'), session_id }),
 ]);
 
@@ -43,9 +51,13 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const member = await callerId(request, server);
   if (!member) return denied();
-  const bytes = await request.blob();
-  if (bytes.size > MOST_BYTES) return refused(413, { code: 'import_too_large' });
-  const body = await bodyOf(new Response(bytes), Question);
+  const body = await bodyOf(request, Question, MOST_BYTES).catch((error: unknown) => {
+    if (!isRefusal(error, 'too_large')) throw error;
+  });
+  if (!body) return refused(413, { code: 'import_too_large' });
+  if (body.action === 'extract' || body.action === 'match') {
+    await limit(server, { kind: 'import', subject: member, most: PAID_STEPS_A_DAY, minutes: 24 * 60 });
+  }
 
   if (body.action === 'extract') {
     const caller = await fetchCaller(server, member, body.target_user_id);

@@ -1,16 +1,23 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { callerId, serverClient } from '../_shared/clients.ts';
+import { limit, senderOf } from '../_shared/limits.ts';
 import { storable } from '../_shared/storable.ts';
 
-const batch = z.object({ events: z.array(z.unknown()) });
-const event = z.looseObject({ id: z.uuid() });
+// The app sends 25 events at a time, each of about half a kilobyte.
+const MOST_BYTES = 512 * 1024;
+const MOST_EVENTS = 100;
+const LONGEST_EVENT = 16 * 1024;
+
+const batch = z.object({ events: z.array(z.unknown()).max(MOST_EVENTS) });
+const event = z.looseObject({ id: z.uuid() }).refine((sent) => JSON.stringify(sent).length <= LONGEST_EVENT);
 
 /** Keeps the diagnostics of phones, also of those that are signed out. */
 export const handler: Handler = async (request, env) => {
-  const { events } = await bodyOf(request, batch);
+  const { events } = await bodyOf(request, batch, MOST_BYTES);
   const server = serverClient(env);
   const user_id = await callerId(request, server);
+  await limit(server, { kind: 'event_batch', subject: user_id ?? senderOf(request), most: 300, minutes: 10 });
 
   const rows = events.flatMap((sent) => {
     const { success, data } = event.safeParse(sent);

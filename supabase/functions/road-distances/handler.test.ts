@@ -102,7 +102,8 @@ test('a member has only so many new tables a month', async () => {
   const [here, there, elsewhere] = [30, 31, 32].map((lat) => ({ lat, lng: 150 }));
   const known = await drivesBetween(here!, there!);
   await backend.regions.AU.db.query(
-    `insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 600)`,
+    `insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 600)
+     where kind = 'road_table'`,
   );
   expect(await drivesBetween(here!, elsewhere!)).toMatchObject({
     durations: [

@@ -30,7 +30,7 @@ export const handler: Handler = async (request, env) => {
     return Response.json({ success: true, ...(table ?? { durations: [], distances: [], meta: DISABLED }) });
   }
 
-  const roads = await roadsAlong(points, server, env);
+  const roads = await roadsAlong(points, memberId, server, env);
   if (!roads) return Response.json({ success: true, ...DISABLED, legs: [] });
   const most = Math.floor(MOST_POINTS / roads.length);
   const legs =

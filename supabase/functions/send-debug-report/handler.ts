@@ -1,16 +1,22 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { isActiveMember, serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { storable } from '../_shared/storable.ts';
+
+/** A phone keeps 5 MB of log, which grow by a quarter as a JSON string. */
+const MOST_BYTES = 8_000_000;
+/** Who works for no business has seen little of the app, and so has a short log. */
+const MOST_BYTES_OF_OUTSIDERS = 1_000_000;
 
 const report = z.looseObject({ logs: z.string() });
 
 /** Keeps the log of a phone, with what else the phone tells about itself. */
 export const handler: Handler = async (request, env) => {
-  const sent = await bodyOf(request, report);
   const server = serverClient(env);
   const user_id = await signedInCaller(request, server);
+  const isMember = await isActiveMember(user_id, server);
+  const sent = await bodyOf(request, report, isMember ? MOST_BYTES : MOST_BYTES_OF_OUTSIDERS);
   await limit(server, { kind: 'debug_report', subject: user_id, most: 10, minutes: 60 });
   await server
     .from('debug_reports')

@@ -2,8 +2,12 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
 import { postJson } from '../_shared/postJson.ts';
 import { TEXTS } from './texts.ts';
+
+/** A phone's notice holds 4 KB, and the request has each text twice. */
+const MOST_BYTES = 16 * 1024;
 
 const Notice = z.object({
   user_id: z.uuid(),
@@ -32,9 +36,11 @@ interface Receiver extends Record<(typeof SWITCHES)[keyof typeof SWITCHES], bool
 
 /** Tells another member of the business, on their phone and in their language. */
 export const handler: Handler = async (request, env) => {
-  const notice = await bodyOf(request, Notice);
+  const notice = await bodyOf(request, Notice, MOST_BYTES);
   const server = serverClient(env);
-  await requireColleagues(server, await signedInCaller(request, server), notice.user_id);
+  const sender = await signedInCaller(request, server);
+  await requireColleagues(server, sender, notice.user_id);
+  await limit(server, { kind: 'push', subject: sender, most: 500, minutes: 60 });
 
   const { data } = await server
     .from('profiles')

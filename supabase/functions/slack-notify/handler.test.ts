@@ -47,3 +47,15 @@ test('one user cannot flood the team, nor silence another', async () => {
   await backend.regions.AU.db.query(`update rate_hits set created_at = now() - interval '61 minutes'`);
   expect(await notify('office')).toEqual({ success: true });
 });
+
+test('a notice can neither call the whole team nor disguise a link', async () => {
+  const forged = {
+    category: '<!channel>',
+    text: '<https://evil.example|Reset & sign in>',
+    metadata: '<@U1>',
+  };
+  await callFunction(backend, 'crew', 'slack-notify', forged);
+  expect(backend.regions.AU.outbox.list().map(({ body }) => body)).toContain(
+    `&lt;!channel&gt;: &lt;https://evil.example|Reset &amp; sign in&gt;\nUser ${people.crew.id}\n"&lt;@U1&gt;"`,
+  );
+});

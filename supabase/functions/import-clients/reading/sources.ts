@@ -6,7 +6,7 @@ import type { Caller } from '../sessions.ts';
 import { entriesIn } from './entries.ts';
 
 const READ_MS = 100_000;
-const MOST_RECORDS = 10_000;
+export const MOST_RECORDS = 10_000;
 /** More can't be within the limit above, and aren't read to find that out. */
 const MOST_LINES = 10 * MOST_RECORDS;
 

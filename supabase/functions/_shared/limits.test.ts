@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+
+const huge = 'x'.repeat(8 * 1024 * 1024);
+const events = (length: number, payload = '') => ({
+  events: Array.from({ length }, () => ({ id: randomUUID(), payload })),
+});
+const push = { user_id: people.crew.id, title: 'New job', body: 'For today' };
+
+test.each([
+  ['log-events', 'nobody', 'too_large', events(1, huge)],
+  ['log-events', 'nobody', 'invalid_request', events(101)],
+  ['slack-notify', 'switchedOff', 'too_large', { category: 'crash', text: huge.slice(0, 100_000) }],
+  ['send-debug-report', 'switchedOff', 'too_large', { logs: huge.slice(0, 2_000_000) }],
+  ['send-debug-report', 'owner', 'too_large', { logs: huge }],
+  ['send-push-notification', 'owner', 'too_large', { ...push, body: huge.slice(0, 100_000) }],
+] as const)('%s takes no flood from %s: %s', async (name, who, code, body) => {
+  expect(await callFunction(backend, who, name, body)).toEqual({ success: false, code });
+});
+
+test('a full log is taken, and one oversized event holds back no other', async () => {
+  const logs = `${JSON.stringify({ event: 'user_action', route: 'Home', id: randomUUID() })}\n`.repeat(
+    64_000,
+  );
+  expect(await callFunction(backend, 'crew', 'send-debug-report', { logs })).toEqual({ success: true });
+  const batch = { events: [...events(1, huge.slice(0, 50_000)).events, ...events(24).events] };
+  expect(await callFunction(backend, 'crew', 'log-events', batch)).toEqual({ success: true, skipped: 1 });
+});
+
+let lat = 0;
+const newRun = () => ({ mode: 'geometry', points: [1, 2].map(() => ({ lat: ++lat, lng: 150 })) });
+const list = { format: 'text', data: 'Elsie Hart', label: 'Pasted' };
+
+test.each([
+  ['log-events', 'nobody', () => events(1)],
+  ['road-distances', 'crew', newRun],
+  ['send-push-notification', 'owner', () => push],
+  [
+    'import-clients',
+    'owner',
+    () => ({ action: 'extract', target_user_id: people.owner.id, sources: [list] }),
+  ],
+] as const)('%s has a budget', async (name, who, body) => {
+  const { db } = backend.regions.AU;
+  await db.query('truncate rate_hits');
+  expect(await callFunction(backend, who, name, body())).toMatchObject({ success: true });
+  await db.query(
+    'insert into rate_hits (kind, subject) select kind, subject from rate_hits, generate_series(1, 500)',
+  );
+  expect(await callFunction(backend, who, name, body())).toEqual({ success: false, code: 'rate_limit' });
+});
