@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { CrewForm } from './CrewForm';
 import { OwnerForm } from './OwnerForm';
 import { readSavedEmails } from './savedEmails';
@@ -94,7 +94,7 @@ export function AuthScreen({ navigation, route }: ScreenProps<'Auth'>) {
   );
 }
 
-const TABS: { mode: Mode; label: string }[] = [
+const TABS: { mode: Mode; label: TextKey }[] = [
   { mode: 'admin', label: 'auth.soloAdmin' },
   { mode: 'crew', label: 'auth.team' },
 ];

@@ -8,7 +8,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { isOfflineFailure, withTimeout } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { AUTH_MS } from './emailSignIn';
 import { signOutByHand } from './signOut';
 import { MIN_PASSWORD_LENGTH } from './signUp';
@@ -90,7 +90,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
 }
 
 const SAME_PASSWORD = 'same_password';
-const REFUSALS: Record<string, string> = {
+const REFUSALS: Record<string, TextKey> = {
   [SAME_PASSWORD]: 'auth.passwordSame',
   weak_password: 'auth.passwordWeak',
 };

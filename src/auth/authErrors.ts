@@ -1,6 +1,6 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
-const WORDINGS: [refusal: RegExp, key: string][] = [
+const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/invalid login credentials/i, 'auth.incorrectCredentials'],
   [/email not confirmed/i, 'auth.emailUnconfirmed'],
   [/rate limit|too many/i, 'auth.tooManyAttempts'],

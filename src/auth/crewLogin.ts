@@ -4,7 +4,7 @@ import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client
 import { getRegion, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { friendlyAuthError } from './authErrors';
 import { AUTH_MS, candidatesFor } from './emailSignIn';
 import { saveEmail } from './savedEmails';
@@ -12,7 +12,7 @@ import { saveEmail } from './savedEmails';
 // Members of a team know the business's address, their name and a password. The backend turns these into
 // the address that they sign in with.
 
-const REFUSALS = new Map([
+const REFUSALS = new Map<string, TextKey>([
   ['business_not_found', 'auth.crewErrBusinessNotFound'],
   ['worker_not_found', 'auth.crewErrWorkerNotFound'],
   ['deactivated', 'auth.crewErrDeactivated'],

@@ -62,7 +62,7 @@ test.each([
   ],
   ['nowhere before the address is confirmed', 'US', office.email, 'aussie', 'auth.emailUnconfirmed', null],
   ['nowhere without a password', 'AU', owner.email, '', 'auth.fillAll', null],
-])('an owner signs in %s', async (_case, region, email, password, failure, signedInAt) => {
+] as const)('an owner signs in %s', async (_case, region, email, password, failure, signedInAt) => {
   phone.region = region;
   expect(await signInWithEmail(` ${email} `, password)).toBe(failure && t(failure));
   const { session } = (await getClient().auth.getSession()).data;

@@ -5,7 +5,7 @@ import { clientReplacedSinceBoot, getClient, getRegion, type RegionConfig } from
 import { logger } from '@/core/logging/logger';
 import { flushRemoteEvents } from '@/core/logging/remoteEvents';
 import { isOfflineFailure, pause, withTimeout } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { updates } from '@/platform/updates';
 import { AUTH_MS } from './emailSignIn';
 import { saveEmail } from './savedEmails';
@@ -113,7 +113,7 @@ async function signInExistingAccount(
 
 /** Mails the link again. Answers what to tell the user when that failed, else null. */
 export async function resendConfirmation(email: string): Promise<string | null> {
-  function failed(reason: string | undefined, key: string): string {
+  function failed(reason: string | undefined, key: TextKey): string {
     logger.logEvent('signup_confirmation_resend_fail', { reason: reason?.slice(0, 80) || 'unknown' });
     return t(key);
   }

@@ -1,6 +1,6 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { ClientProperty } from '@/clients/properties/properties';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
   buildTemplateFromLines,
@@ -66,7 +66,7 @@ export function jobMinutes(w: Wizard): number {
   return template ? resolveTemplateAt(template, 1).duration_minutes : typedMinutes(w);
 }
 
-const MANUAL_TIME_TEXTS: Record<ManualTimeError, string> = {
+const MANUAL_TIME_TEXTS: Record<ManualTimeError, TextKey> = {
   invalid: 'quickAdd.manualTimeInvalid',
   date: 'quickAdd.manualTimeMissingDate',
   zone: 'quickAdd.manualTimeUnknownZone',

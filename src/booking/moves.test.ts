@@ -212,6 +212,6 @@ test.each([
   ['violates check constraint "jobs_frequency_check"', 'quickAdd.invalidFrequency'],
   ['duplicate key value violates unique constraint', 'quickAdd.duplicateJobForDate'],
   ['', 'quickAdd.saveJobFailed'],
-])('"%s" is told in plain words', (text, key) => {
+] as const)('"%s" is told in plain words', (text, key) => {
   expect(friendlyError(text)).toBe(t(key));
 });

@@ -23,7 +23,7 @@ test.each([
   ['', 'common.dbErrFallbackGeneric'],
   [null, 'common.dbErrFallbackGeneric'],
   [{ message: 404 }, 'common.dbErrFallbackGeneric'],
-])('%j is told as %s', (failure, key) => {
+] as const)('%j is told as %s', (failure, key) => {
   expect(humanizeDbError(failure)).toBe(t(key));
 });
 
@@ -46,6 +46,6 @@ test.each([
   ['Seasonal_plan_conflict', 'firstRun.seasonalRejected'],
   ['permission denied', 'firstRun.seasonalRejected'],
   [undefined, 'firstRun.seasonalRejected'],
-])('a seasonal booking refused for %s is told as %s', (reason, key) => {
+] as const)('a seasonal booking refused for %s is told as %s', (reason, key) => {
   expect(seasonalRejectionCopy(reason)).toBe(t(key));
 });

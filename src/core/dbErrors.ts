@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { CLIENT_MISSING } from './backend/state';
 import { causeOf } from './net';
 
@@ -9,7 +9,7 @@ const NOBODY_SIGNED_IN = new RegExp(
 );
 
 /** The first that matches counts, so the order matters: wide patterns such as "fetch" come last. */
-const WORDINGS: [failure: RegExp, key: string][] = [
+const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/^mileage_invalid_(date|year)$/i, 'mileage.invalidReportPeriod'],
   [/^Prepaid visit records were incomplete\.$/i, 'common.dbErrPrepaidVisitRead'],
   [/hours_backend_unavailable/i, 'crewHours.errorBackendUnavailable'],

@@ -1,6 +1,6 @@
 import { getCachedCountry } from '@/core/identity';
 import { getCalendarTimezone, getDeviceLocales } from '@/platform/locale';
-import { getLanguage, t } from './messages';
+import { getLanguage, t, type TextKey } from './messages';
 
 const MILES_PER_KM = 0.621371;
 const MILE_REGIONS = ['US', 'LR', 'MM'];
@@ -22,7 +22,18 @@ const PHONE_PLACEHOLDERS = new Map([
   ['CA', '(555) 555-5555'],
 ]);
 
-const isSupported = (country: string) => SUPPORTED_COUNTRIES.some(({ code }) => code === country);
+type Country = (typeof SUPPORTED_COUNTRIES)[number]['code'];
+
+const COUNTRY_KEYS: Record<Country, TextKey> = {
+  AU: 'settings.countryAU',
+  US: 'settings.countryUS',
+  NZ: 'settings.countryNZ',
+  GB: 'settings.countryGB',
+  CA: 'settings.countryCA',
+};
+
+const isSupported = (country: string): country is Country =>
+  SUPPORTED_COUNTRIES.some(({ code }) => code === country);
 
 /** The locale to format dates in. Without a country it is that of the signed-in user's business. */
 export function getDateLocale(country?: string | null): string {
@@ -54,8 +65,7 @@ export function formatDistance(km: number): string {
   return isMiles ? `${(km * MILES_PER_KM).toFixed(1)} mi` : `${km.toFixed(1)} km`;
 }
 
-export const getCountryLabel = (code: string): string =>
-  isSupported(code) ? t(`settings.country${code}`) : code;
+export const getCountryLabel = (code: string): string => (isSupported(code) ? t(COUNTRY_KEYS[code]) : code);
 
 /** A sample number for an empty field. */
 export const getPhonePlaceholder = (country?: string | null): string =>

@@ -1,17 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
-import { frequencyLabel, lookUpIn, t, tPlural } from './messages';
+import { frequencyLabel, inEveryLanguage, lookUpIn, t, tInEnglish, tPlural } from './messages';
 
 beforeEach(() => lookUpIn('en'));
 
 test.each([
   ['common.retry', undefined, 'Retry'],
-  ['frequency', undefined, 'frequency'],
-  ['common.retry.now', undefined, 'common.retry.now'],
-  ['common.toString', undefined, 'common.toString'],
   ['manualTime.before', undefined, 'Before {name} · {time}'],
   ['manualTime.before', { name: '{time}', time: null }, 'Before {time} · {time}'],
   ['manualTime.before', { name: 0, time: '' }, 'Before 0 · '],
-])('%s with %j says %j', (key, params, expected) => {
+] as const)('%s with %j says %j', (key, params, expected) => {
   expect(t(key, params)).toBe(expected);
 });
 
@@ -26,9 +23,25 @@ test.each([
   expect(tPlural('calendar.jobsCount', count)).toBe(spanish);
 });
 
-test('a count can be given already written; an unknown plural is told by its key', () => {
+test('a count can be given already written', () => {
   expect(tPlural('calendar.jobsCount', 1200, { count: '1,200' })).toBe('1,200 jobs');
-  expect(tPlural('calendar.unknown', 1)).toBe('calendar.unknown.one');
+});
+
+test('a key that names no text doesn’t compile, and is shown as it stands', () => {
+  // @ts-expect-error misspelt
+  expect(t('quickAdd.sginOut')).toBe('quickAdd.sginOut');
+  // @ts-expect-error a group
+  expect(t('frequency')).toBe('frequency');
+  // @ts-expect-error below a text
+  expect(t('common.retry.now')).toBe('common.retry.now');
+  // @ts-expect-error what every object has
+  expect(t('common.toString')).toBe('common.toString');
+  // @ts-expect-error a plural needs its count
+  expect(tInEnglish('calendar.jobsCount')).toBe('calendar.jobsCount');
+  // @ts-expect-error no plural
+  expect(tPlural('common.retry', 1)).toBe('common.retry.one');
+  // @ts-expect-error misspelt
+  expect(inEveryLanguage('common.rerty')).toEqual([]);
 });
 
 test.each([

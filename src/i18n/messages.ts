@@ -9,6 +9,21 @@ export type Language = (typeof SUPPORTED_LANGUAGES)[number];
 
 type Texts = { readonly [name: string]: string | Texts };
 
+/** The dotted path of every `Leaf` in a group of texts. */
+type PathsTo<Leaf, Group> = {
+  [Name in keyof Group & string]: Group[Name] extends Leaf
+    ? Name
+    : Group[Name] extends string
+      ? never
+      : `${Name}.${PathsTo<Leaf, Group[Name]>}`;
+}[keyof Group & string];
+
+/** A key that is chosen at run time comes from a table of these: `Record<Kind, TextKey>`. */
+export type TextKey = PathsTo<string, typeof en>;
+
+/** A pair of texts, `one` and `other`. */
+export type PluralKey = PathsTo<{ one: string; other: string }, typeof en>;
+
 const catalogs: Record<Language, Texts> = { en, es };
 
 let language: Language = 'en';
@@ -21,28 +36,28 @@ export function lookUpIn(next: Language): void {
 }
 
 /** The text of a dotted key in the current language, else in English, else the key itself. */
-export function t(key: string, params?: MessageParams): string {
+export function t(key: TextKey, params?: MessageParams): string {
   const text = lookUp(key);
   if (text === undefined) return key;
   return params ? fill(text, params) : text;
 }
 
 /** For a reader whose language isn't known here. */
-export const tInEnglish = (key: string, params: MessageParams = {}): string =>
+export const tInEnglish = (key: TextKey, params: MessageParams = {}): string =>
   fill(find(en, key.split('.')) ?? key, params);
 
 /** The `one` text for a count of exactly 1, else the `other` text, with `{count}` filled in. */
-export function tPlural(key: string, count: number, params?: MessageParams): string {
+export function tPlural(key: PluralKey, count: number, params?: MessageParams): string {
   const form = `${key}.${count === 1 ? 'one' : 'other'}`;
   const text = lookUp(form);
   return text === undefined ? form : fill(text, { count, ...params });
 }
 
 /** For recognising a text that was stored while another language may have been in use. */
-export const inEveryLanguage = (key: string): string[] =>
+export const inEveryLanguage = (key: TextKey): string[] =>
   SUPPORTED_LANGUAGES.flatMap((each) => find(catalogs[each], key.split('.')) ?? []);
 
-const FREQUENCY_KEYS = new Map([
+const FREQUENCY_KEYS = new Map<string, TextKey>([
   ['Daily', 'frequency.daily'],
   ['Weekly', 'frequency.weekly'],
   ['Fortnightly', 'frequency.fortnightly'],

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { dataOf } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
 
@@ -38,7 +38,7 @@ export async function changeJobDateAndFrequency(
   return { ok: true, updatedAt: answer.updated_at ?? null };
 }
 
-const REFUSALS = new Map([
+const REFUSALS = new Map<string, TextKey>([
   ['booking_changed', 'phase3.bookingChanged'],
   ['not_found', 'phase3.bookingChanged'],
   ['not_open', 'phase3.bookingChanged'],

@@ -1,9 +1,10 @@
 import { getClient } from '@/core/backend/state';
+import type { PluralKey, TextKey } from '@/i18n/messages';
 
 /** A notice in the receiver's language; the fallbacks are the same texts in the sender's. */
 export interface PushNotice {
-  titleKey: string;
-  bodyKey?: string;
+  titleKey: TextKey;
+  bodyKey?: TextKey | PluralKey;
   params?: Record<string, string | number>;
   fallbackTitle: string;
   fallbackBody: string;

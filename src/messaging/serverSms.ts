@@ -4,7 +4,7 @@ import type { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, isOperator } from '@/core/identity';
 import { withTimeout } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { randomUuid } from '@/platform/uuid';
 import {
   PreviewAnswer,
@@ -148,11 +148,33 @@ export async function previewServerSms(
   return PreviewAnswer.safeParse(reply?.answer).data ?? null;
 }
 
+const REASON_KEYS = new Map<string, TextKey>([
+  ['after_visit', 'sms.reason.after_visit'],
+  ['allowance_used', 'sms.reason.allowance_used'],
+  ['already_scheduled', 'sms.reason.already_scheduled'],
+  ['already_sent', 'sms.reason.already_sent'],
+  ['bad_send_time', 'sms.reason.bad_send_time'],
+  ['network', 'sms.reason.network'],
+  ['no_booking', 'sms.reason.no_booking'],
+  ['no_business_name', 'sms.reason.no_business_name'],
+  ['no_consent', 'sms.reason.no_consent'],
+  ['no_contact_phone', 'sms.reason.no_contact_phone'],
+  ['no_phone', 'sms.reason.no_phone'],
+  ['no_phone_au', 'sms.reason.no_phone_au'],
+  ['no_sender', 'sms.reason.no_sender'],
+  ['not_configured', 'sms.reason.not_configured'],
+  ['not_in_pilot', 'sms.reason.not_in_pilot'],
+  ['opted_out', 'sms.reason.opted_out'],
+  ['outside_hours', 'sms.reason.outside_hours'],
+  ['provider_error', 'sms.reason.provider_error'],
+  ['sender_not_approved', 'sms.reason.sender_not_approved'],
+  ['unconfirmed', 'sms.reason.unconfirmed'],
+]);
+
 /** Why a text did not go, as the end of a sentence. */
 export function smsReasonText(code: string): string {
-  const key = `sms.reason.${code === 'no_phone' && isAuSms() ? 'no_phone_au' : code}`;
-  const words = t(key);
-  return words === key ? t('sms.reason.generic') : words;
+  const reason = code === 'no_phone' && isAuSms() ? 'no_phone_au' : code;
+  return t(REASON_KEYS.get(reason) ?? 'sms.reason.generic');
 }
 
 interface TextsNeedingYou {

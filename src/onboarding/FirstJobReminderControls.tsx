@@ -8,7 +8,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { turnOffBusinessInvoiceReminders } from '@/invoicing/reminders';
 import { getInvoicingCapability } from '@/payments/capability';
 import { effectiveReminderDays } from './reminderDays';
@@ -87,7 +87,7 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
       <Text style={styles.text}>{t('phase9.reminderTiming', { days: reminders.join(', ') })}</Text>
       {reminders.map((day, place) => (
         <Text key={day} style={styles.text}>
-          {t('invoiceWizard.reminderDay', { day })}: {t(`invoiceWizard.${urgency(place, reminders.length)}`)}
+          {t('invoiceWizard.reminderDay', { day })}: {t(urgency(place, reminders.length))}
         </Text>
       ))}
       <View style={styles.links}>
@@ -99,10 +99,10 @@ export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: (
 }
 
 /** How a reminder speaks of the invoice: the first softly, the last in earnest. */
-function urgency(place: number, count: number): string {
-  if (count > 1 && place === 0) return 'reminderActive';
-  if (count > 1 && place === count - 1) return 'reminderOverdue';
-  return 'reminderDue';
+function urgency(place: number, count: number): TextKey {
+  if (count > 1 && place === 0) return 'invoiceWizard.reminderActive';
+  if (count > 1 && place === count - 1) return 'invoiceWizard.reminderOverdue';
+  return 'invoiceWizard.reminderDue';
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -9,6 +9,14 @@ import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { FirstRunCard } from './ui/FirstRunCard';
 
+const TEXTS = {
+  crew: { title: 'phase9.crewWelcome', lines: ['phase9.crewLine1', 'phase9.crewLine2', 'phase9.crewLine3'] },
+  office: {
+    title: 'phase9.officeWelcome',
+    lines: ['phase9.officeLine1', 'phase9.officeLine2', 'phase9.officeLine3'],
+  },
+} as const;
+
 /** Welcomes who works in the business of somebody else, until they have seen it. */
 export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
   useLanguage();
@@ -31,10 +39,10 @@ export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
   }
   if (!key || shownKey !== key) return null;
   return (
-    <FirstRunCard title={t(`phase9.${role}Welcome`)}>
-      {[1, 2, 3].map((line) => (
+    <FirstRunCard title={t(TEXTS[role].title)}>
+      {TEXTS[role].lines.map((line) => (
         <Text key={line} style={[styles.text, { color: textPrimary }]}>
-          {t(`phase9.${role}Line${line}`)}
+          {t(line)}
         </Text>
       ))}
       <Button label={t('common.gotIt')} onPress={dismiss} />

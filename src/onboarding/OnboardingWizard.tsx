@@ -15,7 +15,7 @@ import { signOutByHand } from '@/auth/signOut';
 import { getRegion } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { LanguagePicker } from '@/app/ui/LanguagePicker';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import {
   type Choice,
   FLOW,
@@ -64,14 +64,14 @@ function Form({ owner, onRetry, onDone }: Props) {
   const [name, setName] = useState(owner?.businessName ?? '');
   const [country, setCountry] = useState(owner?.country ?? resolveOnboardingCountry(null, getRegion()));
   const [storedCountry, setStoredCountry] = useState(owner?.storedCountry ?? null);
-  const [errorKey, setErrorKey] = useState(owner ? '' : 'onboarding.countryLoadError');
+  const [errorKey, setErrorKey] = useState<TextKey | null>(owner ? null : 'onboarding.countryLoadError');
   const [choice, setChoice] = useState<Choice>();
   const isFinishing = useRef(false);
   const isOpen = useIsOpen();
 
   function type(text: string): void {
     setName(text);
-    setErrorKey('');
+    setErrorKey(null);
     if (owner) saveNameDraft(owner.userId, text);
   }
 
@@ -84,7 +84,7 @@ function Form({ owner, onRetry, onDone }: Props) {
     }
     isFinishing.current = true;
     setChoice(next);
-    setErrorKey('');
+    setErrorKey(null);
     try {
       const outcome = await setUpBusiness({ userId: owner.userId, name, country, storedCountry }, next);
       if (outcome.status === 'country_changed') {

@@ -11,7 +11,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, isOffice } from '@/core/identity';
 import { countedOf, dataOf } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import {
   StripeEmbeddedOnboarding,
   StripeEmbeddedPayments,
@@ -135,7 +135,7 @@ async function fetchSetup() {
 /** Asks how clients shall pay. The ways without cards are set up in the settings, which it opens. */
 async function choosesCard(country?: string | null): Promise<boolean> {
   const isUs = normalizeBusinessCountry(country) === 'US';
-  const labels = isUs
+  const labels: TextKey[] = isUs
     ? ['howToPay.checklistOutside', 'howToPay.checklistCard']
     : ['home.acceptCardPayments', 'home.useBankTransfer'];
   const items = labels.map((label) => ({ label: t(label) }));

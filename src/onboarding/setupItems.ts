@@ -1,6 +1,6 @@
 import type { Database } from '@/core/database';
 import { settings } from '@/core/settings';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { getInvoicingCapability } from '@/payments/capability';
 
@@ -121,7 +121,7 @@ function shortList(requirements: string[]): string {
 }
 
 /** The card processor's codes for what it wants to know. */
-const REQUIREMENTS = new Map([
+const REQUIREMENTS = new Map<string, TextKey>([
   ['company.tax_id', 'home.setupReqBusinessTaxId'],
   ['company.directors_provided', 'home.setupReqDirectors'],
   ['company.executives_provided', 'home.setupReqExecutives'],

@@ -1,6 +1,6 @@
 import { useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { ActionSheet, type ActionSheetItem } from '@/app/ui/ActionSheet';
 
 interface Props {
@@ -22,7 +22,7 @@ export function PaidJobActionSheet(props: Props) {
   useLanguage();
   const { stripe, danger } = useTheme();
   const items: ActionSheetItem[] = [];
-  function add(key: string, icon: ActionSheetItem['icon'], act: () => void, color?: string): void {
+  function add(key: TextKey, icon: ActionSheetItem['icon'], act: () => void, color?: string): void {
     const onPress = () => {
       onClose();
       act();

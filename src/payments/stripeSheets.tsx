@@ -3,7 +3,7 @@ import { StyleSheet, Text } from 'react-native';
 import { Sheet } from '@/app/ui/Sheet';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
 // The card processor's own forms aren't part of the app yet: the sheets say so, and only close.
 
@@ -45,7 +45,7 @@ export const StripeEmbeddedPayments = ({ visible, onClose }: PaymentsProps) => (
 );
 
 interface Props {
-  titleKey: string;
+  titleKey: TextKey;
   visible: boolean;
   onClose: () => void;
 }

@@ -1,5 +1,5 @@
 import { Colors } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
 /** Working minutes by weekday, 0 being Sunday. A weekday that is missing has 400; with 0 nobody works. */
 export type CapacityMap = Readonly<Partial<Record<number, number>>>;
@@ -23,7 +23,7 @@ export function getDayCapacity(bookedMinutes: number, maxMinutes = 400): DayCapa
   return { bookedMinutes, maxMinutes, remainingMinutes, phrase: t(phrase), color: Colors[color] };
 }
 
-function fillLevel(booked: number, max: number): [phrase: string, color: keyof typeof Colors] {
+function fillLevel(booked: number, max: number): [phrase: TextKey, color: keyof typeof Colors] {
   if (booked === 0)
     return max > 0 ? ['home.capacityWideOpen', 'success'] : ['home.capacityClosed', 'textMuted'];
   if (booked > max) return ['home.capacityOvertime', 'danger'];

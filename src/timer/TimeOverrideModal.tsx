@@ -8,7 +8,7 @@ import { Section } from '@/app/ui/Section';
 import { Sheet } from '@/app/ui/Sheet';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { readTypedTimes, type Times, type TimesProblem, type TypedTimes } from './typedTimes';
 
 interface Props {
@@ -23,14 +23,14 @@ interface Props {
   onSave: (start: string | null, end: string | null) => Promise<unknown>;
 }
 
-const PROBLEM_KEYS: Record<TimesProblem, string> = {
+const PROBLEM_KEYS: Record<TimesProblem, TextKey> = {
   invalid: 'autoTime.invalidTime',
   order: 'autoTime.endBeforeStart',
   long: 'autoTime.tooLong',
   future: 'autoTime.inFuture',
 };
 
-const LABEL_KEYS = { start: 'autoTime.arrived', finish: 'autoTime.left' };
+const LABEL_KEYS = { start: 'autoTime.arrived', finish: 'autoTime.left' } as const;
 
 /** Corrects a job's own timer. Visits that the phone notices by itself aren't recorded yet. */
 export function TimeOverrideModal(props: Props) {
@@ -46,7 +46,7 @@ export function TimeOverrideModal(props: Props) {
 
 function TimerForm({ initialStartedAt, initialCompletedAt, scheduledDate, jobDone, onClose, onSave }: Props) {
   const [typed, setTyped] = useState<TypedTimes>({});
-  const [problemKey, setProblemKey] = useState<string>();
+  const [problemKey, setProblemKey] = useState<TextKey>();
   const [isSaving, setSaving] = useState(false);
   const stored: Times = { start: initialStartedAt, finish: initialCompletedAt };
   const zone = resolveBusinessTz();

@@ -1,4 +1,4 @@
-import { t, tPlural } from '@/i18n/messages';
+import { t, tPlural, type PluralKey, type TextKey } from '@/i18n/messages';
 import type { AlertKey, AttentionAlert } from './alertStore';
 import type { NeedsYouCounts } from './counts';
 
@@ -59,13 +59,13 @@ export function alertsFor(counts: NeedsYouCounts, details: Details): AttentionAl
   ].flat();
 }
 
-const counted = (key: AlertKey, count: number, text: string, target: Target): AttentionAlert[] =>
+const counted = (key: AlertKey, count: number, text: PluralKey, target: Target): AttentionAlert[] =>
   count > 0 ? [{ key, title: tPlural(text, count), count, target, dismissable: false }] : [];
 
 const told = (
   key: AlertKey,
   isOn: number,
-  text: string,
+  text: TextKey,
   target: Target,
   more?: Partial<AttentionAlert>,
 ): AttentionAlert[] => (isOn ? [{ key, title: t(text), target, dismissable: false, ...more }] : []);

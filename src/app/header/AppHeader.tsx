@@ -3,7 +3,7 @@ import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
 import { usePendingAppUpdate } from '@/help/otaUpdates';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { headerHomeRoute } from '../navigation/routes';
 import { useNeedsYou } from '../attention/needsYou';
 import { useMenu } from '../menu/menu';
@@ -30,7 +30,7 @@ interface Props {
   onBack?: () => void;
 }
 
-const TITLE_KEYS = new Map([
+const TITLE_KEYS = new Map<string, TextKey>([
   ['Calendar', 'calendar.title'],
   ['Clients', 'clients.title'],
   ['Invoices & Tax', 'invoices.title'],

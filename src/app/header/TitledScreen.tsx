@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { AppHeader } from './AppHeader';
 import { type ThemePalette, useThemedStyles } from '../ui/theme';
 
 interface Props {
-  titleKey: string;
+  titleKey: TextKey;
   children?: ReactNode;
 }
 

@@ -1,5 +1,5 @@
 import { Animated, StyleSheet, Text } from 'react-native';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { MileageStatus } from '@/utils/mileage/status';
 import { boldText, type ThemePalette, useTheme } from '../ui/theme';
 import { type Tone, toneColors } from '../ui/tones';
@@ -34,7 +34,10 @@ export function StatusMark({ kind }: { kind?: MileageStatus['kind'] }) {
   );
 }
 
-function statusLook(colors: ThemePalette, kind: MileageStatus['kind']) {
+function statusLook(
+  colors: ThemePalette,
+  kind: MileageStatus['kind'],
+): { text: TextKey; color: string; backgroundColor: string } {
   if (kind === 'attention') return { text: 'mileage.statusAttention', ...toneColors(colors, 'warning') };
   const isOn = kind === 'on' || kind === 'lookup';
   return {

@@ -1,14 +1,14 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
 import { setLanguage, useLanguage } from '@/i18n/language';
-import { t, type Language } from '@/i18n/messages';
+import { t, type Language, type TextKey } from '@/i18n/messages';
 
 interface Props {
   /** The choice alone, for the corner of a screen. */
   compact?: boolean;
 }
 
-const CHOICES: { language: Language; label: string }[] = [
+const CHOICES: { language: Language; label: TextKey }[] = [
   { language: 'en', label: 'settings.english' },
   { language: 'es', label: 'settings.spanish' },
 ];

@@ -1,6 +1,6 @@
 import { getCachedBusinessId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { dropDayRead } from '../day/dayContext';
 import { dayFrom, slotsFor, uncheckedSlots } from '../day/daySlots';
@@ -45,7 +45,7 @@ const isStillWanted = (w: Wizard, { businessId }: Booking): boolean =>
   w.isOpen() && getCachedBusinessId() === businessId && !w.store.get().orderReceipt;
 
 /** The next confirm books the job at the end of the day, and leaves the day's order alone. */
-export function offerEndOfDayOnly(w: Wizard, noticeKey: string): 'stop' {
+export function offerEndOfDayOnly(w: Wizard, noticeKey: TextKey): 'stop' {
   replaceDay(w, { ...uncheckedSlots(w), scheduleUnavailable: true, bannerNotice: t(noticeKey) });
   return 'stop';
 }

@@ -10,7 +10,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { setCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { createClientOffline } from '@/core/offline/writers';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import { getNotes, saveNote } from '../notes/journal';
 import { loadQuickAddOrderReceipt } from '../records/orderReceipt';
@@ -136,7 +136,7 @@ describe('a new job', () => {
   });
 });
 
-test.each<[string, Partial<WizardState>, string]>([
+test.each<[string, Partial<WizardState>, TextKey]>([
   ['records not read', { recoveryLoad: 'error' }, 'quickAdd.jobOrderRecoveryUnavailable'],
   ['a series left half moved', { seriesMoveNeedsReview: true }, 'quickAdd.seriesMoveNeedsReview'],
   ['no client', { client: null }, 'quickAdd.clientSelectionMissing'],

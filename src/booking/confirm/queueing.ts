@@ -2,7 +2,7 @@ import { toast } from '@/core/dialogs';
 import { getCachedClients } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { keepUnansweredJob } from '@/core/offline/writers';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { queueJobFromBooking } from '../outcomes';
 import type { Wizard } from '../types';
@@ -49,7 +49,7 @@ export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'sto
   return reportQueued(w, booking, 'quickAdd.jobSavedPositionUncertain');
 }
 
-function reportQueued(w: Wizard, booking: Booking, toastKey: string): 'stop' {
+function reportQueued(w: Wizard, booking: Booking, toastKey: TextKey): 'stop' {
   tellCrew(booking);
   toast(t(toastKey));
   reportBooking(w, w.store.get().bookingId, booking.date, 'queued');

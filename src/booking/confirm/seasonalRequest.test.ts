@@ -8,7 +8,7 @@ import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { visitDate } from '@/seasonal/format';
 import { storage } from '@/platform/storage';
 import { computeBillingSchedule } from '@/seasonal/schedule';
@@ -108,7 +108,7 @@ describe('a new season', () => {
     expect(await plans()).toHaveLength(1);
   });
 
-  test.each<[string, () => Partial<WizardState> | void, string]>([
+  test.each<[string, () => Partial<WizardState> | void, TextKey]>([
     ['without a network', () => void setOnline(false), 'firstRun.seasonalNeedsConnection'],
     [
       'for over a year',
@@ -174,7 +174,7 @@ describe('an accepted offer', () => {
     expect(await plans()).toHaveLength(1);
   });
 
-  test.each<[string, Partial<WizardState>, string]>([
+  test.each<[string, Partial<WizardState>, TextKey]>([
     ['another price', { lines: [lineOf('Hedging', 80.01)] }, 'quickAdd.seasonalTermsChanged'],
     ['another rhythm', { frequency: 'Fortnightly' }, 'quickAdd.seasonalTermsChanged'],
     ['more visits', { endCondition: { type: 'after_visits', value: '5' } }, 'quickAdd.seasonalTermsChanged'],

@@ -56,7 +56,7 @@ test('the series goes to its place in the new day, and the old day closes up', a
 test.each([
   ['quickAdd.seriesMovedOrderPending', false],
   ['quickAdd.seriesMoved', true],
-])("an order that can't be saved leaves the move standing: %s", async (text, isUnchecked) => {
+] as const)("an order that can't be saved leaves the move standing: %s", async (text, isUnchecked) => {
   const visit = await aSeries();
   backend.faults.next({ path: /set_day_order/ }, { status: 500 }, { times: Infinity });
   await move(visit, {}, { isUnchecked }).moved;
@@ -102,7 +102,7 @@ test.each([
 test.each([
   ['goes back', false, [1, 8, 15], 'quickAdd.seriesMoveRestored'],
   ["that can't go back ends all booking", true, [3, 8, 15], 'quickAdd.seriesMoveNeedsReview'],
-])("when the series doesn't follow, a visit %s", async (_case, isStuck, days, text) => {
+] as const)("when the series doesn't follow, a visit %s", async (_case, isStuck, days, text) => {
   const visit = await aSeries();
   backend.faults.next({ path: /sweep_recurrence_future/ }, { status: 200, body: { refused: true } });
   if (isStuck) backend.faults.next({ method: 'PATCH' }, 'cut', { nth: 2 });

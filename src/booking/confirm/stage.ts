@@ -1,11 +1,11 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { Wizard } from '../types';
 
 /** What a stage of a confirm answers. One that stops has said why, or has finished the booking. */
 export type Verdict = 'go on' | 'stop';
 
 /** Stops with a message inside the step. */
-export function stopWith(w: Wizard, key: string, params?: Record<string, string>): 'stop' {
+export function stopWith(w: Wizard, key: TextKey, params?: Record<string, string>): 'stop' {
   w.store.set({ stepMessage: t(key, params) });
   return 'stop';
 }

@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { SendChannel } from '@/invoicing/sendChannels';
 
 /** The ways that reach the client: a channel, or a charge of their saved payment method. */
@@ -14,7 +14,7 @@ export interface Contacts {
   clientEmail?: string | null;
 }
 
-const LABELS: Partial<Record<DeliveryMethod, string>> = {
+const LABELS: Partial<Record<DeliveryMethod, TextKey>> = {
   sms: 'quickAdd.sms',
   email: 'quickAdd.email',
   both: 'quickAdd.both',

@@ -3,7 +3,7 @@ import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
 import { clearDraftOfBooking } from '../records/draft';
 import type { Wizard } from '../types';
@@ -14,10 +14,10 @@ import { isSeasonOffer, seasonOffer } from './seasonOffer';
 export type QuoteWithParties = SavedQuote & QuoteParties;
 
 /** What the owner reads while waiting. */
-export const showStatus = ({ store }: Wizard, key: string): void => store.set({ quoteStatusText: t(key) });
+export const showStatus = ({ store }: Wizard, key: TextKey): void => store.set({ quoteStatusText: t(key) });
 
 /** In the banner; a wizard that was closed meanwhile has none to be seen. */
-export function showFailure(w: Wizard, failure: unknown, fallbackKey: string): void {
+export function showFailure(w: Wizard, failure: unknown, fallbackKey: TextKey): void {
   const message = humanizeDbError(failure, t(fallbackKey));
   if (w.isOpen()) w.store.set({ bannerNotice: message });
   else toastError(message);

@@ -1,7 +1,7 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { SendChannel } from '@/invoicing/sendChannels';
 
-const LABEL_KEYS = new Map<unknown, string>([
+const LABEL_KEYS = new Map<unknown, TextKey>([
   ['email', 'client.invoiceDeliveryEmail'],
   ['sms', 'client.invoiceDeliverySms'],
   ['both', 'client.invoiceDeliveryBoth'],

@@ -1,5 +1,5 @@
 import type { Database } from '@/core/database';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { hasUsableInstructions, howToPayLines, PAYMENT_METHOD_ORDER } from '@/payments/instructions';
 
 // A US business can note how each client usually pays it.
@@ -14,7 +14,7 @@ type Profile = Partial<
   >
 >;
 
-const LABEL_KEYS: Record<UsualPaymentMethod, string> = {
+const LABEL_KEYS: Record<UsualPaymentMethod, TextKey> = {
   zelle: 'howToPay.zelle',
   venmo: 'howToPay.venmo',
   cash_app: 'howToPay.cashApp',

@@ -1,5 +1,6 @@
 import { logger } from '@/core/logging/logger';
 import { messageOf, pause } from '@/core/net';
+import type { TextKey } from '@/i18n/messages';
 import { contacts } from '@/platform/contacts';
 import type { Contact } from '@/platform/contacts/types';
 import { whenIdle } from '@/platform/idle';
@@ -10,7 +11,7 @@ import type { ClientValues } from './values';
 export interface ContactImport {
   /** What the form takes from the chosen contact. */
   values?: Partial<ClientValues>;
-  errorKey?: string;
+  errorKey?: TextKey;
   /** The phone won't ask for the permission again. */
   needsSettings?: boolean;
 }

@@ -129,7 +129,7 @@ test.each([
   ['time is up', () => fail(timeUp), 'clients.importExtractFailedTimeout'],
   ['the same on a phone', () => fail(new Error('Fetch was Canceled')), 'clients.importExtractFailedTimeout'],
   ['no network', () => fail(new TypeError('Failed to fetch')), 'common.dbErrNoConnection'],
-])('a read that fails keeps its sources: %s', async (_case, end, key) => {
+] as const)('a read that fails keeps its sources: %s', async (_case, end, key) => {
   await startReading();
   await end();
   expect(banner()).toBe(t(key));
@@ -170,7 +170,7 @@ test.each([
   [refusal({ error: 'Broken' }), 'importInterruptedGeneric'],
   [refusal({ code: 'import_groups_changed' }), 'importInterruptedGeneric'],
   [refusal({ code: 'import_confirmed_different_selection' }), 'importAlreadyDone'],
-])('a confirm that fails with %s reloads the list and can be repeated', async (error, key) => {
+] as const)('a confirm that fails with %s reloads the list and can be repeated', async (error, key) => {
   await review(elsie, vic);
   press('Skip', row('Vic'));
   press('Import 1 client');

@@ -26,7 +26,7 @@ const TITLE_KEYS = {
   processing: 'clients.importModalTitle',
   preview: 'clients.importCheckTitle',
   confirmed: 'clients.importDoneTitle',
-};
+} as const;
 
 /** Many clients at once from photos, files and pasted text: collect, review, confirm, and undo if need be. */
 export function ImportClientsModal({ visible, ...props }: Props) {

@@ -3,7 +3,7 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { ImportChoice } from './decisions';
 import { changeLines, memberLines } from './groupTexts';
 import { GroupDetails } from './ui/GroupDetails';
@@ -72,7 +72,7 @@ export function ImportGroupRow(props: Props) {
 }
 
 interface ActionChip {
-  labelKey: string;
+  labelKey: TextKey;
   sets: ImportAction;
   /** Else when it sets what is in force. */
   isChosen?: boolean;

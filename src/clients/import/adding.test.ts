@@ -65,7 +65,7 @@ test.each([
   ['one character more', some(1, 'csv', 1_499_998), 'importTooMuchText'],
   ['the full weight, text counting three times', some(1, 'pdf', 14_999_991), null],
   ['more than that', some(1, 'pdf', 14_999_992), 'importTooBigForOne'],
-])('%s', async (_case, sources, refusal) => {
+] as const)('%s', async (_case, sources, refusal) => {
   store.set({ sources, message: 'An earlier one' });
   await paste('Ann');
   expect(store.get().message).toBe(refusal && t(`clients.${refusal}`));
@@ -96,7 +96,7 @@ test.each([
   ['long.csv', 'x'.repeat(1_500_001), {}, 'importTooMuchFile'],
   ['big.pdf', '%PDF', { size: 10_000_001 }, 'importPdfTooLarge'],
   ['gone.csv', '', { uri: 'blob:gone' }, 'importCouldNotReadFile'],
-])('%s is refused', async (name, content, more, key) => {
+] as const)('%s is refused', async (name, content, more, key) => {
   await pickFile(name, content, more);
   expect(store.get()).toMatchObject({ sources: [], isAdding: false, message: t(`clients.${key}`, { name }) });
 });

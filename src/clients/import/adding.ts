@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { pickDocument } from '@/platform/documents';
 import {
   newSourceId,
@@ -55,7 +55,7 @@ export const removeSource = (store: ImportStore, id: string): void =>
 type SetState = (changes: Partial<ImportState>) => void;
 
 /** Puts a failure into words. What is still being read when the sheet closes doesn't reach its next opening. */
-async function adding(store: ImportStore, failureKey: string, add: (set: SetState) => Promise<void> | void) {
+async function adding(store: ImportStore, failureKey: TextKey, add: (set: SetState) => Promise<void> | void) {
   const hasLeft = store.watchLeaving();
   const set: SetState = (changes) => {
     if (!hasLeft()) store.set(changes);

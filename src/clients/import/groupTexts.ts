@@ -26,7 +26,7 @@ const KIND_KEYS = {
   new: 'clients.importKindNew',
   update: 'clients.importKindUpdate',
   maybe: 'clients.importKindMaybe',
-};
+} as const;
 
 export const kindName = (kind: GroupKind): string => t(KIND_KEYS[kind]);
 

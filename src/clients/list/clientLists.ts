@@ -1,3 +1,4 @@
+import type { TextKey } from '@/i18n/messages';
 import { round2Money } from '@/invoicing/lines/money';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from '../details/clientSearch';
 import type { SavedClient } from '../types';
@@ -74,7 +75,7 @@ export function addressCounts(properties: { client_id: string }[]) {
 }
 
 interface Hint {
-  key: string;
+  key: TextKey;
   params: Record<string, string>;
 }
 

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/i18n/messages';
 import type { ClientFilter } from './clientLists';
 
 /** Which reads have failed: an empty list then doesn't mean that there is nobody. */
@@ -11,14 +12,15 @@ export const clientHubEmptyUnknown = (filter: ClientFilter, unknown: Unknown): b
   ((filter === 'archived' || filter === 'owing' || filter === 'autopay') && unknown[filter]);
 
 /** The keys of what is said above the list about failed reads. */
-export function failureKeys(filter: ClientFilter, unknown: Unknown, seesFinances: boolean): string[] {
+export function failureKeys(filter: ClientFilter, unknown: Unknown, seesFinances: boolean): TextKey[] {
   const showsOwing = filter === 'owing' || (filter === 'all' && seesFinances);
-  return [
+  const keys: (TextKey | false)[] = [
     showsOwing && unknown.owing && 'phase5.owingLoadFailed',
     activeClientsUnknown(filter, unknown.clients) && 'phase5.clientsLoadFailed',
     filter === 'archived' && unknown.archived && 'phase5.archivedLoadFailed',
     filter === 'autopay' && unknown.autopay && 'phase5.autopayLoadFailed',
-  ].filter((key) => key !== false);
+  ];
+  return keys.filter((key) => key !== false);
 }
 
 /** A filter's name stands for "nobody is under it". */

@@ -1,3 +1,4 @@
+import type { TextKey } from '@/i18n/messages';
 import { isLikelyEmail } from '../form/contactText';
 import { deliveryOf, propertyAllowsAutopay, type BillingColumns } from './addressee';
 import {
@@ -49,7 +50,7 @@ export function openBillingForm(
 }
 
 /** The key of the text that says why it can't be saved. */
-export function billingProblem({ changes }: BillingForm): string | null {
+export function billingProblem({ changes }: BillingForm): TextKey | null {
   const emails = [changes.invoice_email, ...(changes.emails ?? []).map((entry) => entry.email)];
   if (emails.some((email) => !isLikelyEmail(email ?? ''))) return 'phase5b.invalidEmail';
   const isEmptied = LISTS.some(([list, kind]) => changes[list]?.every((entry) => !entry[kind]?.trim()));

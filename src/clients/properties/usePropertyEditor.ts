@@ -4,7 +4,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { noSurcharge } from '@/payments/surcharge';
 import type { BiasPoint, ChosenAddress } from '../address/places';
 import type { ClientAddress } from '../types';
@@ -126,7 +126,7 @@ function useWrite({ onSaved, onClose }: PropertyEditorProps) {
     if (isOpen.current) onClose();
   });
 
-  async function write(failureKey: string, send: (businessId: string) => Promise<void>) {
+  async function write(failureKey: TextKey, send: (businessId: string) => Promise<void>) {
     const businessId = getCachedBusinessId();
     if (!businessId) return setBanner(t('clientForm.notSignedIn'));
     setBanner('');

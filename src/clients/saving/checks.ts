@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { isLikelyEmail } from '../form/contactText';
 import type { ClientValues } from '../form/values';
@@ -16,7 +16,7 @@ export interface Problem {
   reason?: string;
 }
 
-const problem = (place: Problem['place'], key: string, reason?: string): Problem => ({
+const problem = (place: Problem['place'], key: TextKey, reason?: string): Problem => ({
   place,
   message: t(key),
   reason,

@@ -6,7 +6,7 @@ import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/du
 import type { NewAddress } from '@/core/offline/steps';
 import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { ClientValues } from '../form/values';
 import type { Client, SavedClient } from '../types';
 import { planLimitChange } from './authorityLimit';
@@ -40,7 +40,7 @@ export async function toEdit(
   return { businessId, client, changes: { ...changes, ...newAddress }, newAddress };
 }
 
-const stopWith = (key: string) => (): never => {
+const stopWith = (key: TextKey) => (): never => {
   throw new LimitNotSaved(t(key));
 };
 

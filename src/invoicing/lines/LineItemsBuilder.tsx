@@ -171,7 +171,7 @@ const CADENCE_LABELS = {
   2: 'quickAdd.every2nd',
   3: 'quickAdd.every3rd',
   4: 'quickAdd.every4th',
-};
+} as const;
 
 interface CadenceProps {
   /** The line comes on every so manieth visit. */

@@ -1,6 +1,6 @@
 import { confirmDialog, longToast } from '@/core/dialogs';
 import type { Json } from '@/core/database';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { reanchorSeries, renewFutureVisits, SweepRefusedError } from '../series/reanchor';
 import { clientIdOf, clientNameOf, isOpenToOffice } from './edit';
@@ -37,14 +37,14 @@ const askForFutureVisits = (): Promise<boolean> =>
 /** Tells who leads the job from now on, and who did until now. */
 export function tellCrew({ editing: { job, edit }, changes }: Save): void {
   if (!changes.assignee) return;
-  const tell = (memberId: string | null | undefined, titleKey: string, date?: string | null) => {
+  const tell = (memberId: string | null | undefined, titleKey: TextKey, date?: string | null) => {
     if (!memberId) return;
     const params = {
       client: clientNameOf(job) || t('dayClosure.unknown'),
       service: edit.serviceName || t('dayClosure.service'),
       date: date || '',
     };
-    const notice = { titleKey, bodyKey: 'push.jobLine', params };
+    const notice = { titleKey, bodyKey: 'push.jobLine', params } as const;
     const fallbacks = { fallbackTitle: t(titleKey), fallbackBody: t('push.jobLine', params) };
     notifyCrewI18n(memberId, { ...notice, ...fallbacks }, { screen: 'OperatorHome' });
   };

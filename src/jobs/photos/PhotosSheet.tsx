@@ -73,6 +73,6 @@ const TEXTS = {
     added: 'invoicePhotos.added',
   },
   job: { title: 'photosSheet.jobTitle', subtitle: 'photosSheet.jobSubtitle', added: 'photosSheet.jobAdded' },
-};
+} as const;
 
 const styles = StyleSheet.create({ subtitle: boldText(15) });

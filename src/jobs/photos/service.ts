@@ -3,7 +3,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { countedOf, dataOf, isNetReachable } from '@/core/net';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import { network } from '@/platform/network';
 import { noteJobPhotosChanged } from './changes';
@@ -71,7 +71,7 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
   }
 }
 
-async function refuse(titleKey: string, message: string): Promise<Upload> {
+async function refuse(titleKey: TextKey, message: string): Promise<Upload> {
   await alertDialog({ title: t(titleKey), message });
   return { photo: null, outcome: 'failed' };
 }
@@ -207,7 +207,7 @@ export async function deleteJobPhoto({
   id,
   storage_path,
 }: Pick<JobPhoto, 'id' | 'storage_path'>): Promise<boolean> {
-  const tell = (titleKey: string, messageKey: string) =>
+  const tell = (titleKey: TextKey, messageKey: TextKey) =>
     alertDialog({ title: t(titleKey), message: t(messageKey) });
   try {
     const deleted = await dataOf(photoRows().delete().eq('id', id).select('job_id'));

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useBanner } from '@/app/ui/useBanner';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { savePhotoToGallery } from './gallery';
 import { confirmPhotoDeletion, deleteJobPhoto, togglePhotoSharingDetailed } from './service';
 import type { JobPhoto } from './types';
@@ -21,7 +21,7 @@ export function useViewerActions({ photo, onToggleShare, onDeleted }: Options) {
   const [isDeleting, setDeleting] = useState(false);
   const [saving, setSaving] = useState<'idle' | 'saving' | 'saved'>('idle');
   const [banner, showBanner] = useBanner<string>();
-  const tell = (key: string) => showBanner(t(key), BANNER_MS);
+  const tell = (key: TextKey) => showBanner(t(key), BANNER_MS);
   const isShown = photo ? (changes[photo.id] ?? photo.shared_with_client) : false;
 
   /** Shows the photo on the invoice, or hides it. The button turns at once, and back if that failed. */

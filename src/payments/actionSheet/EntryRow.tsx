@@ -1,13 +1,13 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
 export interface Entry {
   icon: IconName;
-  labelKey: string;
+  labelKey: TextKey;
   /** A second line. */
-  noteKey?: string;
+  noteKey?: TextKey;
   /** "money": it gets the owner paid. */
   tone?: 'money' | 'danger';
   /** It opens another page of the sheet. */

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { animateNextLayout } from '@/platform/motion';
 
 /** "calendar" is the month. */
@@ -20,7 +20,7 @@ export interface PanelBarProps {
   legacyLayout?: boolean;
 }
 
-const MODES: Record<PanelMode, { nameKey: string; foldedKey: string; icon?: IconName }> = {
+const MODES: Record<PanelMode, { nameKey: TextKey; foldedKey: TextKey; icon?: IconName }> = {
   map: { nameKey: 'calendar.mapLabel', foldedKey: 'calendar.showMap', icon: 'map-outline' },
   week: { nameKey: 'phase3.week', foldedKey: 'phase3.week' },
   calendar: { nameKey: 'phase3.month', foldedKey: 'calendar.showCalendar', icon: 'calendar-outline' },

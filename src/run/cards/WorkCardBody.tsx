@@ -129,7 +129,7 @@ const SENT_KEYS = {
   email: 'invoices.emailed',
   sms: 'invoices.sms',
   share: 'invoices.sharedLink',
-};
+} as const;
 
 const sentText = ({ sentVia, sentAt }: WorkItem) =>
   sentVia || sentAt ? joined([t(SENT_KEYS[sentVia ?? 'email']), dateAndTimeText(sentAt)], ' ') : null;

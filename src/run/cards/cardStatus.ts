@@ -2,7 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
 import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
-import { t, tPlural } from '@/i18n/messages';
+import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 
 export type CardState =
@@ -157,7 +157,7 @@ function open(job: CardJob): CardStatus {
 /** Done, with nothing left to do unless the caller adds it. */
 const settled = (
   state: CardState,
-  labelKey: string,
+  labelKey: TextKey,
   badgeColor = Colors.textSecondary,
   tint = Colors.successBg,
 ): CardStatus => ({
@@ -171,7 +171,7 @@ const settled = (
   swipeRight: null,
 });
 
-const button = (primary: CardAction, labelKey: string, primaryTone: CardTone, primaryOutline = false) => ({
+const button = (primary: CardAction, labelKey: TextKey, primaryTone: CardTone, primaryOutline = false) => ({
   primary,
   primaryLabel: t(labelKey),
   primaryTone,
@@ -245,7 +245,7 @@ export function payNowPageLock(job: CardJob): { until: number | null } | null {
   return { until: until > Date.now() ? until : null };
 }
 
-const SKIP_REASON_KEYS = new Map([
+const SKIP_REASON_KEYS = new Map<string, TextKey>([
   ['Not Available', 'jobCard.skipReasons.notAvailable'],
   ['Not Needed', 'jobCard.skipReasons.notNeeded'],
   ['No Access', 'jobCard.skipReasons.noAccess'],
@@ -262,7 +262,7 @@ export function skipReasonLabel(stored: string): string {
   return key ? t(key) : stored;
 }
 
-const WARNING_KEYS = new Map<string, string>([
+const WARNING_KEYS = new Map<string, TextKey>([
   ['before_workday', 'manualTime.beforeWorkday'],
   ['cannot_reach_pin', 'manualTime.cannotReachPin'],
   ['after_closing', 'manualTime.afterClosing'],

@@ -1,5 +1,5 @@
 import { Colors } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { SeasonalStage } from '@/seasonal/types';
 import type { CardState, CardStatus } from './cardStatus';
 
@@ -7,7 +7,7 @@ import type { CardState, CardStatus } from './cardStatus';
 
 const { success, danger, warningDark, textSecondary } = Colors;
 
-const standing = (state: CardState, labelKey: string, badgeColor: string): CardStatus => ({
+const standing = (state: CardState, labelKey: TextKey, badgeColor: string): CardStatus => ({
   state,
   label: t(labelKey),
   badgeColor,

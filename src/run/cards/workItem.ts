@@ -1,6 +1,6 @@
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
 import { isQuoteExpired } from '@/payments/quoteValidity';
@@ -233,7 +233,7 @@ export function cardStrike(item: WorkItem, context: ListContext) {
   return { name: recordStrike, service: recordStrike, amount };
 }
 
-export const quoteSendLabelKey = (status?: string | null): string =>
+export const quoteSendLabelKey = (status?: string | null): TextKey =>
   status === 'draft' ? 'quotes.sendQuote' : 'quotes.sendAgain';
 
 /** What is read alike from every kind of job. */

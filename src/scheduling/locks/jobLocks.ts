@@ -4,7 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isAdmin } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { updateJobOffline } from '@/core/offline/writers';
-import { t, tPlural } from '@/i18n/messages';
+import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
@@ -168,7 +168,7 @@ export async function saveReorderLocks(changes: readonly LockChange[]): Promise<
   }
 }
 
-const REFUSALS = new Map<OptimizeFailure | undefined, string>([
+const REFUSALS = new Map<OptimizeFailure | undefined, TextKey>([
   ['lock_too_tight', 'lockJobs.tooTight'],
   ['helper_lock', 'lockJobs.helperLock'],
   ['shared_lock', 'lockJobs.sharedLock'],

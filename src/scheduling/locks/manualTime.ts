@@ -1,6 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay } from '@/core/businessDay';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 
 // Clock times that owners type for a job, written "07:30" from then on.
@@ -49,7 +49,7 @@ export function validateManualJobTime(text: string, date: string, zone: string):
   return earlier.equals(later) ? { time, error: null } : refuse('ambiguous');
 }
 
-const ERROR_KEYS: Record<ManualTimeError, string> = {
+const ERROR_KEYS: Record<ManualTimeError, TextKey> = {
   invalid: 'quickAdd.manualTimeInvalid',
   date: 'quickAdd.manualTimeMissingDate',
   zone: 'quickAdd.manualTimeUnknownZone',

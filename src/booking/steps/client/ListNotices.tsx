@@ -10,7 +10,7 @@ const SOURCE_TEXTS = {
   cache: 'quickAdd.offlineSavedClients',
   offline: 'quickAdd.offline',
   error: 'quickAdd.clientListUnavailable',
-};
+} as const;
 
 interface SourceProps {
   source: ClientSource;

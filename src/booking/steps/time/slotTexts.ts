@@ -26,9 +26,9 @@ const BADGES = {
   timed: 'quickAdd.suggestedSlot',
   unchecked: 'quickAdd.uncheckedSlotTag',
   manual: 'quickAdd.outsideDaySlotTag',
-};
+} as const;
 
-const PLACEMENTS = { unchecked: 'quickAdd.uncheckedPlacement', manual: 'quickAdd.manualPlacement' };
+const PLACEMENTS = { unchecked: 'quickAdd.uncheckedPlacement', manual: 'quickAdd.manualPlacement' } as const;
 
 function headingOf({ beforeAnchor, afterAnchor, label }: SlotOption): string {
   const anchor = beforeAnchor ?? afterAnchor;

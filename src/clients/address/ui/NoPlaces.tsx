@@ -9,7 +9,7 @@ const STATES = {
   network: { title: 'addressSearch.googleUnavailable', body: 'common.connectionRetry', canRetry: true },
   api: { title: 'addressSearch.rejected', body: 'addressSearch.rejectedBody', canRetry: true },
   none: { title: 'addressSearch.noMatches', body: 'addressSearch.noMatchesBody', canRetry: false },
-};
+} as const;
 
 interface Props {
   failure: SearchFailure | null;

@@ -10,7 +10,11 @@ import type { ClientPhone } from '../../types';
 import { cleanPhone, makeEmptyPhone, MOST_PHONES, PHONE_LABELS, withDefault } from '../contactText';
 import { Labelled } from './FormField';
 
-const LABEL_KEYS = { Personal: 'clientForm.personal', Work: 'clientForm.work', Other: 'clientForm.other' };
+const LABEL_KEYS = {
+  Personal: 'clientForm.personal',
+  Work: 'clientForm.work',
+  Other: 'clientForm.other',
+} as const;
 
 interface Props {
   phones: ClientPhone[];

@@ -6,10 +6,10 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { EmptyKind } from '../emptyStates';
 
-const TEXT_KEYS: Partial<Record<EmptyKind, string>> = {
+const TEXT_KEYS: Partial<Record<EmptyKind, TextKey>> = {
   noMatch: 'clients.noMatch',
   owing: 'phase5.noOwing',
   autopay: 'phase5.noAutopay',

@@ -4,11 +4,11 @@ import { chosenState } from '@/app/ui/chosenState';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useWiggle } from '@/app/ui/useWiggle';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { ClientFilter } from '../clientLists';
 
 /** With the fill and the text colour of the selected pill. */
-const PILLS: Record<ClientFilter, { labelKey: string; fill: keyof ThemePalette; ink?: keyof ThemePalette }> =
+const PILLS: Record<ClientFilter, { labelKey: TextKey; fill: keyof ThemePalette; ink?: keyof ThemePalette }> =
   {
     all: { labelKey: 'phase5.filterAll', fill: 'textPrimary' },
     seasonal: { labelKey: 'phase5.filterSeasonal', fill: 'warning', ink: 'black' },

@@ -4,7 +4,7 @@ import { EmailField, Field } from '@/app/ui/Field';
 import { Section } from '@/app/ui/Section';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTheme } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { PROPERTY_DELIVERIES } from '../addressee';
 import type { BillingForm, BillingValues } from '../billingForm';
 import { ContactList } from './ContactList';
@@ -66,7 +66,7 @@ export function BillingFields({ form, mayPassFees, onChange }: Props) {
 
 interface ChoicesProps<Value> {
   title: string;
-  choices: [value: Value, labelKey: string][];
+  choices: [value: Value, labelKey: TextKey][];
   /** Null: as the client. */
   value: Value | null;
   onChange: (value: Value | null) => void;

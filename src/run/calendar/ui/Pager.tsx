@@ -13,7 +13,7 @@ interface Props {
 const LABELS = {
   week: { left: 'calendar.previousWeek', right: 'calendar.nextWeek' },
   month: { left: 'calendar.previousMonth', right: 'calendar.nextMonth' },
-};
+} as const;
 
 /** The name of a week or month, between the arrows to its neighbours. */
 export function Pager({ view, onTurn, children }: Props) {

@@ -1,7 +1,7 @@
 import type { IconName } from '@/app/ui/Icon';
 import { Colors } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { canLockJob, currentLock } from '@/scheduling/locks/jobLocks';
 import type { ActionSheetItem } from '@/app/ui/ActionSheet';
 import type { Card } from './card';
@@ -17,7 +17,7 @@ interface Offers {
 
 /** Left out where it has nothing to run. */
 type Entry = [
-  labelKey: string,
+  labelKey: TextKey,
   icon: IconName,
   run: (() => void) | false | undefined,
   look?: Partial<ActionSheetItem>,

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { TimerFace } from '../jobTimer';
 import { PANEL_RADIUS } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
@@ -11,7 +11,7 @@ interface Look {
   color: string;
   backgroundColor: string;
   /** What a tap does, where the text doesn't say. */
-  labelKey?: string;
+  labelKey?: TextKey;
   callback: 'onStart' | 'onStop' | 'onTimeOverride';
 }
 

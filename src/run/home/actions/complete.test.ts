@@ -25,6 +25,6 @@ test.each([
   [new Error('access denied'), 'common.dbErrNoPermission'],
   [new Error('plan_not_active'), 'seasonals.completeNotAllowed'],
   [undefined, 'seasonals.completeOnlineRequired'],
-])('a season’s visit that failed with %s', (failure, key) => {
+] as const)('a season’s visit that failed with %s', (failure, key) => {
   expect(seasonalCompletionFailureCopy(failure)).toBe(t(key));
 });

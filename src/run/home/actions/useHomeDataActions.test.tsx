@@ -8,7 +8,7 @@ import { getCachedJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { createJobOffline } from '@/core/offline/writers';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { subscribeJobTimerWrites } from '@/timer/jobTimerWrites';
 import type { HomeData } from '../day/useHomeData';
@@ -244,7 +244,7 @@ describe('a season’s visit', () => {
     phone.setOnline(true);
     await home.tap(() => home.data.skipJob(id, 'Rain'));
     expect(home.job(id)?.status).toBe('skipped');
-    const told = [
+    const told: TextKey[] = [
       'seasonals.completeOnlineRequired',
       'common.connectionRetry',
       'seasonals.visitSkippedToast',

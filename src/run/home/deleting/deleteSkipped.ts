@@ -12,7 +12,7 @@ const REASONS = {
   protected: 'home.deleteSkippedProtected',
   paid: 'home.deleteSkippedPaid',
   error: 'home.deleteSkippedError',
-};
+} as const;
 
 type Outcome = 'deleted' | 'invoice_still_live' | keyof typeof REASONS;
 

@@ -2,7 +2,7 @@ import { useNavigation } from '@react-navigation/native';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { MileageOfferCard } from '@/mileage/MileageOfferCard';
 import { FirstJobReminderControls } from '@/onboarding/FirstJobReminderControls';
 import { FirstJobGuideCard } from '@/onboarding/guide';
@@ -21,15 +21,15 @@ export function FirstJobGuide({ guide }: Props) {
 function StageCard({ guide }: Props) {
   const navigation = useNavigation();
   const card = (
-    titleKey: string,
-    bodyKey: string,
+    titleKey: TextKey,
+    bodyKey: TextKey,
     more: Partial<Parameters<typeof FirstJobGuideCard>[0]>,
   ) => (
     <Place>
       <FirstJobGuideCard title={t(titleKey)} body={t(bodyKey)} onSkip={guide.skip} {...more} />
     </Place>
   );
-  const button = (labelKey: string, action: () => unknown) => ({ actionLabel: t(labelKey), action });
+  const button = (labelKey: TextKey, action: () => unknown) => ({ actionLabel: t(labelKey), action });
 
   switch (guide.progress.stage) {
     case 'client':

@@ -4,7 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { Loading } from '@/app/ui/Loading';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import type { EmptyCase } from './emptyCase';
 
 interface Props {
@@ -60,8 +60,8 @@ export function EmptyList({ emptyCase, onCloseDay, onAddClient }: Props) {
 interface NoticeProps {
   icon: IconName;
   color?: string;
-  titleKey: string;
-  textKey: string;
+  titleKey: TextKey;
+  textKey: TextKey;
   children?: ReactNode;
 }
 

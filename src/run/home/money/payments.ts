@@ -1,5 +1,5 @@
 import { alertDialog, confirmDialog } from '@/core/dialogs';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
 import { invokeChargeClient, takePayment } from '@/payments/charges';
 import { confirmCharge } from '@/payments/confirmCharge';
@@ -14,7 +14,7 @@ import type { HomeJob } from '../types';
 
 type Job = Pick<HomeJob, 'id' | 'invoice_id' | 'payment_status'>;
 
-const tell = (titleKey: string, message: string) => alertDialog({ title: t(titleKey), message });
+const tell = (titleKey: TextKey, message: string) => alertDialog({ title: t(titleKey), message });
 
 /** Money gives the job a new version, over which a tap that still waits on the phone would be dropped. */
 async function hasTapsSent({ id }: Job): Promise<boolean> {

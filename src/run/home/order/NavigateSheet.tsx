@@ -1,10 +1,10 @@
 import type { IconName } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { SheetRow } from './ui/SheetRow';
 import type { MapChoice } from './useNavigate';
 
-const CHOICES: [MapChoice, labelKey: string, IconName][] = [
+const CHOICES: [MapChoice, labelKey: TextKey, IconName][] = [
   ['google', 'client.googleMaps', 'map-outline'],
   ['waze', 'client.waze', 'car-outline'],
   ['apple', 'client.appleMaps', 'compass-outline'],

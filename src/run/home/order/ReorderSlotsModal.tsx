@@ -5,7 +5,7 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { logger, VIEW } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import { canLockJob, minutesToClock } from '@/scheduling/locks/jobLocks';
 import { windowStartMinutes } from '@/scheduling/locks/lockedRows';
@@ -138,7 +138,7 @@ function Editor<Job extends ReorderJob>({
   );
 }
 
-function helpKey(isMultiCrew: boolean, canLock?: boolean): string {
+function helpKey(isMultiCrew: boolean, canLock?: boolean): TextKey {
   if (canLock) return isMultiCrew ? 'lockJobs.reorderHelpMultiCrew' : 'lockJobs.reorderHelp';
   return isMultiCrew ? 'home.reorderDragMultiCrew' : 'home.reorderDragSingle';
 }

@@ -1,5 +1,5 @@
 import type { IconName } from '@/app/ui/Icon';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 
 type Action = () => void;
 
@@ -26,7 +26,7 @@ export interface PlanDayRow {
 
 /** `day` is the shown day in words. */
 export function planDayRows(actions: DayActions, isToday: boolean, day: string): PlanDayRow[] {
-  const always = (labelKey: string, icon: IconName, action?: Action, hint?: string): PlanDayRow[] => [
+  const always = (labelKey: TextKey, icon: IconName, action?: Action, hint?: string): PlanDayRow[] => [
     { label: t(labelKey), icon, action, hint },
   ];
   const ifOffered: typeof always = (labelKey, icon, action, hint) =>

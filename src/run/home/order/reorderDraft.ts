@@ -1,3 +1,4 @@
+import type { TextKey } from '@/i18n/messages';
 import { currentLock, type LockableJob } from '@/scheduling/locks/jobLocks';
 import { acceptDrop, inTimeOrder, placeLockedRow } from '@/scheduling/locks/lockedRows';
 
@@ -21,7 +22,7 @@ export interface Draft<Job> {
   baseline: readonly string[];
   /** By job id; null unlocks. */
   lockEdits: ReadonlyMap<string, string | null>;
-  noticeKey: string | null;
+  noticeKey: TextKey | null;
 }
 
 export function openDraft<Job extends ReorderJob>(jobs: readonly Job[]): Draft<Job> {

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
 import { ROUTE_BLUE, ROUTE_RED } from '../itinerary';
 import type { RunMap } from '../useRunMap';
 
@@ -43,7 +43,7 @@ export const NoDrive = (props: NoDriveProps) => (
   </View>
 );
 
-function reasonKey({ run, routeIncomplete, hasHome }: NoDriveProps): string {
+function reasonKey({ run, routeIncomplete, hasHome }: NoDriveProps): TextKey {
   if (routeIncomplete) return 'runMap.missingStops';
   if (!hasHome) return 'runMap.noHome';
   if (run.loading) return 'runMap.loading';
