@@ -80,8 +80,6 @@ const siteVisit = { price: 0, quote_visit_id: quote.id };
 
 test.each([
   ['crew', 'ok', led, { status: 'completed', completed_at: '2025-01-06T09:00:00Z', notes: 'Gate was open' }],
-  ['crew', crewOnly, led, { price: 0 }],
-  ['crew', crewOnly, led, { assigned_to: null }],
   ['crew', crewOnly, done, { notes: 'Not theirs' }],
   ['owner', moneyOnly, open, { payment_status: 'paid' }],
   ['owner', moneyOnly, open, { paid_at: '2025-01-06T09:00:00Z' }],
@@ -104,6 +102,53 @@ test.each([
   const app = await backend.clientFor(who);
   const { error } = await app.from('jobs').update(change).eq('id', job.id).select('id').single();
   expect(error?.message ?? 'ok').toBe(answer);
+});
+
+/** By the type of a column, a value that no job here has. */
+const OTHER_VALUES: Record<string, unknown> = {
+  bool: true,
+  date: '2031-02-03',
+  float8: 1.5,
+  int4: 77,
+  json: ['other'],
+  numeric: 77,
+  text: 'skipped',
+  timestamptz: '2031-02-03T04:05:06+00:00',
+  uuid: '00000000-0000-4000-9100-000000000002',
+};
+
+test('of all columns of a job, crew change only those that tell of their work', async () => {
+  const app = await backend.clientFor('crew');
+  const catalog = await backend.regions.AU.db.query<{ name: keyof Job; type: string }>(
+    `select column_name as name, udt_name as type from information_schema.columns
+    where table_schema = 'public' and table_name = 'jobs' order by column_name::text collate "C"`,
+  );
+  const changed = [];
+  for (const { name, type } of catalog.rows) {
+    const job = aJob({ assigned_to: crew.id });
+    await backend.insert('jobs', [job]);
+    const value = OTHER_VALUES[type];
+    expect(value, `OTHER_VALUES needs a value of the type ${type}`).toBeDefined();
+    const change = { [name]: value } as Partial<Job>;
+    const { data, error } = await app.from('jobs').update(change).eq('id', job.id).select().single();
+    // A refusal for another reason would let a better chosen value through.
+    if (error) expect(`${name}: ${error.message}`).toBe(`${name}: ${crewOnly}`);
+    else if (data[name] === value) changed.push(name);
+    else expect(data[name], name).toEqual(job[name]);
+  }
+  expect(changed).toEqual([
+    'completed_at',
+    'duration_minutes',
+    'edit_reason',
+    'edited_at',
+    'edited_by',
+    'notes',
+    'service_type',
+    'skip_reason',
+    'sort_order',
+    'started_at',
+    'status',
+  ]);
 });
 
 test('a quote is booked once, also by two phones at once, and its visit outlives it', async () => {

@@ -1,0 +1,91 @@
+import { escapeIdentifier } from 'pg';
+import { beforeAll, expect, test } from 'vitest';
+import { asCaller } from '../../local/db.ts';
+import { businesses } from '../../local/demo/businesses.ts';
+import { loadDemo } from '../../local/demo/loadDemo.ts';
+import { insertRows, type Table } from '../../local/rows.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { seedsFor, type DemoIds } from './seeds.ts';
+
+// The tables are read from the database's catalog, so a new one is tested without being listed here.
+
+const backend = freshBackend();
+
+/** Tables that hold nothing of any business, and who may read them. */
+const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {};
+
+/** Everybody reads their own profile and membership. */
+const WITHOUT_OWN: Partial<Record<Table, string>> = {
+  profiles: 'where id is distinct from auth.uid()',
+  business_members: 'where user_id is distinct from auth.uid()',
+};
+
+let tables: { name: Table; hasRowSecurity: boolean }[];
+let demo: DemoIds;
+
+beforeAll(async () => {
+  const { db } = backend.regions.AU;
+  await loadDemo(backend.regions.AU);
+  const office = businesses.AU.people.find((person) => person.role === 'office')!;
+  const ids = await db.query<DemoIds>(
+    `update business_members m set is_active = false
+    where user_id = (select id from profiles where email = $1)
+    returning business_id as business, user_id as member,
+      (select id from clients where user_id = m.business_id order by id limit 1) as client,
+      (select id from jobs where user_id = m.business_id order by id limit 1) as job,
+      (select id from invoices where user_id = m.business_id order by id limit 1) as invoice,
+      (select id from prepaid_balances where user_id = m.business_id order by id limit 1) as balance`,
+    [office.email],
+  );
+  demo = ids.rows[0]!;
+  for (const [table, row] of Object.entries(seedsFor(demo))) await insertRows(db, table as Table, [row]);
+
+  const catalog = await db.query(`
+    select relname as name, relrowsecurity as "hasRowSecurity" from pg_class
+    where relnamespace = 'public'::regnamespace and relkind in ('r', 'p') order by relname`);
+  tables = catalog.rows;
+});
+
+test('every table has row security', () => {
+  const mends = tables
+    .filter((table) => !table.hasRowSecurity)
+    .map(({ name }) => `Add to its migration: alter table ${name} enable row level security;`);
+  expect(mends).toEqual([]);
+});
+
+test('every table holds a row that it could give away', async () => {
+  const { db } = backend.regions.AU;
+  const mends = [];
+  for (const { name } of tables) {
+    if ((await db.query(`select from ${escapeIdentifier(name)} limit 1`)).rowCount) continue;
+    const { rows } = await db.query<{ field: string }>(
+      `select attname || ': …' as field from pg_attribute
+      where attrelid = $1::regclass and attnum > 0 and attnotnull and not atthasdef and attidentity = ''
+      order by attnum`,
+      [name],
+    );
+    const fields = rows.map((row) => row.field).join(', ');
+    mends.push(`Add a row to seedsFor in supabase/tests/seeds.ts: ${name}: { ${fields} }`);
+  }
+  expect(mends, mends.join('\n')).toEqual([]);
+});
+
+test.each([
+  ['a caller who is signed out', () => null],
+  ['the owner of another business', () => people.stranger.id],
+  ['an office member who was switched off', () => demo.member],
+])('no table shows a row to %s', async (_who, idOf) => {
+  const sub = idOf();
+  const claims = sub ? { role: 'authenticated' as const, sub } : { role: 'anon' as const };
+  const open = [];
+  for (const { name } of tables) {
+    const readers = PUBLIC_BY_DESIGN[name];
+    if (readers === 'everybody' || (readers && sub)) continue;
+    const sql = `select from ${escapeIdentifier(name)} ${WITHOUT_OWN[name] ?? ''} limit 1`;
+    const { rowCount } = await asCaller(backend.regions.AU.db, claims, (tx) => tx.query(sql));
+    if (rowCount) open.push(name);
+  }
+  const hint = 'Mend the policies of these tables. One that is meant to be open belongs in PUBLIC_BY_DESIGN';
+  expect(open, hint).toEqual([]);
+});

@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto';
+import type { NewRow, Table } from '../../local/rows.ts';
+
+/** Rows of the demo business that a seed can name. */
+export interface DemoIds {
+  business: string;
+  /** The office member who is switched off for the test. Name them wherever a row is a member's own. */
+  member: string;
+  client: string;
+  job: string;
+  invoice: string;
+  balance: string;
+}
+
+const moment = '2025-01-06T08:00:00Z';
+
+/**
+ * One row for each table that the demo leaves empty: an empty table would show nothing to outsiders,
+ * whatever its policies say. They are added from top to bottom, so a row can name one above it by a fixed id.
+ */
+export const seedsFor = ({
+  business,
+  member,
+  client,
+  job,
+  invoice,
+  balance,
+}: DemoIds): { [T in Table]?: NewRow<T> } => ({
+  app_events: { body: {} },
+  client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
+  debug_reports: { body: {} },
+  hours_requests: {
+    business_id: business,
+    worker_id: member,
+    target_kind: 'shift',
+    reason: 'Forgot to clock in',
+    scheduled_date: '2025-01-06',
+    base: {},
+    start_at: moment,
+    end_at: moment,
+  },
+  import_sessions: { user_id: business, member_id: member, revision: '1' },
+  job_photos: {
+    business_id: business,
+    invoice_id: invoice,
+    uploaded_by: member,
+    storage_path: `${business}/photo.jpg`,
+  },
+  payment_authorities: { merchant_id: business, client_id: client },
+  prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
+  rate_hits: { kind: 'login', subject: member },
+  request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
+  road_legs: { from_point: '0,0', to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },
+  time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
+});
