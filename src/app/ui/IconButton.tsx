@@ -1,0 +1,47 @@
+import type { ComponentRef, Ref } from 'react';
+import {
+  Pressable,
+  type PressableProps,
+  type StyleProp,
+  StyleSheet,
+  type View,
+  type ViewStyle,
+} from 'react-native';
+import { Icon, type IconName } from './Icon';
+import { useTheme } from './theme';
+
+interface Props extends Pick<PressableProps, 'aria-expanded' | 'hitSlop' | 'testID'> {
+  icon: IconName;
+  /** What a tap does. A screen reader says it, and tests find the button by it. */
+  label: string;
+  /** Of the icon. The button is 48 points or more whatever it holds. */
+  size?: number;
+  color?: string;
+  disabled?: boolean;
+  onPress: () => void;
+  /** Its place among its neighbours, and its background. */
+  style?: StyleProp<ViewStyle>;
+  ref?: Ref<ComponentRef<typeof View>>;
+}
+
+/** A button that shows an icon alone. */
+export function IconButton({ icon, label, size = 22, color, disabled, onPress, style, ...props }: Props) {
+  const { textPrimary, textDisabled } = useTheme();
+  return (
+    <Pressable
+      {...props}
+      role="button"
+      aria-label={label}
+      disabled={disabled}
+      onPress={() => onPress()}
+      style={({ pressed }) => [styles.button, style, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={size} color={disabled ? textDisabled : (color ?? textPrimary)} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.5 },
+});
