@@ -3,19 +3,25 @@ import { delimiter, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { run, runTool, type Outcome } from './tools.ts';
 
+// Chromium without its windows: the journeys need a third less processor time in it.
+const SHELL = 'chromium-headless-shell';
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 const MAC_APPS = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
 
-/** The program of the browser that `CHROME_PATH` names, else of one that is installed. */
-export function findBrowser(): string | undefined {
-  if (process.env.CHROME_PATH) return process.env.CHROME_PATH;
-  const folders: string[] = (process.env.PATH ?? '').split(delimiter);
-  return [
-    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
+/** The program that `CHROME_PATH` names, else the headless shell, else any browser that is installed. */
+export const findBrowser = (): string | undefined => process.env.CHROME_PATH || findShell() || findWhole();
+
+const findShell = () => [...onPath(SHELL), ...onPath('chrome-headless-shell')].find(isProgram);
+
+const findWhole = () =>
+  [
+    ...NAMES.flatMap(onPath),
     ...MAC_APPS.map((app) => `/Applications/${app}.app/Contents/MacOS/${app}`),
     chromium.executablePath(),
   ].find(isProgram);
-}
+
+const FOLDERS: string[] = (process.env.PATH ?? '').split(delimiter);
+const onPath = (name: string) => FOLDERS.map((folder) => join(folder, name));
 
 function isProgram(file: string): boolean {
   try {
@@ -26,11 +32,19 @@ function isProgram(file: string): boolean {
   }
 }
 
-/** Installs a browser where none is found. */
+/** Installs the headless shell where the system offers it, and a whole browser where there still is none. */
 export async function ensureBrowser(): Promise<Outcome> {
-  if (findBrowser()) return { ok: true, output: '' };
-  console.log('No browser is installed for the journeys: fetching Chromium, which takes about a minute.');
-  await (isRootOnDebian() ? installFromDebian() : runTool('playwright-core', ['install', 'chromium']));
+  if (!process.env.CHROME_PATH && !findShell() && isRootOnDebian()) {
+    console.log('Fetching a headless Chromium for the journeys, which takes about a minute.');
+    await run('apt-get', ['update']);
+    await installFromDebian(SHELL);
+  }
+  if (!findBrowser()) {
+    console.log('No browser is installed for the journeys: fetching Chromium, which takes about a minute.');
+    await (isRootOnDebian()
+      ? installFromDebian('chromium')
+      : runTool('playwright-core', ['install', 'chromium']));
+  }
   if (findBrowser()) return { ok: true, output: '' };
   return {
     ok: false,
@@ -44,7 +58,5 @@ const isRootOnDebian = () =>
   existsSync('/etc/os-release') &&
   /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 
-async function installFromDebian() {
-  await run('apt-get', ['update']);
-  return run('apt-get', ['install', '-y', 'chromium'], { env: { DEBIAN_FRONTEND: 'noninteractive' } });
-}
+const installFromDebian = (name: string) =>
+  run('apt-get', ['install', '-y', name], { env: { DEBIAN_FRONTEND: 'noninteractive' } });
