@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { addClient, enter, fromMenu, row, rows, search } from './support/clientList.ts';
+import { addClient, fromMenu, row, rows, search } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet } from './support/fingers.ts';
+import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { addListedClients, maxsBusiness, type ListedClients } from './support/listedClients.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
@@ -36,10 +36,13 @@ async function edit(client: string): Promise<void> {
 async function save(title: string): Promise<void> {
   await button(dialog(title), 'Save').tap();
   await dialog(title).waitFor({ state: 'detached' });
+  await sheetsSettled(phone);
 }
 
 /** Types as a user does, into whatever has the focus, and takes the first place. */
 async function pickAddress(text: string): Promise<void> {
+  await field('Enter address...').waitFor();
+  await sheetsSettled(phone);
   await field('Enter address...').and(phone.locator(':focus')).waitFor();
   await phone.keyboard.type(text);
   await sees(phone, /^Nearby first/);
@@ -47,6 +50,7 @@ async function pickAddress(text: string): Promise<void> {
     .first()
     .tap();
   await field('Enter address...').waitFor({ state: 'detached' });
+  await sheetsSettled(phone);
 }
 
 /** The list grows as it is scrolled, so the way to its end leads through all rows. */
@@ -97,7 +101,7 @@ describe('the owner', () => {
     await enter(field('NAME'), 'Wendy Park');
     await button(phone, /Tap to search address/).tap();
     await pickAddress('12 wat');
-    await field('EMAIL').fill('wendy@gmial.com');
+    await enter(field('EMAIL'), 'wendy@gmial.com');
     await field('EMAIL').blur();
     await button(phone, /Did you mean wendy@gmail.com\?/).tap();
     await save('New Client');
@@ -122,7 +126,7 @@ describe('the owner', () => {
   test('edits and adds clients without a network, and they arrive once', async () => {
     await phone.setOnline(false);
     await edit('Hal Cook');
-    await field('Phone number 1').fill('0412 555 299');
+    await enter(field('Phone number 1'), '0412 555 299');
     await button(phone, 'Save').tap();
     await sees(phone, 'Client changes saved offline — will sync when signal returns.');
     await addClient(phone, 'Type in the details');

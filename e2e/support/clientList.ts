@@ -1,6 +1,5 @@
 import type { Locator } from 'playwright-core';
-import { expect } from 'vitest';
-import { button, sheet } from './fingers.ts';
+import { button, enter, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
 export async function fromMenu(phone: Phone, entry: string): Promise<void> {
@@ -12,12 +11,6 @@ export const rows = (phone: Phone): Locator => phone.getByTestId('client-row');
 
 /** Only the rows near the view are drawn: search for one that stands far down. */
 export const row = (phone: Phone, client: string): Locator => rows(phone).filter({ hasText: client });
-
-/** While one sheet gives way to another, the first may still take the focus, and the text gets lost. */
-export async function enter(field: Locator, text: string): Promise<void> {
-  const filled = () => field.fill(text).then(() => field.inputValue());
-  await expect.poll(filled).toBe(text);
-}
 
 export const search = (phone: Phone, text: string): Promise<void> =>
   enter(phone.getByLabel('Search clients...'), text);

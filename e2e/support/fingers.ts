@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { Phone } from './phone.ts';
 
 export const button = (within: Phone | Locator, name: string | RegExp): Locator =>
@@ -6,6 +6,29 @@ export const button = (within: Phone | Locator, name: string | RegExp): Locator 
 
 /** The sheet or question that lies on top. */
 export const sheet = (phone: Phone): Locator => phone.getByRole('dialog').last();
+
+/**
+ * Waits until every closing sheet is gone, and an opening one has arrived. Call it before typing: until then
+ * the old sheet takes the focus back, and the text is lost. Taps need no such wait.
+ */
+export async function sheetsSettled(phone: Page): Promise<void> {
+  await phone.waitForFunction(() => {
+    const sheets = [...document.querySelectorAll('[aria-modal]')];
+    // The frame that slides a sheet out lets touches through. A sheet becomes the dialog when it has slid in.
+    const isClosing = (one: Element) => {
+      const { pointerEvents, opacity } = getComputedStyle(one.parentElement!.parentElement!);
+      return pointerEvents === 'none' || opacity === '0';
+    };
+    return !sheets.some(isClosing) && (sheets.length === 0 || sheets.at(-1)!.role === 'dialog');
+  });
+}
+
+/** Types into a field, also right after a sheet has opened or closed. */
+export async function enter(field: Locator, text: string): Promise<void> {
+  await field.waitFor();
+  await sheetsSettled(field.page());
+  await field.fill(text);
+}
 
 /** Waits until a text is on the screen. */
 export const sees = (within: Phone | Locator, text: string | RegExp): Promise<void> =>
