@@ -42,6 +42,38 @@ export type Database = {
           },
         ]
       >;
+      card_payments: Table<
+        {
+          id: string;
+          user_id: string;
+          invoice_id: string;
+          intent_id: string;
+          via: string;
+          status: string;
+          amount_cents: number;
+          is_unmatched: boolean;
+          owner_told_at: string | null;
+          created_at: string;
+          updated_at: string;
+        },
+        'user_id' | 'invoice_id' | 'intent_id' | 'via' | 'amount_cents',
+        [
+          {
+            foreignKeyName: 'card_payments_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'card_payments_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       client_properties: Table<
         {
           id: string;
@@ -120,6 +152,54 @@ export type Database = {
         ]
       >;
       debug_reports: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      email_queue: Table<
+        {
+          id: string;
+          merchant_id: string;
+          client_id: string;
+          job_id: string | null;
+          invoice_id: string | null;
+          kind: string;
+          subject: string;
+          body: string;
+          status: string;
+          provider_message_id: string | null;
+          send_after: string | null;
+          sent_at: string | null;
+          created_at: string;
+        },
+        'merchant_id' | 'client_id' | 'kind' | 'subject' | 'body',
+        [
+          {
+            foreignKeyName: 'email_queue_client_id_fkey';
+            columns: ['client_id', 'merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'email_queue_invoice_id_fkey';
+            columns: ['invoice_id', 'merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'email_queue_job_id_fkey';
+            columns: ['job_id', 'merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'email_queue_merchant_id_fkey';
+            columns: ['merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       hours_requests: Table<
         {
           id: string;
@@ -417,6 +497,33 @@ export type Database = {
           },
         ]
       >;
+      mailbox_senders: Table<
+        {
+          id: string;
+          user_id: string;
+          kind: string;
+          email: string;
+          status: string;
+          keys: string;
+          last_used_at: string | null;
+          created_at: string;
+        },
+        'user_id' | 'kind' | 'email' | 'keys',
+        [
+          {
+            foreignKeyName: 'mailbox_senders_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      outside_events: Table<
+        { provider: string; event_ref: string; created_at: string },
+        'provider' | 'event_ref',
+        []
+      >;
       payment_authorities: Table<
         {
           id: string;
@@ -695,6 +802,35 @@ export type Database = {
           },
         ]
       >;
+      setup_links: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          url: string;
+          card_url: string | null;
+          max_amount_cents: number | null;
+          created_at: string;
+          used_at: string | null;
+        },
+        'user_id' | 'client_id' | 'url',
+        [
+          {
+            foreignKeyName: 'setup_links_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'setup_links_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       time_entries: Table<
         {
           id: string;
@@ -806,6 +942,10 @@ export type Database = {
           p_checked: string[] | null;
         };
         Returns: Json | null;
+      };
+      confirm_invoice_setup: {
+        Args: { p_registered: boolean | null; p_tax_rate: number | null; p_registration_id: string | null };
+        Returns: Database['public']['Tables']['profiles']['Row'];
       };
       consume_prepaid_visit: {
         Args: {

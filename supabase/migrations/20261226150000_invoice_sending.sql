@@ -1,0 +1,134 @@
+-- What sending an invoice and collecting its money leave behind.
+
+-- Booking, invoice, reminder and contract e-mails to clients
+create table email_queue (
+  id uuid primary key default gen_random_uuid(),
+  merchant_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  job_id uuid,
+  invoice_id uuid,
+  kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'contract')),
+  subject text not null,
+  body text not null,
+  status text not null default 'pending' check (
+    status in ('pending', 'sent', 'delivered', 'opened', 'bounced', 'failed')
+  ),
+  provider_message_id text,
+  send_after timestamptz,
+  sent_at timestamptz,
+  created_at timestamptz not null default now(),
+  constraint email_queue_client_id_fkey
+    foreign key (client_id, merchant_id) references clients (id, user_id) deferrable,
+  constraint email_queue_job_id_fkey
+    foreign key (job_id, merchant_id) references jobs (id, user_id) deferrable,
+  constraint email_queue_invoice_id_fkey
+    foreign key (invoice_id, merchant_id) references invoices (id, user_id) deferrable
+);
+create index on email_queue (merchant_id);
+create index on email_queue (client_id, created_at);
+create index on email_queue (job_id) where job_id is not null;
+create index on email_queue (invoice_id) where invoice_id is not null;
+create index on email_queue (provider_message_id) where provider_message_id is not null;
+
+alter table email_queue enable row level security;
+create policy "staff read" on email_queue for select
+  using (merchant_id = any (array(select private.staff_of())));
+
+-- An owner's own mailbox, through which their e-mails go out. `keys` is encrypted.
+create table mailbox_senders (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  kind text not null check (kind in ('gmail', 'microsoft')),
+  email text not null,
+  status text not null default 'active' check (status in ('active', 'needs_reconnect')),
+  keys text not null,
+  last_used_at timestamptz,
+  created_at timestamptz not null default now(),
+  unique (user_id, kind)
+);
+
+-- Invitations to save a card or bank account for AutoPay. The id is the secret part of the link.
+create table setup_links (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  url text not null,
+  card_url text,
+  max_amount_cents integer,
+  created_at timestamptz not null default now(),
+  used_at timestamptz,
+  constraint setup_links_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable
+);
+create index on setup_links (user_id);
+create index on setup_links (client_id, created_at);
+
+-- What runs at the card processor, or ran there
+create table card_payments (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  invoice_id uuid not null,
+  -- For a pay page, the id of its checkout session: the page has no payment intent until the client pays.
+  intent_id text not null unique,
+  via text not null check (via in ('charge', 'sheet', 'checkout')),
+  status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
+  amount_cents integer not null,
+  -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
+  is_unmatched boolean not null default false,
+  owner_told_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  constraint card_payments_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) deferrable
+);
+create unique index card_payments_one_running on card_payments (invoice_id) where status in ('open', 'settling');
+create index on card_payments (user_id);
+create index on card_payments (invoice_id);
+create index on card_payments (updated_at) where is_unmatched and owner_told_at is null;
+create trigger card_payments_version before update on card_payments
+  for each row execute function private.set_version();
+
+-- Events of other companies' services that have been dealt with: each may come again.
+create table outside_events (
+  provider text not null,
+  event_ref text not null,
+  created_at timestamptz not null default now(),
+  primary key (provider, event_ref)
+);
+
+-- Without a policy only the server reaches them.
+alter table mailbox_senders enable row level security;
+alter table setup_links enable row level security;
+alter table card_payments enable row level security;
+alter table outside_events enable row level security;
+
+/** The owner confirms how the business handles tax, before its first invoice or later in the settings. */
+create function confirm_invoice_setup(p_registered boolean, p_tax_rate numeric, p_registration_id text)
+  returns profiles
+  language plpgsql security definer set search_path = '' as $$
+declare
+  registration text := nullif(trim(p_registration_id), '');
+  business public.profiles;
+begin
+  select * into business from public.profiles where id = any (array(select private.owner_of()));
+  perform private.require(found);
+  if (business.country in ('AU', 'NZ', 'US', 'GB', 'CA')) is not true then
+    raise exception 'invoice_setup_country_required';
+  end if;
+  if p_registered is null then
+    raise exception 'invoice_setup_choice_required';
+  end if;
+  if p_registered and (p_tax_rate > 0 and p_tax_rate <= 30) is not true then
+    raise exception 'invoice_setup_rate_invalid';
+  end if;
+  if p_registered and business.country in ('AU', 'GB') and registration is null or length(registration) > 40 then
+    raise exception 'invoice_setup_id_invalid';
+  end if;
+
+  update public.profiles
+    set is_gst_registered = p_registered, custom_tax_rate = case when p_registered then p_tax_rate end,
+      business_abn = registration, invoice_setup_complete = true
+    where id = business.id
+    returning * into business;
+  return business;
+end $$;
