@@ -19,3 +19,17 @@ export function splitTax(amount: number, rate: number, secondRate: number, isInc
     ? { subtotal: round2Money(base - gst - secondaryTax), gst, secondaryTax, total: base }
     : { subtotal: base, gst, secondaryTax, total: round2Money(base + gst + secondaryTax) };
 }
+
+/** Unrounded, for sums over many amounts: round what is shown. */
+export function calculateTaxAmounts(
+  amount: number,
+  isIncluded: boolean,
+  isRegistered: boolean,
+  rate = 0.1,
+): Omit<TaxSplit, 'secondaryTax'> {
+  if (!isRegistered) return { subtotal: amount, gst: 0, total: amount };
+  const gst = isIncluded ? (amount * rate) / (1 + rate) : amount * rate;
+  return isIncluded
+    ? { subtotal: amount - gst, gst, total: amount }
+    : { subtotal: amount, gst, total: amount + gst };
+}

@@ -1,7 +1,7 @@
 import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { noSurcharge, surchargeEndingSoon } from '@/payments/surcharge';
+import { noSurcharge, surchargeEndingSoon } from '../../../supabase/functions/_shared/fees/surcharge';
 
 interface Props {
   country?: string | null;

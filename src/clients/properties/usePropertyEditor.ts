@@ -5,7 +5,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
-import { noSurcharge } from '@/payments/surcharge';
+import { noSurcharge } from '../../../supabase/functions/_shared/fees/surcharge';
 import type { BiasPoint, ChosenAddress } from '../address/places';
 import type { ClientAddress } from '../types';
 import { billingColumns, billingProblem } from './billingForm';

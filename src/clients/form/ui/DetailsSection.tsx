@@ -5,7 +5,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { noSurcharge } from '@/payments/surcharge';
+import { noSurcharge } from '../../../../supabase/functions/_shared/fees/surcharge';
 import { INVOICE_DELIVERIES, invoiceDeliveryLabel } from '../../details/invoiceDelivery';
 import { chosenPaymentLabel, usualPaymentLabel } from '../../details/usualPayment';
 import type { ClientSave } from '../../saving/useAddClientSave';

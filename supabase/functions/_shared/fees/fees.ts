@@ -1,0 +1,99 @@
+import { type Country, isAustralia } from './surcharge.ts';
+
+// What a card or bank-debit payment costs. The app previews with these rules, and the server charges by them.
+
+/** The card processor's name of a payment method type. Anything that is no bank debit counts as a card. */
+type Method = string | null | undefined;
+
+export interface RegionFees {
+  card_percent: number;
+  bank_percent: number;
+  fixed: number;
+  /** The fixed part for small amounts. */
+  hv_fixed: number;
+  /** The most that the percentage of a bank debit comes to. */
+  bank_cap: number;
+}
+
+const AU_FEES = { card_percent: 0.017, bank_percent: 0.01, fixed: 1.3, hv_fixed: 0.8, bank_cap: 19.95 };
+const FEES = new Map<Country, RegionFees>([
+  ['US', { card_percent: 0.029, bank_percent: 0.008, fixed: 1, hv_fixed: 1, bank_cap: 5 }],
+  ['NZ', { card_percent: 0.027, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 3.5 }],
+  ['GB', { card_percent: 0.015, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 2 }],
+  ['CA', { card_percent: 0.029, bank_percent: 0.01, fixed: 1, hv_fixed: 1, bank_cap: 5 }],
+]);
+const BANK_DEBITS: Method[] = ['payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit'];
+
+export const AU_BANK_TAVREL_MARGIN_CENTS = 50;
+const AU_BANK_CEILING = 3.5;
+const PROCESSOR_FIXED = 0.3;
+const WAIVED_AT_MOST = 1;
+const SMALL_AMOUNTS_BELOW = 50;
+
+const roundToCents = (amount: number) => Math.round(amount * 100) / 100;
+
+export const getRegionFees = (country: Country): RegionFees => FEES.get(country) ?? AU_FEES;
+
+export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
+
+/** The method that a fee preview assumes: with cards switched off, Australian clients pay from their bank. */
+export function previewFeeBrand(
+  cardsOff: boolean | null | undefined,
+  country: Country,
+  brand?: Method,
+): Method {
+  return cardsOff && isAustralia(country) && !isBankDebit(brand) ? 'payto' : brand;
+}
+
+function pricing(amount: number, method: Method, country: Country, waiver: boolean) {
+  const row = getRegionFees(country);
+  if (isBankDebit(method) && isAustralia(country)) {
+    const margin = waiver ? 0 : AU_BANK_TAVREL_MARGIN_CENTS / 100;
+    return { percent: row.bank_percent, fixed: PROCESSOR_FIXED + margin, ceiling: AU_BANK_CEILING + margin };
+  }
+  const usual = amount < SMALL_AMOUNTS_BELOW ? row.hv_fixed : row.fixed;
+  const fixed = waiver ? Math.max(usual - WAIVED_AT_MOST, PROCESSOR_FIXED) : usual;
+  return isBankDebit(method)
+    ? { percent: row.bank_percent, fixed, ceiling: roundToCents(row.bank_cap + fixed) }
+    : { percent: row.card_percent, fixed, ceiling: Infinity };
+}
+
+export interface InvoiceFee {
+  fee: number;
+  clientPays: number;
+  /** Below 0 where the business bears a fee that exceeds a tiny amount. */
+  operatorReceives: number;
+}
+
+/** The business bears the fee only when `passFees` is false. `waiver`: it has referral credits. */
+export function calculateInvoiceFee(
+  amount: number,
+  passFees?: boolean | null,
+  method?: Method,
+  country?: Country,
+  waiver = false,
+): InvoiceFee {
+  if (!(amount > 0)) return { fee: 0, clientPays: 0, operatorReceives: 0 };
+  const { percent, fixed, ceiling } = pricing(amount, method, country, waiver);
+  const onAmount = amount * percent + fixed;
+  if (passFees === false) {
+    const fee = Math.min(roundToCents(onAmount), ceiling);
+    return { fee, clientPays: amount, operatorReceives: roundToCents(amount - fee) };
+  }
+  // The processor takes its percentage of the added fee too.
+  const fee = Math.min(roundToCents(onAmount / (1 - percent)), ceiling);
+  return { fee, clientPays: roundToCents(amount + fee), operatorReceives: amount };
+}
+
+/** What a payment that was received cost the business: nothing, where the client carried the fee. */
+export function calculateProcessingFee(
+  received: number,
+  passFees?: boolean | null,
+  method?: Method,
+  country?: Country,
+  waiver = false,
+): { fee: number; net: number } {
+  if (passFees !== false && received > 0) return { fee: 0, net: received };
+  const { fee, operatorReceives } = calculateInvoiceFee(received, false, method, country, waiver);
+  return { fee, net: operatorReceives };
+}

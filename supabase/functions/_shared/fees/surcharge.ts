@@ -1,0 +1,35 @@
+/** From midnight before 1 October 2026, eastern time, Australian businesses may not pass card fees on. */
+export const AU_NO_SURCHARGE_FROM_MS = Date.parse('2026-09-30T14:00:00Z');
+
+export type Country = string | null | undefined;
+
+export const isAustralia = (country: Country): boolean => country?.trim().toUpperCase() === 'AU';
+
+export const noSurcharge = (country: Country, atMs = Date.now()): boolean =>
+  isAustralia(country) && atMs >= AU_NO_SURCHARGE_FROM_MS;
+
+export const surchargeEndingSoon = (country: Country, atMs = Date.now()): boolean =>
+  isAustralia(country) && atMs < AU_NO_SURCHARGE_FROM_MS;
+
+export const effectivePassFees = (country: Country, passFees: boolean, atMs = Date.now()): boolean =>
+  passFees && !noSurcharge(country, atMs);
+
+interface PassFeesChoices {
+  invoiceOverride?: boolean | null;
+  jobOverride?: boolean | null;
+  clientPref?: boolean | null;
+  businessDefault?: boolean | null;
+  country?: Country;
+  /** Milliseconds since the epoch. */
+  at?: number;
+}
+
+/** Whether the client pays the card fee. The most specific choice that was made decides. */
+export function resolvePassFees(choices: PassFeesChoices): boolean {
+  const { invoiceOverride, jobOverride, clientPref, businessDefault, country, at } = choices;
+  return effectivePassFees(
+    country,
+    invoiceOverride ?? jobOverride ?? clientPref ?? businessDefault ?? true,
+    at,
+  );
+}
