@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
-import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { InlineError } from '@/app/ui/InlineError';
 import { useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
@@ -51,14 +51,13 @@ export function CrewForm({ form, actions: { isBusy, run } }: Props) {
         onChangeText={(typed) => form.type({ password: typed })}
         onSubmitEditing={signIn}
       >
-        <Pressable
-          role="button"
-          aria-label={t(isShown ? 'phase9.hidePassword' : 'phase9.showPassword')}
+        <IconButton
+          icon={isShown ? 'eye-off' : 'eye'}
+          color={colors.textSecondary}
+          label={t(isShown ? 'phase9.hidePassword' : 'phase9.showPassword')}
           onPress={() => setIsShown(!isShown)}
           style={styles.eye}
-        >
-          <Icon name={isShown ? 'eye-off' : 'eye'} size={22} color={colors.textSecondary} />
-        </Pressable>
+        />
       </Field>
       <Button label={t('auth.teamLogIn')} busy={isBusy} onPress={signIn} />
       <Intro text={t('auth.crewHint')} />
@@ -67,5 +66,5 @@ export function CrewForm({ form, actions: { isBusy, run } }: Props) {
 }
 
 const styles = StyleSheet.create({
-  eye: { width: 50, height: 50, alignItems: 'center', justifyContent: 'center' },
+  eye: { width: 50, height: 50 },
 });

@@ -9,6 +9,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
 import { Logo } from '@/app/ui/Logo';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
@@ -186,7 +187,7 @@ const makeStyles = (colors: ThemePalette) =>
     top: { flexDirection: 'row-reverse', alignItems: 'center', justifyContent: 'space-between' },
     title: { ...boldText(24), color: colors.textPrimary },
     label: { ...boldText(16), marginBottom: Spacing.xs, color: colors.textPrimary },
-    hint: { marginTop: Spacing.xs, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: { ...textStyles(colors).hint, marginTop: Spacing.xs },
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     choices: { gap: Spacing.sm },
     account: { marginTop: 'auto' },

@@ -8,6 +8,7 @@ import { dismissSetupItem } from '@/onboarding/checklist';
 import { type AttentionAlert, useAlerts, visibleAlertsForFinances } from '../attention/alertStore';
 import { navigateFromNotification } from '../navigation/ref';
 import { Icon } from '../ui/Icon';
+import { IconButton } from '../ui/IconButton';
 import { Sheet } from '../ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
 import { toneColors } from '../ui/tones';
@@ -64,14 +65,13 @@ export function AlertsSheet({ visible, onClose }: Props) {
               {alert.dismissable ? null : <Icon name="chevron-forward" size={18} color={color} />}
             </Pressable>
             {alert.dismissable ? (
-              <Pressable
-                role="button"
-                aria-label={t('firstRun.dismiss')}
+              <IconButton
+                icon="close"
+                size={20}
+                color={color}
+                label={t('firstRun.dismiss')}
                 onPress={() => dismiss(alert)}
-                style={styles.dismiss}
-              >
-                <Icon name="close" size={20} color={color} />
-              </Pressable>
+              />
             ) : null}
           </View>
         );
@@ -110,7 +110,6 @@ const makeStyles = (colors: ThemePalette) =>
       paddingVertical: Spacing.sm,
     },
     title: { flex: 1, ...boldText(16) },
-    dismiss: { width: 48, alignItems: 'center', justifyContent: 'center' },
     none: { paddingVertical: Spacing.sm, fontSize: 16, lineHeight: 22, color: colors.textSecondary },
     note: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12, paddingVertical: Spacing.sm },
     noteTexts: { flex: 1 },

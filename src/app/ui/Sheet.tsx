@@ -13,7 +13,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
-import { Icon } from './Icon';
+import { IconButton } from './IconButton';
 import { KeyboardSafeView } from './KeyboardSafeView';
 import { boldText, light, useThemedStyles, type ThemePalette } from './theme';
 import { useSheetDrag } from './useSheetDrag';
@@ -83,14 +83,14 @@ export function Sheet(props: Props) {
                   {title}
                 </Text>
                 {closeButton ? (
-                  <Pressable
-                    role="button"
-                    aria-label={t('common.close')}
+                  <IconButton
+                    icon="close"
+                    size={24}
+                    color={styles.title.color}
+                    label={t('common.close')}
                     onPress={onClose}
                     style={styles.close}
-                  >
-                    <Icon name="close" size={24} color={styles.title.color} />
-                  </Pressable>
+                  />
                 ) : null}
               </View>
             ) : null}
@@ -128,7 +128,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     header: { flexDirection: 'row', alignItems: 'center', marginBottom: 8 },
     title: { flex: 1, ...boldText(18), color: colors.textPrimary },
-    close: { width: 48, height: 48, marginRight: -10, alignItems: 'center', justifyContent: 'center' },
+    close: { marginRight: -10 },
     body: { paddingBottom: 2 },
   });
 

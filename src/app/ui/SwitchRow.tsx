@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { textStyles } from './textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from './theme';
 
 interface Props {
@@ -47,7 +48,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.5 },
     texts: { flex: 1, gap: 2 },
     title: { ...boldText(16), color: colors.textPrimary },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     track: {
       width: 52,
       height: 32,

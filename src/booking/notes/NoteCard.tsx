@@ -1,5 +1,5 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
+import { StyleSheet, Text, View } from 'react-native';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -28,23 +28,21 @@ export function NoteCard({ note, isQueued, isOnline, onConvert, onDelete }: Prop
           {details ? <Text style={styles.details}>{details}</Text> : null}
           <Text style={styles.time}>{time}</Text>
         </View>
-        <Pressable
-          role="button"
-          aria-label={t('bush.deleteNamed', { name })}
+        <IconButton
+          icon="trash-outline"
+          color={colors.textSecondary}
+          label={t('bush.deleteNamed', { name })}
           onPress={onDelete}
-          style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-        >
-          <Icon name="trash-outline" size={22} color={colors.textSecondary} />
-        </Pressable>
+          style={styles.button}
+        />
         {isOnline && !isQueued ? (
-          <Pressable
-            role="button"
-            aria-label={t('bush.convertNamed', { name })}
+          <IconButton
+            icon="arrow-forward"
+            color={colors.bgCard}
+            label={t('bush.convertNamed', { name })}
             onPress={onConvert}
-            style={({ pressed }) => [styles.button, styles.convert, pressed && styles.pressed]}
-          >
-            <Icon name="arrow-forward" size={22} color={colors.bgCard} />
-          </Pressable>
+            style={[styles.button, styles.convert]}
+          />
         ) : null}
       </View>
       {isQueued ? <Text style={styles.queued}>{t('bush.bookingQueued')}</Text> : null}
@@ -68,9 +66,8 @@ const makeStyles = (colors: ThemePalette) =>
     address: { fontSize: 15, lineHeight: 20, color: colors.textSecondary },
     details: { fontSize: 15, lineHeight: 20, color: colors.textPrimary },
     time: { fontSize: 13, lineHeight: 18, color: colors.textSecondary },
-    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center', borderRadius: 24 },
+    button: { borderRadius: 24 },
     convert: { backgroundColor: colors.textPrimary },
-    pressed: { opacity: 0.5 },
     queued: {
       padding: Spacing.sm,
       borderRadius: Radius.sm,

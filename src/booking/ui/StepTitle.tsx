@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 /** What a step asks, at its top. */
@@ -18,5 +19,5 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     heading: { gap: Spacing.xs },
     title: { ...boldText(20), color: colors.textPrimary },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
   });

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { Radius, Shadows, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { StyleSheet, Text, View } from 'react-native';
+import { IconButton } from '@/app/ui/IconButton';
+import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import { watchKeyboard } from '@/platform/keyboard';
@@ -39,7 +39,6 @@ const HEIGHTS_OVER_KEYBOARD = { map: 110, cardList: 44 };
 /** A pin for each place where clients live. It follows the search: the others fade, the matches are framed. */
 export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenClient }: ClientMapProps) {
   useLanguage();
-  const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const heights = useIsKeyboardUp() ? HEIGHTS_OVER_KEYBOARD : HEIGHTS;
   const showsOwnPosition = useIsPositionAllowed();
@@ -94,14 +93,12 @@ export function ClientMap({ clients, searchQuery, missingCount, capped, onOpenCl
         {matches?.size === 0 && pins.length > 0 && (
           <Text style={styles.noMatches}>{t('clients.mapNoMatches')}</Text>
         )}
-        <Pressable
-          role="button"
-          aria-label={t('clients.mapRecenter')}
+        <IconButton
+          icon="scan-outline"
+          label={t('clients.mapRecenter')}
           onPress={recentre}
           style={styles.recentre}
-        >
-          <Icon name="scan-outline" size={22} color={colors.textPrimary} />
-        </Pressable>
+        />
         {selected && (
           <SpotCard
             group={selected}
@@ -148,10 +145,6 @@ const makeStyles = (colors: ThemePalette) =>
       position: 'absolute',
       top: Spacing.sm,
       right: Spacing.sm,
-      width: 48,
-      height: 48,
-      alignItems: 'center',
-      justifyContent: 'center',
       borderRadius: 24,
       backgroundColor: colors.bgCard,
       ...Shadows.raised,

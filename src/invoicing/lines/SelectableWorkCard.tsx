@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
@@ -77,7 +78,7 @@ const makeStyles = (colors: ThemePalette) =>
     texts: { flex: 1, gap: 2 },
     end: { maxWidth: '45%', alignItems: 'flex-end', gap: 2 },
     title: { ...boldText(16), color: colors.textPrimary },
-    detail: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    detail: textStyles(colors).hint,
     action: { fontSize: 13, lineHeight: 17, textAlign: 'right', color: colors.textSecondary },
     selectedText: { color: colors.bgCard },
     selectedFaint: { color: colors.border },

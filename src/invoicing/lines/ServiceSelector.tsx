@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Field } from '@/app/ui/Field';
-import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -69,15 +69,15 @@ export function ServiceSelector({ value, onSelect, presets = [] }: Props) {
         onFocus={() => show(true)}
         onBlur={() => (closing.current = setTimeout(() => setIsOpen(false), CLOSING_MS))}
       >
-        <Pressable
-          role="button"
-          aria-label={t('quickAdd.selectService')}
+        <IconButton
+          icon={isOpen ? 'chevron-up' : 'chevron-down'}
+          size={20}
+          color={styles.label.color}
+          label={t('quickAdd.selectService')}
           aria-expanded={isOpen}
           onPress={() => show(!isOpen)}
           style={styles.chevron}
-        >
-          <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.label.color} />
-        </Pressable>
+        />
       </Field>
       {isOpen && (found.length || query) ? (
         <ScrollView
@@ -116,7 +116,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     raised: { zIndex: 1 },
     label: { ...boldText(14), marginBottom: Spacing.xs, color: colors.textSecondary },
-    chevron: { width: 48, height: 50, alignItems: 'center', justifyContent: 'center' },
+    chevron: { height: 50 },
     list: {
       position: 'absolute',
       top: '100%',

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, TextInput, View } from 'react-native';
 import { Section } from '@/app/ui/Section';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { type Tone, toneColors } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
@@ -86,5 +87,5 @@ const makeStyles = (colors: ThemePalette) =>
     title: boldText(14),
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     field: { minHeight: 66, textAlignVertical: 'top' },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
   });

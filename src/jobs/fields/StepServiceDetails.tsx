@@ -7,6 +7,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { SwitchRow } from '@/app/ui/SwitchRow';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import type { LocationOption } from '@/clients/properties/properties';
@@ -350,7 +351,7 @@ const makeStyles = (colors: ThemePalette) =>
     content: { gap: Spacing.lg, padding: Spacing.md },
     // Above what follows, for the lists of services.
     lines: { zIndex: 1 },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     usual: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     total: { ...boldText(16), textAlign: 'right', color: colors.textPrimary },
   });

@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCountryLabel, SUPPORTED_COUNTRIES } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -85,7 +86,7 @@ function Choice({ country, onChange, disabled }: Pick<Props, 'country' | 'onChan
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: { ...boldText(16), marginBottom: Spacing.xs, color: colors.textPrimary },
-    hint: { marginTop: Spacing.xs, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: { ...textStyles(colors).hint, marginTop: Spacing.xs },
     box: {
       borderWidth: 1,
       borderColor: colors.borderStrong,

@@ -103,7 +103,6 @@ export const workCardStyles = StyleSheet.create({
     backgroundColor: Colors.bgCanvas,
   },
   addressText: { flex: 1, ...boldText(13), color: Colors.textPrimary },
-  iconButton: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   primaryButton: {
     minHeight: 48,
     flexDirection: 'row',

@@ -2,6 +2,7 @@ import { type ComponentRef, useCallback, useEffect, useRef, useState } from 'rea
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
@@ -84,15 +85,13 @@ export function CardSizeToggle({ size, onChange }: { size: CardSize; onChange: (
 
   return (
     <>
-      <Pressable
+      <IconButton
+        icon="grid-outline"
+        color={styles.label.color}
         ref={button}
-        role="button"
-        aria-label={t('phase2.cardSize')}
+        label={t('phase2.cardSize')}
         onPress={open}
-        style={styles.button}
-      >
-        <Icon name="grid-outline" size={22} color={styles.label.color} />
-      </Pressable>
+      />
       <ModalLayer
         transparent
         visible={isOpen}
@@ -128,7 +127,6 @@ export function CardSizeToggle({ size, onChange }: { size: CardSize; onChange: (
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
     popover: {
       ...Shadows.raised,
       position: 'absolute',

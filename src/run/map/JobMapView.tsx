@@ -1,6 +1,7 @@
 import { Fragment, useMemo, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Colors, Radius, Shadows, Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -103,9 +104,13 @@ function LiveMap(props: JobMapProps & { height: number }) {
             <Text style={styles.noJobs}>{t('jobCard.noJobsOnThisDay')}</Text>
           </View>
         )}
-        <Pressable role="button" aria-label={t('runMap.fit')} onPress={fit} style={styles.fit}>
-          <Icon name="scan-outline" size={22} color={Colors.textPrimary} />
-        </Pressable>
+        <IconButton
+          icon="scan-outline"
+          color={Colors.textPrimary}
+          label={t('runMap.fit')}
+          onPress={fit}
+          style={styles.fit}
+        />
       </View>
       {legs.length > 0 ? (
         <DriveLegend hasLocks={legs.some((leg) => leg.isLocked)} />
@@ -175,10 +180,6 @@ const styles = StyleSheet.create({
     position: 'absolute',
     right: Spacing.sm,
     bottom: Spacing.sm,
-    width: 48,
-    height: 48,
-    alignItems: 'center',
-    justifyContent: 'center',
     borderRadius: 24,
     backgroundColor: Colors.white,
     ...Shadows.raised,

@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
@@ -92,5 +93,5 @@ const makeStyles = (colors: ThemePalette) =>
     texts: { flex: 1, gap: 2 },
     nameLine: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
     name: { flexShrink: 1, ...boldText(18), color: colors.textPrimary },
-    address: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    address: textStyles(colors).hint,
   });

@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
@@ -72,6 +73,6 @@ const makeStyles = (colors: ThemePalette) =>
     texts: { flex: 1, gap: 2 },
     top: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     name: { flex: 1, ...boldText(18), color: colors.textPrimary },
-    why: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    why: textStyles(colors).hint,
     onSelected: { color: colors.bgCard },
   });

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { zoneOrNone } from '@/core/businessDay';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedTzid } from '@/core/identity';
@@ -52,5 +53,5 @@ const makeStyles = (colors: ThemePalette) =>
       paddingTop: Spacing.xs,
     },
     day: { ...boldText(17), color: colors.textPrimary },
-    figures: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    figures: textStyles(colors).hint,
   });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { dayInWords } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
@@ -111,6 +112,6 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.md, padding: Spacing.md },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     refused: { color: colors.danger },
   });

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { frequencyLabel, t, tPlural } from '@/i18n/messages';
 import { money, shortDate, visitDate } from '@/seasonal/format';
@@ -170,7 +171,7 @@ const makeStyles = (colors: ThemePalette) => {
     label: { fontSize: 15, lineHeight: 20, color: colors.textSecondary },
     values: { flex: 1, alignItems: 'flex-end' },
     value: { ...boldText(16), textAlign: 'right', color: colors.textPrimary },
-    detail: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    detail: textStyles(colors).hint,
     notes: { ...divided, gap: Spacing.xs, paddingVertical: 12 },
     noteText: { fontSize: 15, lineHeight: 21, color: colors.textPrimary },
   });

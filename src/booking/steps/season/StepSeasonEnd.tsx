@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { getBusinessToday, isIsoDay, monthOf } from '@/core/businessDay';
 import { chosenState } from '@/app/ui/chosenState';
 import { type DayMark, MonthCalendar } from '@/app/ui/MonthCalendar';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCachedBusinessId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -165,7 +166,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flex: 1, backgroundColor: colors.bgCard },
     content: { gap: Spacing.md, padding: Spacing.md, paddingBottom: 0 },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     warning: { fontSize: 14, lineHeight: 19, color: colors.warningText },
     picks: { flexDirection: 'row', gap: Spacing.sm },
     pick: {

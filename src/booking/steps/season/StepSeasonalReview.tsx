@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -102,7 +103,7 @@ const makeStyles = (colors: ThemePalette) =>
     step: { flex: 1, backgroundColor: colors.bgCard },
     unfinished: { justifyContent: 'flex-end' },
     content: { gap: Spacing.md, padding: Spacing.md },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     buttons: { gap: Spacing.sm },
     row: { flexDirection: 'row', gap: Spacing.sm },
     bookNow: { flex: 1 },

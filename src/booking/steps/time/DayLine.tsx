@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { isIsoDay } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
@@ -46,5 +47,5 @@ const makeStyles = (colors: ThemePalette) =>
     },
     day: { flexDirection: 'row', alignItems: 'center', gap: 6 },
     date: { ...boldText(16), color: colors.textPrimary },
-    load: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    load: textStyles(colors).hint,
   });

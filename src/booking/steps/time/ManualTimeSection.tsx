@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { ManualTime } from './types';
@@ -71,7 +72,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.5 },
     texts: { flex: 1, gap: 2 },
     title: { ...boldText(16), color: colors.textPrimary },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     notice: { color: colors.warningText },
     entry: { gap: Spacing.sm, paddingHorizontal: 14, paddingBottom: 14 },
     field: { borderRadius: Radius.md, backgroundColor: colors.bgCard },

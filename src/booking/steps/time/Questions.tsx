@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { AgreedTime, SeriesGuard } from './types';
@@ -135,7 +136,7 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.warningBg,
     },
     text: { marginBottom: 2, fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.warningText },
-    note: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    note: textStyles(colors).hint,
     checking: {
       flexDirection: 'row',
       alignItems: 'center',

@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText, toneColors } from '@/app/ui/tones';
 import { hasScheduleConflict } from '@/run/cards/cardStatus';
@@ -114,7 +115,7 @@ const makeStyles = (colors: ThemePalette) =>
     doubtful: toneColors(colors, 'warning'),
     times: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     window: { flex: 1, fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.textPrimary },
-    note: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    note: textStyles(colors).hint,
     caution: { color: colors.warningText },
     conflict: { color: colors.danger },
   });

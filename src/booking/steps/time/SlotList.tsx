@@ -1,5 +1,6 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { TapToRetry } from '../workload/Notices';
@@ -61,5 +62,5 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     nothing: { alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xl },
     noSlots: { ...boldText(17), textAlign: 'center', color: colors.textPrimary },
-    hint: { fontSize: 14, lineHeight: 19, textAlign: 'center', color: colors.textSecondary },
+    hint: { ...textStyles(colors).hint, textAlign: 'center' },
   });

@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import type { PlacePrediction } from '../places';
 
@@ -34,5 +35,5 @@ const makeStyles = (colors: ThemePalette) =>
       borderColor: colors.border,
     },
     street: { ...boldText(17), color: colors.textPrimary },
-    area: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    area: textStyles(colors).hint,
   });

@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from
 import { StyleSheet, Text, type TextInputInstance, View } from 'react-native';
 import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import type { Problem } from '../../saving/checks';
 
@@ -75,7 +76,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     group: { gap: Spacing.sm },
     label: { ...boldText(14), letterSpacing: 0.4, textTransform: 'uppercase', color: colors.textPrimary },
-    hint: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: textStyles(colors).hint,
     message: { alignItems: 'flex-start' },
     counter: { textAlign: 'right' },
     narrow: { width: 140 },

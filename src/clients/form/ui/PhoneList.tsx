@@ -2,6 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getPhonePlaceholder } from '@/i18n/locale';
@@ -102,14 +103,13 @@ function PhoneBlock({ name, entry, sample, onChange, onDefault, onRemove }: Bloc
           <Icon name="logo-whatsapp" size={24} color={use_whatsapp ? colors.white : colors.textSecondary} />
         </Pressable>
         {onRemove ? (
-          <Pressable
-            role="button"
-            aria-label={t('phase5b.removePhone')}
+          <IconButton
+            icon="trash-outline"
+            color={colors.danger}
+            label={t('phase5b.removePhone')}
             onPress={onRemove}
             style={styles.square}
-          >
-            <Icon name="trash-outline" size={22} color={colors.danger} />
-          </Pressable>
+          />
         ) : null}
       </View>
     </View>

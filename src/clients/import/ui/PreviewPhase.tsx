@@ -4,6 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { effectiveAction, isBlocked, tally } from '../decisions';
@@ -130,7 +131,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomColor: colors.border,
     },
     note: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
-    noteText: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    noteText: { ...textStyles(colors).hint, flex: 1 },
     list: { flex: 1, backgroundColor: colors.bgCanvas },
     rows: { gap: 12, padding: Spacing.md },
     back: { justifyContent: 'center', marginVertical: -Spacing.sm },

@@ -1,7 +1,9 @@
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -57,14 +59,13 @@ export const ClientRow = memo(function ClientRow(props: Props) {
         />
       ) : null}
       {!isArchive && onEdit ? (
-        <Pressable
-          role="button"
-          aria-label={t('common.edit')}
+        <IconButton
+          icon="create-outline"
+          color={colors.textSecondary}
+          label={t('common.edit')}
           onPress={() => onEdit(client)}
           style={styles.edit}
-        >
-          <Icon name="create-outline" size={22} color={colors.textSecondary} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );
@@ -148,11 +149,11 @@ const makeStyles = (colors: ThemePalette) =>
     nameLine: { flexDirection: 'row', alignItems: 'center' },
     name: { flexShrink: 1, ...boldText(18), paddingTop: 2, color: colors.textPrimary },
     tick: { marginLeft: Spacing.xs },
-    detail: { fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    detail: textStyles(colors).hint,
     hint: { color: colors.primary },
     facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 12 },
     fact: { fontSize: 14, lineHeight: 20, fontWeight: '600', color: colors.textSecondary },
     owed: { color: colors.danger },
-    edit: { width: 52, alignItems: 'center', justifyContent: 'center' },
+    edit: { width: 52 },
     restore: { paddingHorizontal: Spacing.md },
   });

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
-import { Pressable, StyleSheet, TextInput, View } from 'react-native';
+import { StyleSheet, TextInput, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 
@@ -34,14 +35,14 @@ export function SearchBox({ onSearch }: { onSearch: (query: string) => void }) {
         <Icon name="search" size={20} color={textSecondary} />
       </View>
       {text ? (
-        <Pressable
-          role="button"
-          aria-label={t('common.close')}
+        <IconButton
+          icon="close-circle"
+          size={20}
+          color={textSecondary}
+          label={t('common.close')}
           onPress={() => setText('')}
           style={styles.clear}
-        >
-          <Icon name="close-circle" size={20} color={textSecondary} />
-        </Pressable>
+        />
       ) : null}
     </View>
   );
@@ -62,12 +63,5 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
     },
     glass: { position: 'absolute', left: 14, pointerEvents: 'none' },
-    clear: {
-      position: 'absolute',
-      right: 0,
-      width: 48,
-      height: 48,
-      alignItems: 'center',
-      justifyContent: 'center',
-    },
+    clear: { position: 'absolute', right: 0 },
   });

@@ -1,9 +1,9 @@
-import { StyleSheet, Text } from 'react-native';
+import { Text } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { EmailField, Field } from '@/app/ui/Field';
 import { Section } from '@/app/ui/Section';
 import { SwitchRow } from '@/app/ui/SwitchRow';
-import { useTheme } from '@/app/ui/theme';
+import { useTextStyles } from '@/app/ui/textStyles';
 import { t, type TextKey } from '@/i18n/messages';
 import { PROPERTY_DELIVERIES } from '../addressee';
 import type { BillingForm, BillingValues } from '../billingForm';
@@ -16,12 +16,12 @@ interface Props {
 }
 
 export function BillingFields({ form, mayPassFees, onChange }: Props) {
-  const { textSecondary } = useTheme();
+  const texts = useTextStyles();
   const values = { ...form.filled, ...form.changes };
   return (
     <>
       <Section title={t('phase5b.contact')}>
-        <Text style={[styles.hint, { color: textSecondary }]}>{t('phase5b.contactHint')}</Text>
+        <Text style={texts.hint}>{t('phase5b.contactHint')}</Text>
         <ContactList kind="phone" list={values.phones} onChange={(phones) => onChange({ phones })} />
         <ContactList kind="email" list={values.emails} onChange={(emails) => onChange({ emails })} />
       </Section>
@@ -87,5 +87,3 @@ const Choices = <Value,>({ title, choices, value, onChange }: ChoicesProps<Value
     </ChipRow>
   </Section>
 );
-
-const styles = StyleSheet.create({ hint: { fontSize: 14, lineHeight: 19 } });

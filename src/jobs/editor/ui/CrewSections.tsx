@@ -1,14 +1,14 @@
-import { StyleSheet, Text } from 'react-native';
+import { Text } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Section } from '@/app/ui/Section';
-import { useTheme } from '@/app/ui/theme';
+import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { nameOf } from '../editorData';
 import type { JobEditor } from '../useJobEditor';
 
 /** Who does the job, and who helps. */
 export function CrewSections({ editor: { edit, change, team } }: { editor: JobEditor }) {
-  const { textSecondary } = useTheme();
+  const texts = useTextStyles();
   const { assignedTo, helperId } = edit;
   if (!team.length) return null;
   return (
@@ -58,11 +58,9 @@ export function CrewSections({ editor: { edit, change, team } }: { editor: JobEd
               />
             ) : null}
           </ChipRow>
-          <Text style={[styles.hint, { color: textSecondary }]}>{t('jobCard.helperHint')}</Text>
+          <Text style={texts.hint}>{t('jobCard.helperHint')}</Text>
         </Section>
       ) : null}
     </>
   );
 }
-
-const styles = StyleSheet.create({ hint: { fontSize: 14, lineHeight: 19 } });

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { AddServiceSheet } from '@/jobs/fields/AddServiceSheet';
 import { isOffice } from '@/core/identity';
@@ -99,5 +100,5 @@ const makeStyles = (colors: ThemePalette) =>
     line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm, paddingVertical: Spacing.xs },
     work: { flex: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     amount: { ...boldText(16), color: colors.textPrimary },
-    hint: { flex: 1, fontSize: 14, lineHeight: 19, color: colors.textSecondary },
+    hint: { ...textStyles(colors).hint, flex: 1 },
   });

@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -24,14 +25,13 @@ export function CardHeader({ card, onMenu }: { card: Card; onMenu: () => void })
         <ClientLine card={card} />
         {crew ? null : <Price job={item} />}
         {slim ? null : (
-          <Pressable
-            role="button"
-            aria-label={t('jobCard.cardActions')}
+          <IconButton
+            icon="ellipsis-vertical"
+            color={Colors.textPrimary}
+            label={t('jobCard.cardActions')}
             onPress={onMenu}
-            style={[workCardStyles.iconButton, styles.menu]}
-          >
-            <Icon name="ellipsis-vertical" size={22} color={Colors.textPrimary} />
-          </Pressable>
+            style={styles.menu}
+          />
         )}
       </View>
       <WorkCardHeader style={styles.details}>

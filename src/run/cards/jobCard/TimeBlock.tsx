@@ -1,5 +1,6 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { Colors, Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { workCardStyles } from '../cardFrame';
@@ -20,14 +21,13 @@ export function TimeBlock({ card }: { card: Card }) {
           <Text style={workCardStyles.service}>{readableWindow(item) ?? t('jobCard.noTimeYet')}</Text>
         </View>
         {!slim && onCompleteDone ? (
-          <Pressable
-            role="button"
-            aria-label={t('jobCard.markDone')}
-            onPress={() => onCompleteDone()}
-            style={workCardStyles.iconButton}
-          >
-            <Icon name="checkmark-circle" size={44} color={Colors.success} />
-          </Pressable>
+          <IconButton
+            icon="checkmark-circle"
+            size={44}
+            color={Colors.success}
+            label={t('jobCard.markDone')}
+            onPress={onCompleteDone}
+          />
         ) : null}
       </View>
     </Lifted>

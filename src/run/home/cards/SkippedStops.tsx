@@ -1,9 +1,9 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { workCardStyles } from '@/run/cards/cardFrame';
 import { skipReasonLabel } from '@/run/cards/cardStatus';
 import type { HomeJob } from '../types';
 import { SectionHeading } from './ui/SectionHeading';
@@ -28,15 +28,13 @@ export function SkippedStops({ stops, onUndo }: { stops: readonly HomeJob[]; onU
               {skip_reason ? skipReasonLabel(skip_reason) : t('term.skipped')}
             </Text>
           </View>
-          <Pressable
-            role="button"
-            aria-label={`${t('common.undo')}, ${clientName}`}
+          <IconButton
+            icon="arrow-undo"
+            color={colors.primary}
+            label={`${t('common.undo')}, ${clientName}`}
             hitSlop={8}
             onPress={() => onUndo(id)}
-            style={workCardStyles.iconButton}
-          >
-            <Icon name="arrow-undo" size={22} color={colors.primary} />
-          </Pressable>
+          />
         </View>
       ))}
     </View>

@@ -2,6 +2,7 @@ import { useContext, useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { logger, VIEW } from '@/core/logging/logger';
 import { useLanguage } from '@/i18n/language';
@@ -181,13 +182,7 @@ const makeStyles = (colors: ThemePalette) =>
     title: { flex: 1, ...boldText(18), textAlign: 'center', color: colors.textPrimary },
     save: { ...boldText(17), textAlign: 'right', color: colors.primary },
     greyed: { color: colors.textDisabled },
-    help: {
-      paddingHorizontal: Spacing.md,
-      paddingVertical: 12,
-      fontSize: 14,
-      lineHeight: 19,
-      color: colors.textSecondary,
-    },
+    help: { ...textStyles(colors).hint, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     banner: {
       flexDirection: 'row',
       alignItems: 'center',

@@ -1,6 +1,6 @@
 import { type ComponentProps, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { Icon, type IconName } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles, withLightTheme } from '@/app/ui/theme';
 import { shortDay } from '@/i18n/dates';
@@ -58,6 +58,7 @@ export function RunHeader({
       <View style={styles.days}>
         <IconButton
           icon="chevron-back"
+          size={24}
           label={t('runHeader.previousDay')}
           hitSlop={8}
           onPress={() => onChangeDate('prev')}
@@ -74,6 +75,7 @@ export function RunHeader({
         </Pressable>
         <IconButton
           icon="chevron-forward"
+          size={24}
           label={t('runHeader.nextDay')}
           hitSlop={8}
           onPress={() => onChangeDate('next')}
@@ -85,14 +87,15 @@ export function RunHeader({
           <ActivityIndicator
             aria-label={t('runHeader.optimizing')}
             color={styles.date.color}
-            style={styles.button}
+            style={styles.spinner}
           />
         ) : actions.onReorder ? (
-          <IconButton icon="list-outline" label={t('phase3.reorder')} onPress={actions.onReorder} />
+          <IconButton icon="list-outline" size={24} label={t('phase3.reorder')} onPress={actions.onReorder} />
         ) : null}
         <IconButton
           testID="run-plan-day"
           icon="ellipsis-vertical"
+          size={24}
           label={t('phase3.planDay')}
           onPress={() => setIsPlanning(true)}
         />
@@ -119,29 +122,6 @@ export function RunHeader({
   );
 }
 
-interface ButtonProps {
-  icon: IconName;
-  label: string;
-  onPress: () => void;
-  hitSlop?: number;
-  testID?: string;
-}
-
-function IconButton({ icon, label, onPress, ...props }: ButtonProps) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <Pressable
-      {...props}
-      role="button"
-      aria-label={label}
-      onPress={() => onPress()}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
-    >
-      <Icon name={icon} size={24} color={styles.date.color} />
-    </Pressable>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
@@ -151,8 +131,7 @@ const makeStyles = (colors: ThemePalette) =>
     narrowDate: boldText(15),
     days: { flexShrink: 1, flexDirection: 'row', alignItems: 'center' },
     actions: { flexDirection: 'row', marginLeft: 'auto' },
-    button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
-    pressed: { opacity: 0.5 },
+    spinner: { width: 48, height: 48 },
     // Wide enough for any day, so that the arrow stays under the thumb that steps through the week.
     dateButton: { flexShrink: 1, minWidth: 116, minHeight: 48, justifyContent: 'center' },
     date: { ...boldText(17), textAlign: 'center', textTransform: 'uppercase', color: colors.textPrimary },

@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { zoneOrNone } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedTzid } from '@/core/identity';
 import { getDeviceTimezone } from '@/i18n/locale';
@@ -34,15 +35,15 @@ export function TimezoneBanner() {
     <View style={styles.banner}>
       <Icon name="location-outline" size={16} color={styles.text.color} />
       <Text style={styles.text}>{t('home.showingCitySchedule', { city: cityOf(businessZone) })}</Text>
-      <Pressable
-        role="button"
-        aria-label={t('common.close')}
+      <IconButton
+        icon="close"
+        size={18}
+        color={styles.text.color}
+        label={t('common.close')}
         hitSlop={8}
         onPress={dismiss}
         style={styles.close}
-      >
-        <Icon name="close" size={18} color={styles.text.color} />
-      </Pressable>
+      />
     </View>
   );
 }
@@ -59,5 +60,5 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.infoBg,
     },
     text: { flex: 1, ...boldText(14), color: colors.primaryDark },
-    close: { width: 48, height: 36, alignItems: 'center', justifyContent: 'center' },
+    close: { minHeight: 36 },
   });

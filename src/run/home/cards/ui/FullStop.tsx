@@ -1,5 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { realAddress } from '@/jobs/placeholders';
@@ -51,14 +52,12 @@ export function FullStop({ job, place, isClosed, currencySymbol, timeText, ...on
             <Action isMain icon="checkmark" label={t('term.done')} onPress={on.onComplete} />
           </>
         )}
-        <Pressable
-          role="button"
-          aria-label={t('jobCard.cardActions')}
+        <IconButton
+          icon="ellipsis-vertical"
+          color={styles.label.color}
+          label={t('jobCard.cardActions')}
           onPress={on.onOptions}
-          style={workCardStyles.iconButton}
-        >
-          <Icon name="ellipsis-vertical" size={22} color={styles.label.color} />
-        </Pressable>
+        />
       </View>
 
       {realAddress(job.address) ? <Line icon="map-outline" text={job.address} onPress={on.onMap} /> : null}
