@@ -1,5 +1,6 @@
 import {
   type CachedClient,
+  type CachedJob,
   type FetchedWindow,
   getCachedClients,
   getCachedJobs,
@@ -34,6 +35,29 @@ export async function mergeShownJobs(
     updated_at: job.updated_at ?? undefined,
   }));
   return toShownJobs(await mergeServerJobs(rows, window, epoch));
+}
+
+/** The row from which `formatJobFromDB` makes this job again. */
+export function toRow({ clientId, clientName, address, phone, email, preferWhatsApp, ...job }: Job): JobRow {
+  const { lat, lng, property_id, created_at, updated_at } = job;
+  const client = { id: clientId ?? undefined, name: clientName, phone, email, lat, lng };
+  return {
+    ...job,
+    created_at: created_at ?? undefined,
+    updated_at: updated_at ?? undefined,
+    client_id: clientId,
+    location_address: property_id && address,
+    clients: { ...client, address_text: address, use_whatsapp: preferWhatsApp },
+  };
+}
+
+/** A cached job with the backend's newer row. One that a screen has stored keeps its client and its shape. */
+export function withRow(cached: CachedJob, row: CachedJob): CachedJob {
+  const merged = { ...cached, ...row };
+  if (!isShown(cached)) return merged;
+  const { clients } = toRow(cached as Job);
+  const { created_at: _made, updated_at: _version, ...shown } = formatJobFromDB({ ...merged, clients });
+  return { ...merged, ...shown, client_instructions: row.client_instructions || cached.client_instructions };
 }
 
 const isShown = (job: { id: string }): job is ShownJob => 'clientId' in job && 'clientName' in job;

@@ -30,6 +30,10 @@ const STATUSES = ['pending', 'completed', 'skipped', 'washed_out'] as const;
 const MONEY_COMMITTED = ['paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'] as const;
 const PAYMENT_STATUSES = ['unpaid', 'invoiced', 'failed', 'no_invoice', ...MONEY_COMMITTED] as const;
 
+/** A version for a write that sets its own. The phone's clock may be slow, and it has to be later than the last. */
+export const nextVersion = (current?: string | null): string =>
+  new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
+
 /** Such a visit neither moves with its series nor is deleted. */
 export const isMoneyCommitted = (paymentStatus: unknown): boolean => isOneOf(MONEY_COMMITTED, paymentStatus);
 

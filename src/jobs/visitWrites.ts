@@ -5,6 +5,9 @@ import { dataOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
+import type { JobChange } from './writes/types';
+import { writeJobsAtOnce } from './writes/writeJob';
+import { writeJobsOnline } from './writes/writeOnline';
 
 interface DateAndFrequencyChange {
   jobId: string;
@@ -73,6 +76,17 @@ export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice)
   return { assigned_to: assignedTo, helper_id: helperId && helperId !== assignedTo ? helperId : null };
 }
 
+/** The backend leaves out those that aren't pending any more. Returns the ids of those that were queued. */
+export const completeJobs = (changes: JobChange[]): Promise<string[]> =>
+  writeJobsAtOnce(changes, (sendable, { client, ask }) =>
+    ask(
+      client.rpc('set_jobs_completed', {
+        p_job_ids: sendable.map(({ id }) => id),
+        p_completed_ats: sendable.flatMap(({ patch }) => patch.completed_at ?? []),
+      }),
+    ),
+  );
+
 const completion = z.looseObject({
   success: z.literal(true),
   visits_completed: z.number(),
@@ -92,7 +106,9 @@ export async function completeSeasonalVisit(
     p_user_id: businessId,
     ...(completedAt && { p_completed_at: completedAt }),
   };
-  const answer = await dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000);
+  const answer = await writeJobsOnline([jobId], () =>
+    dataOf(getClient().rpc('complete_seasonal_visit', args), 8_000),
+  );
   const { success, data } = completion.safeParse(answer);
   if (success) return data;
   const { error } = (answer ?? {}) as { error?: Json };

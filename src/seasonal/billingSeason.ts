@@ -1,8 +1,9 @@
 import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
-import { dataOf } from '@/core/net';
+import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 // A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
 
@@ -52,16 +53,18 @@ export async function skipSeasonalVisitOnline(
   businessId: string,
   reason = 'Not Needed',
 ): Promise<void> {
-  const update = getClient()
-    .from('jobs')
-    .update({ status: 'skipped', skip_reason: reason })
-    .eq('id', jobId)
-    .eq('user_id', businessId)
-    .eq('status', 'pending')
-    .is('invoice_id', null)
-    .or('payment_status.is.null,payment_status.in.(unpaid,failed)')
-    .select('id');
-  if (!(await dataOf(update, READ_MS)).length) throw new Error(t('seasonals.skipNotPending'));
+  const skipped = await updateJobsOnline(
+    [jobId],
+    { status: 'skipped', skip_reason: reason },
+    (update) =>
+      update
+        .eq('user_id', businessId)
+        .eq('status', 'pending')
+        .is('invoice_id', null)
+        .or('payment_status.is.null,payment_status.in.(unpaid,failed)'),
+    READ_MS,
+  );
+  if (!skipped.length) throw new Error(t('seasonals.skipNotPending'));
 }
 
 const BILLED = ['paid', 'prepaid', 'processing', 'invoiced'];
@@ -102,7 +105,7 @@ export async function resolveSeasonalVisitDelete({
   try {
     await skip();
   } catch (failure) {
-    await notify((failure as Error).message || t('common.connectionRetry'), true);
+    await notify((!isOfflineFailure(failure) && messageOf(failure)) || t('common.connectionRetry'), true);
     return 'failed';
   }
   await notify(t('seasonals.visitSkippedToast'), false);

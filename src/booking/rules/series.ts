@@ -2,7 +2,7 @@ import { compareTexts } from '@/core/compareTexts';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
-import type { JobUpdate } from '@/jobs/job';
+import { nextVersion, type JobUpdate } from '@/jobs/job';
 import type { ReanchorIntent } from '@/jobs/types';
 import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
 
@@ -72,10 +72,6 @@ export const defaultSeriesChoice = (_visit?: VisitRow | null): null => null;
 
 /** The client was told another day, if anything. */
 export const CLIENT_NOT_TOLD = { confirmation_sent_at: null, email_status: null, resend_message_id: null };
-
-/** Now, but later than the version that it replaces: the phone's clock may be slow. */
-export const nextVersion = (current?: string | null): string =>
-  new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
 
 export interface SeriesDateMove {
   updates: JobUpdate & { updated_at: string };

@@ -78,24 +78,21 @@ export const updateJobOffline = (
 ): Promise<void> => keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard });
 
 /**
- * For a change that was sent and got no answer. The backend may have it, so no later change is made a part of it:
- * a second note would meet the first in the row, and take it for somebody else's.
+ * A change with `sentAt` got no answer. The backend may have it, so no later change is made a part of it: a second
+ * note would meet the first in the row, and take it for somebody else's. `asTapped` is the job as it was cached when
+ * the change was made: it serves when the cache has lost it, or has passed to another member.
  */
-export const keepUnansweredJobUpdate = (
-  id: string,
-  patch: Partial<CachedJob>,
-  timerGuard?: TimerGuard,
-): Promise<void> => keepJobUpdate(id, patch, undefined, { timerGuard, sentAt: new Date().toISOString() });
-
-const keepJobUpdate = (
+export const keepJobUpdate = (
   id: string,
   patch: Partial<CachedJob>,
   known: string | null | undefined,
   rest: Partial<QueuedAction>,
+  asTapped?: CachedJob,
 ): Promise<void> =>
   inOrder(async () => {
-    const jobs = await readRows<CachedJob>('JOB');
-    const job = await findJob(jobs, id, Object.keys(patch));
+    const ownsCache = !rest.userId || rest.userId === getCachedUserId();
+    const jobs = ownsCache ? await readRows<CachedJob>('JOB') : [];
+    const job = await findJob(asTapped ? [...jobs, asTapped] : jobs, id, Object.keys(patch));
     const change = {
       baseUpdatedAt: versionFor(job, known),
       // A job that a screen has changed in the cache no longer tells what the backend had.
@@ -105,6 +102,7 @@ const keepJobUpdate = (
     try {
       await add({ entityType: 'JOB', entityId: id, op: 'UPDATE', payload: patch, ...change });
     } catch (failure) {
+      if (!ownsCache) throw failure;
       // It stays on screen until the job is fetched again, so that the member can try once more.
       await writeRows(
         'JOB',

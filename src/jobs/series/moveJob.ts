@@ -7,8 +7,9 @@ import { updateJobOffline } from '@/core/offline/writers';
 import { t, tPlural } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { toRow } from '../cachedJobs';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted, type Job, type JobRow, type JobUpdate } from '../job';
+import { isMoneyCommitted, type Job, type JobUpdate } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
 import { promptRecurringDateScope, reanchorSeries } from './reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from './seasonMove';
@@ -238,20 +239,6 @@ async function moveOffline(
     writtenAt,
   });
   return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!followingSeries };
-}
-
-/** The row from which `formatJobFromDB` makes this job again. */
-function toRow({ clientId, clientName, address, phone, email, preferWhatsApp, ...job }: Job): JobRow {
-  const { lat, lng, property_id, created_at, updated_at } = job;
-  const client = { id: clientId ?? undefined, name: clientName, phone, email, lat, lng };
-  return {
-    ...job,
-    created_at: created_at ?? undefined,
-    updated_at: updated_at ?? undefined,
-    client_id: clientId,
-    location_address: property_id && address,
-    clients: { ...client, address_text: address, use_whatsapp: preferWhatsApp },
-  };
 }
 
 const tellOfMove = (memberId: string): void =>

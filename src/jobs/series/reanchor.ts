@@ -3,6 +3,7 @@ import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
+import { isTransientSyncError } from '@/core/offline/replay';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
@@ -269,7 +270,20 @@ export async function drainPendingReanchors(businessId: string): Promise<void> {
   }
 }
 
-async function carryOut(intent: PendingReanchor): Promise<void> {
+/**
+ * Rebuilds the series that still have to follow these visits, before the visits change again: once one is done or
+ * moved on, its series can no longer follow it. Returns those for which the backend could not be reached.
+ */
+export async function finishPendingReanchors(jobIds: string[]): Promise<string[]> {
+  const pending = await exclusively(KEY, readPending).catch(() => []);
+  const unreached = [];
+  for (const intent of pending.filter(({ jobId }) => jobIds.includes(jobId))) {
+    if ((await inTurn(intent, () => carryOut(intent))) === 'unreached') unreached.push(intent.jobId);
+  }
+  return unreached;
+}
+
+async function carryOut(intent: PendingReanchor): Promise<'unreached' | void> {
   const { intentId } = intent;
   const pending = await exclusively(KEY, readPending);
   // Done meanwhile, or replaced by a later request.
@@ -281,6 +295,7 @@ async function carryOut(intent: PendingReanchor): Promise<void> {
       else await rebuild(intent);
     }
   } catch (failure) {
+    if (isTransientSyncError(failure)) return 'unreached';
     const { message } = failure as Error;
     if (!/seasonal_chain_incomplete|seasonal_visit_delete_refused/.test(message)) return;
   }

@@ -5,8 +5,8 @@ import { isToDo } from '@/jobs/status';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
 import { applyTimerSteps, runsJob, type TimerStep } from '@/timer/steps';
 import type { HomeJob } from '../types';
-import { changeJob, writeJob } from './jobWrites';
 import { completeSeasonal } from './seasonalVisit';
+import { changeJob, showAndWrite } from './taps';
 import type { HomeDay, JobPatch } from './types';
 
 const now = () => new Date().toISOString();
@@ -38,7 +38,10 @@ export async function autoCloseOnNavigate({ store, reload }: HomeDay, nextId: st
     return;
   }
 
-  const written = await writeJob(store, { id: job.id, patch: { status: 'completed', completed_at: now() } });
+  const written = await showAndWrite(store, {
+    id: job.id,
+    patch: { status: 'completed', completed_at: now() },
+  });
   // The member didn't ask for this completion, so there is nothing to tell them.
   if (written === 'refused') return void reload();
   logger.logEvent('job_completed_via_autoclose', {
@@ -69,7 +72,7 @@ export async function applyTimerStep({ store }: HomeDay, step: TimerStep): Promi
   if (!businessId || job?.status !== 'pending') return;
   const isShown = applyTimerSteps([job], [step])[0] !== job;
   try {
-    await writeJob(store, { id: job.id, patch: step.patch, timerGuard: step.guard, isHidden: !isShown });
+    await showAndWrite(store, { id: job.id, patch: step.patch, timerGuard: step.guard, isHidden: !isShown });
   } finally {
     notifyJobTimerWrite(businessId);
   }

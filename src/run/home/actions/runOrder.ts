@@ -2,12 +2,15 @@ import { getCachedUserId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { getCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';
 import { withAuthRetry } from '@/core/session';
+import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
+import { noteTap } from '@/jobs/writes/tapJournal';
+import { inTurn, isOnline } from '@/jobs/writes/turns';
+import { queueJobChange } from '@/jobs/writes/writeJob';
 import { saveDayOrder } from '@/scheduling/dayOrderData';
 import type { DayStore, ShownChange } from '../day/dayStore';
 import type { HomeJob } from '../types';
-import { inTurn, isOnline, patchCachedJobs } from './jobWrites';
-import { beginTap, queueChanges } from './tapJournal';
-import type { JobChange } from './types';
+import { showChanges } from './taps';
+import type { RunChange } from './types';
 
 const SAVE_MS = 10_000;
 const RETRY_MS = 8000;
@@ -15,7 +18,7 @@ const RETRY_MS = 8000;
 interface DayOrder {
   day: string;
   ids: string[];
-  changes: JobChange[];
+  changes: RunChange[];
   tap: ShownChange;
 }
 
@@ -45,7 +48,7 @@ export function createOrderSaver(store: DayStore) {
   async function save(order: DayOrder): Promise<void> {
     if (!(await isOnline())) {
       markUnsaved(order);
-      await inTurn(order.ids, () => queueChanges(order.changes));
+      await queueChanges(order.changes);
       return order.tap.settle();
     }
     await cacheOrder(order);
@@ -98,6 +101,21 @@ function showOrder(store: DayStore, jobs: HomeJob[]): DayOrder {
   return { day, ids: jobs.map(({ id }) => id), changes, tap: beginTap(store, changes) };
 }
 
+/** Shows the order, and notes it on the phone until it is settled or withdrawn. */
+function beginTap(store: DayStore, changes: RunChange[]): ShownChange {
+  const shown = showChanges(store, changes);
+  const forget = noteTap(changes);
+  const ending = (end: () => void) => () => {
+    end();
+    void forget();
+  };
+  return { settle: ending(shown.settle), withdraw: ending(shown.withdraw) };
+}
+
+async function queueChanges(changes: RunChange[]): Promise<void> {
+  for (const change of changes) await queueJobChange(change);
+}
+
 const cacheOrder = ({ changes }: DayOrder) =>
   patchCachedJobs(changes.map(({ id, patch }) => ({ id, ...patch })));
 
@@ -114,7 +132,7 @@ async function send(order: DayOrder, ms: number): Promise<boolean> {
 }
 
 /** An older order that still waits in the queue would arrive after this one, and win. */
-async function findOutdatedInQueue({ changes }: DayOrder): Promise<JobChange[]> {
+async function findOutdatedInQueue({ changes }: DayOrder): Promise<RunChange[]> {
   const waiting = await getWaitingJobChanges();
   return changes.filter(({ id, patch }) => {
     const last = waiting.findLast(({ entityId, payload }) => entityId === id && 'sort_order' in payload);

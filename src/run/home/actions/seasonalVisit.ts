@@ -3,10 +3,10 @@ import { getCachedBusinessId } from '@/core/identity';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { completeSeasonalVisit } from '@/jobs/visitWrites';
+import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
-import { inTurn, patchCachedJobs, sendableNow, takeJobStates } from './jobWrites';
 import type { SeasonalReply } from './types';
 
 // A season counts its visits for its bills, so they are completed and skipped online or not at all.
@@ -42,13 +42,10 @@ async function writeOnline<Reply>(
   result: Partial<Pick<HomeJob, 'status' | 'payment_status' | 'completed_at' | 'skip_reason'>>,
   write: () => Promise<Reply>,
 ): Promise<Reply> {
-  const reply = await inTurn([id], async () => {
-    if (!(await sendableNow([id])).length) throw new Error('Network request failed');
-    return write();
-  });
+  const reply = await write();
   store.showChange(new Map([[id, result]])).settle();
+  // In case the job could not be read again after the write.
   await patchCachedJobs([{ id, ...result }]);
-  void inTurn([id], () => takeJobStates(store, [id]));
   return reply;
 }
 

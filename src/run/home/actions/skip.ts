@@ -1,7 +1,7 @@
 import { logger } from '@/core/logging/logger';
 import { isPaid } from './complete';
-import { changeJob } from './jobWrites';
 import { skipSeasonal } from './seasonalVisit';
+import { changeJob } from './taps';
 import type { HomeDay, JobPatch } from './types';
 
 export async function skipJob(home: HomeDay, id: string, reason: string): Promise<void> {

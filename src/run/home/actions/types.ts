@@ -1,6 +1,6 @@
-import type { TimerGuard } from '@/core/offline/queue';
 import type { Job } from '@/jobs/job';
 import type { completeSeasonalVisit } from '@/jobs/visitWrites';
+import type { JobChange } from '@/jobs/writes/types';
 import type { TimerStep } from '@/timer/steps';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
@@ -16,10 +16,7 @@ export type JobPatch = Partial<
   Pick<Job, 'status' | 'started_at' | 'completed_at' | 'skip_reason' | 'notes' | 'sort_order'>
 > & { edited_by?: string | null; edit_reason?: string };
 
-export interface JobChange {
-  id: string;
-  patch: JobPatch;
-  timerGuard?: TimerGuard;
+export interface RunChange extends JobChange<JobPatch> {
   /** The job on screen doesn't fit the change, though the backend's may. */
   isHidden?: boolean;
 }

@@ -10,9 +10,9 @@ import {
   startJob,
   stopJob,
 } from './jobTimer';
-import { changeJob } from './jobWrites';
 import type { OrderSaver } from './runOrder';
 import { skipJob } from './skip';
+import { changeJob } from './taps';
 import type { HomeActions, HomeDay } from './types';
 
 export function useHomeDataActions({ store, reload, orders }: HomeDay & { orders: OrderSaver }): HomeActions {

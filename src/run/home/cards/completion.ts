@@ -1,7 +1,7 @@
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t, tPlural } from '@/i18n/messages';
-import { sendWaitingTaps } from '../actions/jobWrites';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { SeasonalReply } from '../actions/types';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';

@@ -1,5 +1,5 @@
+import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import type { OrderSaver } from '../actions/runOrder';
-import { queueInterruptedTaps } from '../actions/tapJournal';
 import { cleanupStaleAnchorKeys, showAnchorTime } from './anchorTime';
 import { loadDay } from './dayLoad';
 import { jobsOfDay } from './dayRules';

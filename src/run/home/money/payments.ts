@@ -6,7 +6,7 @@ import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
 import { voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
 import { pulseSuccess } from '@/platform/haptics';
-import { sendWaitingTaps } from '../actions/jobWrites';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 

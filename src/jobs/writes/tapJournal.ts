@@ -1,10 +1,9 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
 import { syncOfflineActions } from '@/core/offline/replay';
-import { keepUnansweredJobUpdate, updateJobOffline } from '@/core/offline/writers';
+import { keepJobUpdate } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import type { DayStore, ShownChange } from '../day/dayStore';
 import type { JobChange } from './types';
 
 // On a weak signal a write is on its way for many seconds before it fails and is queued. Until then the tap is
@@ -18,29 +17,11 @@ interface Entry {
   changes: JobChange[];
 }
 
-/** Shows the changes, and notes them on the phone until the tap is settled or withdrawn. */
-export function beginTap(store: DayStore, changes: JobChange[]): ShownChange {
+/** Notes the changes on the phone. Returns how to forget them, once they are sent, queued or refused. */
+export function noteTap(changes: JobChange[]): () => Promise<void> {
   const entry = { tapId: generateLocalUuid(), userId: getCachedUserId(), changes };
-  const shown = store.showChange(
-    new Map(changes.filter(({ isHidden }) => !isHidden).map(({ id, patch }) => [id, patch])),
-  );
   void rewrite((entries) => [...entries, entry]);
-  const ending = (end: () => void) => () => {
-    end();
-    void rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
-  };
-  return { settle: ending(shown.settle), withdraw: ending(shown.withdraw) };
-}
-
-export async function queueChanges(changes: JobChange[]): Promise<void> {
-  for (const { id, patch, timerGuard } of changes) {
-    await updateJobOffline(id, patch, undefined, undefined, undefined, timerGuard);
-  }
-}
-
-/** The backend may have these. */
-export async function queueUnanswered(changes: JobChange[]): Promise<void> {
-  for (const { id, patch, timerGuard } of changes) await keepUnansweredJobUpdate(id, patch, timerGuard);
+  return () => rewrite((entries) => entries.filter(({ tapId }) => tapId !== entry.tapId));
 }
 
 /**
@@ -51,7 +32,12 @@ export const queueInterruptedTaps = (): Promise<void> =>
   rewrite(async (entries) => {
     const own = entries.filter(({ userId }) => userId === getCachedUserId());
     if (!own.length) return entries;
-    await queueUnanswered(own.flatMap(({ changes }) => changes));
+    const sentAt = new Date().toISOString();
+    for (const { id, patch, known, reanchor, moveGuard, timerGuard } of own.flatMap(
+      ({ changes }) => changes,
+    )) {
+      await keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard, sentAt });
+    }
     void syncOfflineActions();
     return entries.filter((entry) => !own.includes(entry));
   });

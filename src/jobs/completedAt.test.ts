@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { setClock } from '../../../../tests/support/clock.ts';
-import { t } from '@/i18n/messages';
-import { smartCompletedAt } from './complete';
-import { seasonalCompletionFailureCopy } from './seasonalVisit';
+import { setClock } from '../../tests/support/clock.ts';
+import { smartCompletedAt } from './completedAt';
 
 const NOW = '2025-04-06T23:40:00.000Z';
 
@@ -22,9 +20,9 @@ test.each([
 });
 
 test.each([
-  [new Error('access denied'), 'common.dbErrNoPermission'],
-  [new Error('plan_not_active'), 'seasonals.completeNotAllowed'],
-  [undefined, 'seasonals.completeOnlineRequired'],
-] as const)('a season’s visit that failed with %s', (failure, key) => {
-  expect(seasonalCompletionFailureCopy(failure)).toBe(t(key));
+  ['still today there', '2025-04-06', NOW],
+  ['yesterday there: at its 17:00', '2025-04-05', '2025-04-05T23:00:00.000Z'],
+])('in the business’s zone: %s', (_case, scheduled_date, time) => {
+  setClock('2025-04-07T09:40[Australia/Brisbane]');
+  expect(smartCompletedAt({ scheduled_date }, 'America/Denver')).toBe(time);
 });

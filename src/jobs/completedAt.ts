@@ -1,0 +1,27 @@
+import { Temporal } from 'temporal-polyfill';
+import { getIsoDateInTz, isIsoDay, toDateKey } from '@/core/businessDay';
+
+interface Timed {
+  scheduled_date?: string | null;
+  started_at?: string | null;
+  completed_at?: string | null;
+}
+
+const END_OF_WORK = '17:00:00';
+
+/**
+ * A job of an earlier day is being caught up on: it was done by the end of that working day, unless it began later.
+ * Days are those of `zone`, else the phone's.
+ */
+export function smartCompletedAt(job: Timed = {}, zone?: string): string {
+  const { scheduled_date: day, started_at, completed_at } = job;
+  if (completed_at) return completed_at;
+  const now = new Date();
+  const today = zone ? getIsoDateInTz(zone, now) : toDateKey(now);
+  if (!isIsoDay(day) || day >= today) return now.toISOString();
+  const end = `${day}T${END_OF_WORK}`;
+  const endOfDay = zone
+    ? Temporal.PlainDateTime.from(end).toZonedDateTime(zone).epochMilliseconds
+    : Date.parse(end);
+  return (endOfDay >= (started_at ? Date.parse(started_at) : 0) ? new Date(endOfDay) : now).toISOString();
+}

@@ -1,0 +1,20 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { createSender, type Sender } from '@/core/offline/sender';
+import type { Member } from './types';
+
+export const signedInMember = (): Member => ({
+  userId: getCachedUserId(),
+  businessId: getCachedBusinessId(),
+});
+
+export const isSignedIn = ({ userId, businessId }: Member): boolean =>
+  userId === getCachedUserId() && businessId === getCachedBusinessId();
+
+/** Makes requests with this member's session. Throws an auth error when they are no longer signed in. */
+export async function senderFor(member: Member): Promise<Sender> {
+  const { userId, businessId } = member;
+  const sender = userId && businessId && createSender(getClient(), userId, businessId);
+  if (sender && (await sender.checkSignIn()) && isSignedIn(member)) return sender;
+  throw new Error('Not authenticated');
+}

@@ -1,0 +1,56 @@
+import {
+  type CachedJob,
+  changeCachedJobs,
+  getCachedJobs,
+  readRows,
+  replacing,
+  versionFor,
+  writeRows,
+} from '@/core/offline/caches';
+import { inOrder } from '@/core/offline/queue';
+import { withRow } from '../cachedJobs';
+import { isSignedIn } from './member';
+import type { Member, WhichJobs } from './types';
+
+/** The job as the backend last gave it, without the changes that wait. */
+export const readStoredJob = async (id: string): Promise<CachedJob | undefined> =>
+  (await readRows<CachedJob>('JOB')).find((job) => job.id === id);
+
+/** The version that a screen holds, or the newer one that the member's own writes have made of it since. */
+export const currentVersion = async (id: string, known?: string | null): Promise<string | null> =>
+  known ? versionFor(await readStoredJob(id), known) : null;
+
+export async function idsOf(which: WhichJobs): Promise<string[]> {
+  if (Array.isArray(which)) return which;
+  const jobs = [...(await getCachedJobs()), ...(await readRows<CachedJob>('JOB'))];
+  return [...new Set(jobs.filter(which).map(({ id }) => id))];
+}
+
+/** Sets fields of cached jobs. For what gives a job no new version, such as its place in the run. */
+export function patchCachedJobs(patches: CachedJob[]): Promise<void> {
+  const byId = new Map(patches.map((patch) => [patch.id, patch]));
+  return changeCachedJobs((jobs) => jobs.map((job) => ({ ...job, ...byId.get(job.id) })));
+}
+
+interface Origin {
+  member: Member;
+  /** The member's own write has made the rows, so a screen that still holds the version before is no conflict. */
+  isOwn: boolean;
+  /** What stands for a job that the copy lacks. Without it, such a job's row is left out. */
+  orElse?: CachedJob;
+}
+
+/** Takes whole rows: a copy that took the new version alone would write over what others did before it. */
+export const cacheRows = (rows: CachedJob[], { member, isOwn, orElse }: Origin): Promise<void> =>
+  inOrder(async () => {
+    if (!rows.length || !isSignedIn(member)) return;
+    const jobs = new Map((await readRows<CachedJob>('JOB')).map((job) => [job.id, job]));
+    for (const row of rows) {
+      const old = jobs.get(row.id) ?? orElse;
+      if (!old) continue;
+      const { _dirty, ...next } = withRow(old, row);
+      if (!isOwn && old.updated_at !== row.updated_at) delete next._earlier;
+      jobs.set(row.id, isOwn ? replacing(old, next) : next);
+    }
+    await writeRows('JOB', [...jobs.values()]);
+  });

@@ -1,0 +1,70 @@
+import { type CachedJob, getCachedJobs, replacing } from '@/core/offline/caches';
+import { keepJobUpdate } from '@/core/offline/writers';
+import { isSignedIn, signedInMember } from './member';
+import { readStoredJob } from './phoneCopy';
+import { noteTap } from './tapJournal';
+import type { JobChange, Member, Written } from './types';
+
+/** A change, from the moment when it is made until it is sent or queued. */
+export interface Tap {
+  change: JobChange;
+  member: Member;
+  /** The phone's copy of the job. A sign-out wipes the cache, and the queue still needs the version. */
+  job: Promise<CachedJob | undefined>;
+  /** A request has left, so the backend may have the change. */
+  wasSent?: boolean;
+  /** The version which that request gives the job. */
+  writtenAt?: string;
+}
+
+const underWay = new Set<Tap>();
+
+/** Runs the task with the changes noted on the phone, under the member who is signed in now. */
+export async function withTaps<T>(changes: JobChange[], task: (taps: Tap[]) => Promise<T>): Promise<T> {
+  const member = signedInMember();
+  const taps = changes.map((change) => ({ change, member, job: readStoredJob(change.id) }));
+  const forget = noteTap(changes);
+  for (const tap of taps) underWay.add(tap);
+  try {
+    return await task(taps);
+  } finally {
+    for (const tap of taps) underWay.delete(tap);
+    await forget();
+  }
+}
+
+/** The member's later taps on this job build on the row that an earlier one has made. */
+export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
+  for (const later of underWay) {
+    if (later.change.id !== row.id || later.member.userId !== member.userId) continue;
+    later.job = later.job.then((job) => replacing(job, { ...row, _earlier: job?._earlier }));
+  }
+}
+
+const CLOSED = ['completed', 'skipped', 'washed_out'];
+
+export const closesJob = ({ patch }: JobChange): boolean => CLOSED.includes(patch.status ?? '');
+
+/**
+ * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
+ * at the tap, is not closed a second time.
+ */
+export async function keepForLater(tap: Tap): Promise<Written> {
+  const { change, member, wasSent, writtenAt } = tap;
+  const { id, patch, known, reanchor, moveGuard, timerGuard } = change;
+  if (closesJob(change)) {
+    const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
+    if (job?.archived) return 'refused';
+    if (job && CLOSED.includes(job.status ?? '')) return job.status === patch.status ? 'sent' : 'refused';
+  }
+  const action = {
+    userId: member.userId ?? undefined,
+    businessId: member.businessId ?? undefined,
+    reanchor,
+    moveGuard: moveGuard && { ...moveGuard, writtenAt },
+    timerGuard,
+    sentAt: wasSent ? new Date().toISOString() : undefined,
+  };
+  await keepJobUpdate(id, patch, known, action, await tap.job);
+  return 'queued';
+}

@@ -1,0 +1,50 @@
+import { isNetReachable } from '@/core/net';
+import { getWaitingJobChanges } from '@/core/offline/caches';
+import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
+import { network } from '@/platform/network';
+import { finishPendingReanchors } from '../series/reanchor';
+
+// The writes of one job arrive in the order in which they were made, whether they are sent at once or queued.
+
+export const isOnline = async (): Promise<boolean> => isNetReachable(await network.read());
+
+const lastWrites = new Map<string, Promise<unknown>>();
+
+/** Runs the task when the earlier writes of these jobs are sent or queued: else Done could overtake Start. */
+export function inTurn<T>(ids: string[], task: () => Promise<T>): Promise<T> {
+  const write = Promise.allSettled(ids.flatMap((id) => lastWrites.get(id) ?? [])).then(task);
+  for (const id of ids) lastWrites.set(id, write);
+  return write.finally(() => {
+    for (const id of ids) if (lastWrites.get(id) === write) lastWrites.delete(id);
+  });
+}
+
+/**
+ * Those of the jobs that the backend can be told about now. A write that overtook a queued change of its job would
+ * turn that into a conflict, so the queue goes first.
+ */
+export async function sendableNow(ids: string[]): Promise<string[]> {
+  if (!(await isOnline())) return [];
+  // A visit booked offline may get another id from the backend, which only the queue would learn.
+  const booked = (await waitingChangesOf(ids)).filter(({ op }) => op === 'CREATE');
+  const held = booked.length ? await waitingIds(ids) : await sendWaiting(ids);
+  return ids.filter((id) => !held.includes(id));
+}
+
+/** Sends what waits on the phone for these jobs. Returns those for which something still waits. */
+export async function sendWaiting(ids: string[]): Promise<string[]> {
+  if ((await waitingIds(ids)).length) {
+    await whenReplayIdle();
+    await syncOfflineActions();
+    // Another caller may have started the run, in which case the call above did nothing.
+    await whenReplayIdle();
+  }
+  const waiting = await waitingIds(ids);
+  const others = ids.filter((id) => !waiting.includes(id));
+  return [...waiting, ...(await finishPendingReanchors(others))];
+}
+
+const waitingChangesOf = async (ids: string[]) =>
+  (await getWaitingJobChanges()).filter(({ entityId }) => ids.includes(entityId));
+
+const waitingIds = async (ids: string[]) => (await waitingChangesOf(ids)).map(({ entityId }) => entityId);

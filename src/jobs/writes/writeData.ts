@@ -1,0 +1,50 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import type { Sender } from '@/core/offline/sender';
+import type { JobUpdate } from '../job';
+import type { JobChange } from './types';
+
+const READ_MS = 8000;
+/** So many ids fit into the address of a request. */
+const IDS_PER_READ = 100;
+
+export const jobsUpdate = (patch: JobUpdate, client = getClient()) => client.from('jobs').update(patch);
+
+/** Adds conditions to an update: `(update) => update.is('invoice_id', null)`. */
+export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
+
+/** The update of one job, with the conditions that its status or timer step implies. */
+export function guardedUpdate({ client, businessId }: Sender, { id, patch, timerGuard }: JobChange) {
+  const update = jobsUpdate(patch, client).eq('id', id).eq('user_id', businessId);
+  if (patch.status === 'completed') {
+    return update.not('status', 'in', '(completed,skipped,washed_out)').eq('archived', false);
+  }
+  if (patch.status === 'skipped') {
+    return update.eq('status', 'pending').not('payment_status', 'in', '(paid,prepaid)');
+  }
+  if (!timerGuard) return update;
+
+  const required = {
+    status: 'pending',
+    started_at: timerGuard.startedAt,
+    completed_at: timerGuard.running ? null : undefined,
+    scheduled_date: timerGuard.scheduledDate,
+    assigned_to: timerGuard.lead,
+  };
+  return Object.entries(required)
+    .filter(([, value]) => value !== undefined)
+    .reduce(
+      (guarded, [column, value]) => guarded.filter(column, value === null ? 'is' : 'eq', value),
+      update,
+    );
+}
+
+/** How these jobs stand now. Those that can't be read are left out: the next load brings them. */
+export async function readJobRows(ids: string[]) {
+  const reads = [];
+  for (let start = 0; start < ids.length; start += IDS_PER_READ) {
+    const some = ids.slice(start, start + IDS_PER_READ);
+    reads.push(dataOf(getClient().from('jobs').select('*').in('id', some), READ_MS).catch(() => []));
+  }
+  return (await Promise.all(reads)).flat();
+}

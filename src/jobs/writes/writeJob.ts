@@ -1,0 +1,147 @@
+// Every write of a job goes through this folder. It is sent after that job's earlier writes and waiting changes,
+// and the row that comes back goes into the phone's copy. So a member's own change is never a conflict.
+//
+//   writeJob          one job's columns, and the change may wait on the phone (Done, a note, a price, a move)
+//   writeJobsAtOnce   the same for many jobs, in one request
+//   queueJobChange    a change that is only to be queued
+// and in writeOnline.ts, for what must reach the backend now or fail:
+//   updateJobsOnline  a guarded or filtered update of one or many jobs (link an invoice, reopen)
+//   writeJobsOnline   any other call that changes jobs: an RPC function, a charge, an invoice that its visits follow
+//   sendWaitingTaps   only asks first, before a flow that reads the job or questions the user
+//   insertJobOnline   a new job
+//
+// Never call one of them inside another for the same job: it would wait for itself. A day's order gives no job a
+// new version, so `saveDayOrder` needs none of this.
+
+import { DataError, isOfflineFailure, withTimeout } from '@/core/net';
+import { versionFor } from '@/core/offline/caches';
+import type { Sender } from '@/core/offline/sender';
+import { isAuthError, withAuthRetry } from '@/core/session';
+import { nextVersion } from '../job';
+import { isSignedIn, senderFor } from './member';
+import { cacheRows, patchCachedJobs, readStoredJob } from './phoneCopy';
+import { closesJob, keepForLater, passOnToLaterTaps, type Tap, withTaps } from './tap';
+import { inTurn, sendableNow } from './turns';
+import type { JobChange, Written } from './types';
+import { guardedUpdate, type Narrow, readJobRows } from './writeData';
+
+const WRITE_MS = 15_000;
+const TIMER_STEP_MS = 10_000;
+
+export interface WriteOptions {
+  /** Further conditions that the row must meet, or the change is "refused". */
+  onlyIf?: Narrow;
+  /** Runs right before the write, with the job's version that the change builds on. It refuses by throwing. */
+  check?: (version: string | null) => Promise<unknown>;
+  /** The write waits for this, however it ends. */
+  after?: Promise<unknown>;
+  /** Queues the change also when the backend answers with an error, which is else thrown. */
+  keepsAnyFailure?: boolean;
+}
+
+/** Sends the change, or queues it when the backend can't be reached. Throws when the phone can't keep it either. */
+export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise<Written> =>
+  withTaps([change], ([tap]) =>
+    inTurn([change.id], async () => {
+      await options.after?.catch(() => {});
+      return sendOrKeep(tap!, options);
+    }),
+  );
+
+async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
+  const { change, member } = tap;
+  const { id, known, timerGuard } = change;
+  if (!isSignedIn(member) || !(await sendableNow([id])).length) return keepForLater(tap);
+  let row;
+  try {
+    row = await withAuthRetry(() => send(tap, options));
+  } catch (failure) {
+    if (options.keepsAnyFailure || mayPassLater(failure)) return keepForLater(tap);
+    throw failure;
+  }
+  if (row) {
+    passOnToLaterTaps(tap, row);
+    await cacheRows([row], { member, isOwn: true, orElse: known ? { id, updated_at: known } : undefined });
+    return 'sent';
+  }
+  // What a timer step builds on may still be on its way.
+  return timerGuard ? keepForLater({ ...tap, wasSent: false }) : findOutWhy(tap);
+}
+
+const mayPassLater = (failure: unknown): boolean =>
+  isOfflineFailure(failure) ||
+  isAuthError(failure) ||
+  // With a code it is the database itself that refuses.
+  (failure instanceof DataError && !!failure.status && !failure.code);
+
+/** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
+async function send(tap: Tap, { onlyIf = (update) => update, check }: WriteOptions) {
+  const { change, member } = tap;
+  const version = change.known ? versionFor(await readStoredJob(change.id), change.known) : null;
+  await check?.(version);
+  const sender = await senderFor(member);
+  let update = guardedUpdate(sender, change);
+  if (change.moveGuard) {
+    if (!version) return undefined;
+    // The replay knows an unanswered move by the version that it has set.
+    tap.writtenAt = nextVersion(version);
+    const patch = { ...change.patch, updated_at: tap.writtenAt };
+    update = guardedUpdate(sender, { ...change, patch }).eq('updated_at', version);
+  }
+  tap.wasSent = true;
+  const limit = change.timerGuard ? TIMER_STEP_MS : WRITE_MS;
+  const [row] = await withTimeout(sender.ask(onlyIf(update).select()), limit);
+  return row;
+}
+
+/** Whoever has closed the job in the same way has done what the tap wanted. */
+async function findOutWhy({ change, member }: Tap): Promise<Written> {
+  if (!closesJob(change)) return 'refused';
+  const [row] = await readJobRows([change.id]);
+  if (row) await cacheRows([row], { member, isOwn: false });
+  return row && !row.archived && row.status === change.patch.status ? 'sent' : 'refused';
+}
+
+/**
+ * `sendAll` gets the changes that can be sent now. The others are queued, as all are when it fails. Returns the
+ * ids of the jobs whose change was queued.
+ */
+export const writeJobsAtOnce = (
+  changes: JobChange[],
+  sendAll: (sendable: JobChange[], sender: Sender) => Promise<unknown>,
+): Promise<string[]> =>
+  withTaps(changes, (taps) =>
+    inTurn(idsOf(taps), async () => {
+      const member = taps[0]?.member;
+      const ids = member && isSignedIn(member) ? await sendableNow(idsOf(taps)) : [];
+      const sendable = taps.filter(({ change }) => ids.includes(change.id));
+      const queued = await keepAll(taps.filter((tap) => !sendable.includes(tap)));
+      if (!member || !sendable.length) return queued;
+      const sent = sendable.map(({ change }) => change);
+      try {
+        await withAuthRetry(async () => {
+          const sender = await senderFor(member);
+          for (const tap of sendable) tap.wasSent = true;
+          await withTimeout(sendAll(sent, sender), WRITE_MS);
+        });
+      } catch {
+        return [...queued, ...(await keepAll(sendable))];
+      }
+      // In case the rows can't be read.
+      await patchCachedJobs(sent.map(({ id, patch }) => ({ ...patch, id })));
+      await cacheRows(await readJobRows(ids), { member, isOwn: true });
+      return queued;
+    }),
+  );
+
+async function keepAll(taps: Tap[]): Promise<string[]> {
+  const queued = [];
+  for (const tap of taps) if ((await keepForLater(tap)) === 'queued') queued.push(tap);
+  return idsOf(queued);
+}
+
+const idsOf = (taps: Tap[]): string[] => taps.map(({ change }) => change.id);
+
+/** Queues the change behind the job's earlier writes, without trying to send it. */
+export const queueJobChange = (change: JobChange): Promise<Written> =>
+  withTaps([change], ([tap]) => inTurn([change.id], () => keepForLater(tap!)));

@@ -1,0 +1,93 @@
+import type { Database } from '@/core/database';
+import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
+import type { JobUpdate } from '../job';
+import { isSignedIn, senderFor, signedInMember } from './member';
+import { cacheRows, idsOf } from './phoneCopy';
+import { inTurn, isOnline, sendWaiting } from './turns';
+import type { Member, WhichJobs } from './types';
+import { jobsUpdate, type Narrow, readJobRows } from './writeData';
+
+// Writes that are never queued. writeJob.ts says which one to use when.
+
+const WRITE_MS = 10_000;
+
+/** The write was not even tried. It counts as a missing network for `isOfflineFailure` and `humanizeDbError`. */
+export class NotSentError extends Error {
+  constructor() {
+    super('Network request failed');
+  }
+}
+
+/** Returns whether the backend now has every change that the member has made to these jobs. */
+export async function sendWaitingTaps(which: WhichJobs): Promise<boolean> {
+  const ids = await idsOf(which);
+  return inTurn(ids, async () => !(await sendWaiting(ids)).length);
+}
+
+async function afterWaitingChanges<T>(
+  which: WhichJobs,
+  write: (member: Member, ids: string[]) => Promise<T>,
+): Promise<T> {
+  const member = signedInMember();
+  // Without a wait for ids, so that a tap made right after this call comes after it.
+  const ids = Array.isArray(which) ? which : await idsOf(which);
+  return inTurn(ids, async () => {
+    const isReady = (await isOnline()) && !(await sendWaiting(ids)).length && isSignedIn(member);
+    if (!isReady) throw new NotSentError();
+    try {
+      return await write(member, ids);
+    } catch (failure) {
+      // It may have landed. The jobs' next writes wait for this look at them, but the caller doesn't.
+      if (isOfflineFailure(failure)) void inTurn(ids, () => refresh(ids, member, false));
+      throw failure;
+    }
+  });
+}
+
+const refresh = async (ids: string[], member: Member, isOwn: boolean): Promise<void> =>
+  cacheRows(await readJobRows(ids), { member, isOwn });
+
+/**
+ * Runs a call that changes these jobs on the backend, and reads them again afterwards. Throws `NotSentError`
+ * without a network, and when changes of them still wait. `isWritten` tells an answer that is a refusal.
+ */
+export const writeJobsOnline = <T>(
+  which: WhichJobs,
+  write: () => Promise<T>,
+  isWritten: (answer: T) => boolean = () => true,
+): Promise<T> =>
+  afterWaitingChanges(which, async (member, ids) => {
+    const answer = await write();
+    if (isWritten(answer)) await refresh(ids, member, true);
+    return answer;
+  });
+
+/**
+ * Updates the jobs that `narrow` leaves, of these ids if `which` lists any, and returns the changed rows. Throws as
+ * `writeJobsOnline` does.
+ */
+export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: Narrow, ms = WRITE_MS) =>
+  afterWaitingChanges(which, async (member) => {
+    const rows = await withAuthRetry(() => {
+      const update = Array.isArray(which) ? jobsUpdate(patch).in('id', which) : jobsUpdate(patch);
+      return dataOf(narrow(update).select(), ms);
+    });
+    await cacheRows(rows, { member, isOwn: true });
+    return rows;
+  });
+
+type NewJob = Database['public']['Tables']['jobs']['Insert'] & { id: string };
+
+/** The phone's copy gets the job too, so that it shows even if the signal goes before the next load. */
+export function insertJobOnline(job: NewJob, ms = WRITE_MS) {
+  const member = signedInMember();
+  return inTurn([job.id], async () => {
+    const row = await withAuthRetry(async () => {
+      const { client, ask } = await senderFor(member);
+      return withTimeout(ask(client.from('jobs').insert(job).select().single()), ms);
+    });
+    await cacheRows([row], { member, isOwn: true, orElse: row });
+    return row;
+  });
+}
