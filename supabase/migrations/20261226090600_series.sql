@@ -1,5 +1,6 @@
 -- A repeating booking is a chain of visits: each names the one before it in `recurrence_source_id`. The
--- server alone makes it longer, a few weeks ahead.
+-- server alone makes it longer, a few weeks ahead. That column has no foreign key and members may write any id
+-- into it, so whatever follows it must name the business too.
 --
 -- `recurrence_anchor_date` holds the rhythm: the next visit is due one interval after it, even if this visit
 -- was moved to another day.
@@ -241,8 +242,9 @@ create function private.drop_visit_after_end() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
   if exists (select from public.jobs
-      where id = new.recurrence_source_id and (archived or frequency is null or end_on_date
-        < greatest(new.scheduled_date, recurrence_anchor_date + private.frequency_days(frequency)))) then
+      where user_id = new.user_id and id = new.recurrence_source_id
+        and (archived or frequency is null or end_on_date
+          < greatest(new.scheduled_date, recurrence_anchor_date + private.frequency_days(frequency)))) then
     new.archived := true;
   end if;
   return new;

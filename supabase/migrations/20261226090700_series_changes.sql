@@ -126,10 +126,11 @@ end $$;
 /** The visits before this one in its series. */
 create function private.visits_before(visit_id uuid) returns setof public.jobs
   language sql stable set search_path = '' as $$
-  with recursive earlier (id, source_id) as (
-    select id, recurrence_source_id from public.jobs where id = visit_id
+  with recursive earlier (id, user_id, source_id) as (
+    select id, user_id, recurrence_source_id from public.jobs where id = visit_id
     union
-    select j.id, j.recurrence_source_id from earlier join public.jobs j on j.id = earlier.source_id
+    select j.id, j.user_id, j.recurrence_source_id
+    from earlier join public.jobs j on j.user_id = earlier.user_id and j.id = earlier.source_id
   )
   select j.* from earlier join public.jobs j using (id) where id <> visit_id
 $$;
@@ -169,7 +170,7 @@ begin
   if next_id is not null then
     update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
   else
-    select * into last_left from public.jobs where id = visit.recurrence_source_id;
+    select * into last_left from public.jobs where user_id = visit.user_id and id = visit.recurrence_source_id;
     last_day := coalesce(last_left.recurrence_anchor_date + private.frequency_days(last_left.frequency),
       visit.recurrence_anchor_date) - 1;
     foreach kept_id in array kept_ids loop

@@ -41,7 +41,10 @@ create trigger job_photos_server_columns before update on job_photos
 create function private.limit_invoice_photos() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
-  shown_on uuid := coalesce(new.invoice_id, (select invoice_id from public.jobs where id = new.job_id));
+  -- The foreign keys are checked after this trigger, so the ids may still be another business's.
+  shown_on uuid := coalesce(
+    (select id from public.invoices where id = new.invoice_id and user_id = new.business_id),
+    (select invoice_id from public.jobs where id = new.job_id and user_id = new.business_id));
 begin
   -- One after another, or two phones could both add the last one.
   perform pg_advisory_xact_lock(hashtextextended('photos of ' || shown_on, 0));

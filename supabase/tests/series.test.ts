@@ -361,6 +361,30 @@ test.each([
   expect(offsets(await visitsOf(first!.client_id))).toEqual([0]);
 });
 
+test.each([
+  ['alone', false],
+  ['with all that follow', true],
+])('a stranger who hangs a job on our series and deletes it %s changes nothing', async (_case, sweeps) => {
+  const stranger = await backend.clientFor('stranger');
+  const ours = await book();
+  const theirs = aJob({
+    user_id: people.stranger.id,
+    scheduled_date: day(-1),
+    recurrence_source_id: ours.at(-1)!.id,
+  });
+  await stranger.from('jobs').insert(theirs).throwOnError();
+  await remove(stranger, theirs, sweeps);
+  expect(await visitsOf(ours[0]!.client_id)).toEqual(ours);
+});
+
+test('a stranger does not learn that our series has ended', async () => {
+  const stranger = await backend.clientFor('stranger');
+  const [last] = await book({ end_on_date: day(0) });
+  const theirs = aJob({ user_id: people.stranger.id, recurrence_source_id: last!.id });
+  const { data } = await stranger.from('jobs').insert(theirs).select('archived').single();
+  expect(data).toEqual({ archived: false });
+});
+
 test('whatever comes at once books each visit once', async () => {
   const clients = await Promise.all([backend.clientFor('owner'), backend.clientFor('office')]);
   const visits = (
