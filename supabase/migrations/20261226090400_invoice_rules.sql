@@ -13,8 +13,10 @@ begin
       is distinct from (old.stripe_payment_intent_id, old.replaced_payment_intent_id, old.checkout_session_id,
         old.checkout_expires_at, old.refund_type, old.refunded_at)
     -- A payment that went through the card processor is taken back by a refund alone.
-    or old.status = 'paid' and new.status <> 'paid'
-      and old.stripe_payment_intent_id is not null and old.stripe_fee is distinct from 0 then
+    -- Its fee stays too, as a fee of 0 marks a payment that was recorded by hand.
+    or old.status = 'paid' and old.stripe_payment_intent_id is not null
+      and (new.stripe_fee is distinct from old.stripe_fee
+        or new.status <> 'paid' and old.stripe_fee is distinct from 0) then
     raise exception 'invoice_stripe_columns_server_only';
   end if;
   return new;

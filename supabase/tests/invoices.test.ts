@@ -26,6 +26,9 @@ test.each([
   ],
   ['reopen one paid by hand', byHand, reopened, true],
   ['reopen one paid by card', byCard, reopened, false],
+  ['pass a card payment off as one by hand', byCard, { stripe_fee: 0 }, false],
+  ['do so while its fee is unknown', { ...byCard, stripe_fee: null }, { stripe_fee: 0 }, false],
+  ['reopen one paid by hand after a card failed', { ...byCard, stripe_fee: 0 }, reopened, true],
   ['send back all of one paid by card', byCard, { ...byCard, invoice_note: 'Thanks' }, true],
 ] as const)('office can %s: %#', async (_what, stored, change: Partial<Invoice>, isAllowed) => {
   const invoice = anInvoice(stored);
