@@ -120,6 +120,7 @@ create table invoices (
 );
 create index on invoices (user_id, status, created_at);
 create index on invoices (client_id, created_at);
+create index on invoices (user_id, created_at) where type = 'quote';
 
 -- One visit of work
 create table jobs (
@@ -208,6 +209,8 @@ create table jobs (
 );
 create index on jobs (user_id, scheduled_date);
 create index on jobs (user_id, updated_at);
+create index on jobs (user_id, completed_at) where completed_at is not null;
+create index on jobs (user_id) where archived and payment_status = 'failed';
 create index on jobs (client_id, scheduled_date);
 create index on jobs (assigned_to, scheduled_date) where assigned_to is not null;
 create index on jobs (helper_id, scheduled_date) where helper_id is not null;
