@@ -65,7 +65,7 @@ begin
     'delinquent_invoices', private.overdue_season_bills(plan.id, private.today_of(p_user_id)));
 end $$;
 
-/** Moves a visit of a season, and those after it by the same rhythm: all of them, or none. */
+/** Moves a visit of a season, and those after it by the same rhythm and to its new time: all of them, or none. */
 create function move_billing_season_visit(p_job_id uuid, p_from_date date, p_new_date date, p_updates json,
     p_expected_updated_at timestamptz)
   returns json
@@ -77,6 +77,7 @@ declare
   reopens boolean := p_updates ->> 'status' = 'pending' and (
     select count(*) = 3 from json_each(p_updates) where key = any (reopening) and json_typeof(value) = 'null');
   last_day date;
+  moved public.jobs;
 begin
   if (
     not visit.archived and visit.seasonal_plan_id is not null and visit.scheduled_date = p_from_date
@@ -95,11 +96,14 @@ begin
   end if;
 
   perform private.update_visit(visit, p_updates, case when reopens then reopening else '{}' end);
-  update public.jobs set scheduled_date = p_new_date, recurrence_anchor_date = p_new_date where id = visit.id;
+  update public.jobs set scheduled_date = p_new_date, recurrence_anchor_date = p_new_date where id = visit.id
+    returning * into moved;
   update public.jobs j
     -- The client was told another day, if anything.
     set scheduled_date = day, recurrence_anchor_date = day, confirmation_sent_at = null, email_status = null,
-      resend_message_id = null
+      resend_message_id = null,
+      fixed_start_time = case when moved.fixed_start_time is distinct from visit.fixed_start_time
+        then moved.fixed_start_time else j.fixed_start_time end
     from (
       select id, p_new_date + step * ordinality::integer as day
       from private.visits_after(visit.id) with ordinality
