@@ -82,8 +82,8 @@ begin
 end $$;
 
 /**
- * Books the visits after this one that are missing, up to so many days from today, and at least one: a
- * quarterly series would end otherwise. Done again, it adds nothing.
+ * Books the visits after this one that are missing, up to so many days from today, and at least one from today
+ * on: a quarterly series would end otherwise. Done again, it adds nothing.
  *
  * Days before today are left out, but for the last of them: after the winter, one tap on "Done" would book
  * all the weeks in which nobody mowed. `from_the_start` counts them all: visits of a series that began on a
@@ -134,8 +134,8 @@ begin
       exit when following.id = any (passed);
       passed := passed || following.id;
       visit := following;
-      has_next := has_next or visit.status = 'pending';
       if private.is_untouched(visit) then
+        has_next := has_next or visit.scheduled_date >= today;
         pattern := visit;
       end if;
       continue;
@@ -176,7 +176,7 @@ begin
       on conflict (user_id, recurrence_source_id) do nothing
       returning * into added;
     if found then
-      has_next := true;
+      has_next := has_next or day >= today;
       visit := added;
       pattern := added;
     end if;

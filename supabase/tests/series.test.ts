@@ -3,7 +3,16 @@ import { expect, test } from 'vitest';
 import { freshBackend, type Client } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aClient, aJob } from '../../tests/support/records.ts';
-import { day, offsetOf, rebuild, remove, update, visitsOf as visitsIn, type Job } from './visits.ts';
+import {
+  day,
+  lastBooked,
+  offsetOf,
+  rebuild,
+  remove,
+  update,
+  visitsOf as visitsIn,
+  type Job,
+} from './visits.ts';
 
 const backend = freshBackend();
 
@@ -306,15 +315,14 @@ test('a series that moves by a week does not come twice on the day of a skipped 
   expect(offsets(await visitsOf(first!.client_id))).toEqual(every(7, 7, 56));
 });
 
-test('after the winter, "Done" books the visits from now on', async () => {
+test.each([
+  ['Weekly', every(7, -2, 56)],
+  ['Quarterly', [-10, 80]],
+])('after the winter, "Done" books the visits from now on: %s', async (frequency, expected) => {
   const owner = await backend.clientFor('owner');
-  const [last] = await book({ end_on_date: day(0) });
-  await backend.regions.AU.db.query(
-    'update jobs set (scheduled_date, recurrence_anchor_date, end_on_date) = ($2, $2, null) where id = $1',
-    [last!.id, day(-100)],
-  );
-  await finish(owner, last!);
-  expect(offsets(await visitsOf(last!.client_id))).toEqual([-100, ...every(7, -2, 56)]);
+  const last = await lastBooked(backend, { frequency, scheduled_date: day(-100) });
+  await finish(owner, last);
+  expect(offsets(await visitsOf(last.client_id))).toEqual([-100, ...expected]);
 });
 
 test('a crew member who finishes a visit makes its series longer', async () => {
