@@ -44,9 +44,11 @@ begin
   perform private.lock_series(business) from private.member_of() business order by business;
   return null;
 end $$;
--- A visit that is over makes its series longer. The lock comes before the visit's own: whoever changes the
--- series has the one and may be about to ask for the other.
-create trigger jobs_lock_series before update of status on jobs
+-- A visit that is over, or whose work changes, makes its series longer. The lock comes before the visit's own:
+-- whoever changes the series has the one and may be about to ask for the other.
+create trigger jobs_lock_series
+  before update of status, price, service_type, unit_line_items, extra_items, duration_minutes, fixed_start_time,
+    property_id on jobs
   for each statement execute function private.lock_own_series();
 
 /** While held, visits keep their version: a phone's change of a visit must not fail over its neighbours. */
@@ -87,10 +89,10 @@ end $$;
  *
  * Days before today are left out, but for the last of them: after the winter, one tap on "Done" would book
  * all the weeks in which nobody mowed. `from_the_start` counts them all: visits of a series that began on a
- * phone without a network may be done already, and come right after.
+ * phone without a network may be done already, and come right after. No visit is booked up to `after_day`.
  */
 create function private.grow_series(visit_id uuid, days_ahead integer default 56,
-    from_the_start boolean default false)
+    from_the_start boolean default false, after_day date default null)
   returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -147,6 +149,9 @@ begin
     if day < today and season_visits is null and not from_the_start then
       day := day + (today - day) / step * step;
     end if;
+    if day <= after_day then
+      day := day + ((after_day - day) / step + 1) * step;
+    end if;
     -- Visits with work or money stay when their series moves. The client needs no second one on their day.
     while exists (select from public.jobs j
         where client_id = visit.client_id and scheduled_date = day and not archived
@@ -198,6 +203,48 @@ create trigger jobs_series_begins after insert on jobs
 create trigger jobs_visit_over after update of status on jobs
   for each row when (old.status = 'pending' and new.status <> 'pending' and new.frequency is not null)
   execute function private.grow_series_of_row();
+
+/**
+ * New visits copy the last untouched one. Before a member changes the work of that visit, the next one is booked
+ * from it as it was: else a change for "Just This Visit" would reach all later ones. A change that is meant for
+ * them reaches them through `sweep_recurrence_future`. Who works the visit is left out on purpose: later visits
+ * follow the crew of the last one.
+ *
+ * It runs as the caller, to tell a member's own write from those of the series' functions.
+ */
+create function private.book_next_before_change() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'authenticated' then
+    perform private.book_next_unless_booked(old);
+  end if;
+  return new;
+end $$;
+
+/** A definer, as crew don't see all visits of a series. */
+create function private.book_next_unless_booked(visit public.jobs) returns void
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if not exists (select from private.visits_after(visit.id) later where private.is_untouched(later)) then
+    -- A visit that a postponed one has passed would be out of reach of a change for all that follow.
+    perform private.grow_series(visit.id, after_day => visit.scheduled_date);
+  end if;
+end $$;
+
+create trigger jobs_next_before_change before update on jobs
+  for each row when (
+    old.status = 'pending' and not new.archived
+    -- With another frequency, or none, the series is built anew from this visit.
+    and private.frequency_days(new.frequency) = private.frequency_days(old.frequency)
+    and (new.price, new.service_type, new.unit_line_items::jsonb, new.extra_items::jsonb, new.duration_minutes,
+        new.fixed_start_time, new.property_id)
+      is distinct from (old.price, old.service_type, old.unit_line_items::jsonb, old.extra_items::jsonb,
+        old.duration_minutes, old.fixed_start_time, old.property_id)
+    -- Not when the same write ends the series here.
+    and (coalesce(new.visit_number, 1) >= new.end_after_visits
+      or old.recurrence_anchor_date + private.frequency_days(new.frequency) > new.end_on_date) is not true
+  )
+  execute function private.book_next_before_change();
 
 /**
  * The visit, for a function that changes its series: the caller may, and nobody else changes one of the

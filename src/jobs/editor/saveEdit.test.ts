@@ -8,7 +8,7 @@ import type { notifyCrewI18n } from '@/messaging/notices';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import type { Row } from '../../../local/rows';
-import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { day, lastBooked, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
@@ -207,6 +207,39 @@ test('a new price is for this visit alone or for all to come, a note only for it
   await save(job, priced(80));
   expect((await series(job)).slice(0, 3)).toEqual(at(80, 0, 7, 14));
   expect(asked).toEqual([forFuture, forFuture]);
+});
+
+test.each<[string, Partial<JobEdit>, unknown[], number[][]]>([
+  ['for just this visit', {}, [false], [...at(150, 0), ...at(60, 42)]],
+  ['for all future visits', {}, [true], at(150, 0, 42)],
+  ['and day for just this one', { date: day(1) }, [thisOne, false], [...at(150, 1), ...at(60, 42)]],
+  ['and day for all following', { date: day(1) }, [allFollowing], at(150, 1, 43)],
+  ['and time for all following', { isTimeFixed: true, fixedTime: '07:30' }, [allFollowing], at(150, 0, 42)],
+  ['and frequency', { frequency: 'Monthly (4w)' }, [], at(150, 0, 28, 56)],
+  ['and day and frequency', { date: day(1), frequency: 'Monthly (4w)' }, [], at(150, 1, 29)],
+  ['with the repeat switched off', { frequency: null }, [], at(150, 0)],
+])('the last booked visit gets a new price %s', async (_case, change, given, expected) => {
+  const job = await lastBooked(backend);
+  answers = [...given];
+  expect(await save(job, { ...priced(150), ...change })).toBe('saved');
+  await phone.elsewhere(job.id, { status: 'completed' });
+  expect(await series(job)).toEqual(expected);
+});
+
+test.each<[string, Partial<JobEdit>, unknown[], number[][]]>([
+  ['alone', {}, [], [...at(150, 0), ...at(60, 42)]],
+  ['and day for all following', { date: day(1) }, [allFollowing], at(150, 1, 43)],
+  ['with the repeat switched off', { frequency: null }, [], at(150, 0)],
+])('without a network, the last booked visit gets a new price %s', async (_case, change, given, expected) => {
+  const job = await lastBooked(backend);
+  answers = [...given];
+  const cut = goOffline();
+  expect(await save(job, { ...priced(150), ...change })).toBe('saved');
+  cut.release();
+  await syncOfflineActions();
+  await vi.waitFor(async () => expect((await storage.get('@pending_reanchors')) ?? '[]').toBe('[]'), 10_000);
+  await phone.elsewhere(job.id, { status: 'completed' });
+  expect(await series(job)).toEqual(expected);
 });
 
 test('later visits that a new price has not reached get it later, on their days', async () => {
