@@ -419,6 +419,7 @@ export type Database = {
           end_after_visits: number | null;
           visit_number: number | null;
           recurring_items: Json | null;
+          swept_from_id: string | null;
           payment_status: string;
           stripe_payment_intent_id: string | null;
           stripe_fee: number | null;

@@ -165,6 +165,8 @@ create table jobs (
   end_after_visits integer,
   visit_number integer,
   recurring_items json,
+  -- Of an archived visit whose note or photos wait for its replacement: a visit of the series that will book it
+  swept_from_id uuid,
 
   -- Money
   payment_status text not null default 'unpaid' check (
@@ -214,6 +216,7 @@ create index on jobs (user_id) where archived and payment_status = 'failed';
 create index on jobs (client_id, scheduled_date);
 create index on jobs (assigned_to, scheduled_date) where assigned_to is not null;
 create index on jobs (helper_id, scheduled_date) where helper_id is not null;
+create index on jobs (user_id, swept_from_id) where swept_from_id is not null;
 create index on jobs (property_id) where property_id is not null;
 create index on jobs (invoice_id) where invoice_id is not null;
 create index on jobs (bill_to_invoice_id) where bill_to_invoice_id is not null;

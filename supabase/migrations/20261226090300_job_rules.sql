@@ -29,7 +29,7 @@ begin
 end $$;
 create trigger jobs_guard before insert or update on jobs for each row execute function private.guard_job();
 create trigger jobs_server_columns before insert or update on jobs
-  for each row execute function private.keep_server_columns('recurrence_anchor_date');
+  for each row execute function private.keep_server_columns('recurrence_anchor_date', 'swept_from_id');
 
 create function private.is_newly_set(new anyelement, old anyelement) returns boolean
   language sql immutable set search_path = '' as $$

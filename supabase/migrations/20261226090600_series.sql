@@ -84,6 +84,19 @@ begin
 end $$;
 
 /**
+ * The swept visits whose note and photos go to the visit with this number, which is booked after `visit`. Those
+ * with a lower number are among them when the series has passed their number over.
+ */
+create function private.replaced_visits(visit public.jobs, number integer) returns uuid[]
+  language plpgsql stable set search_path = '' as $$
+begin
+  return array(select id from public.jobs
+    where user_id = visit.user_id and client_id = visit.client_id and swept_from_id is not null and archived
+      and visit_number <= number and private.frequency_days(frequency) = private.frequency_days(visit.frequency)
+      and (swept_from_id = visit.id or swept_from_id in (select id from private.visits_before(visit.id))));
+end $$;
+
+/**
  * Books the visits after this one that are missing, up to so many days from today, and at least one from today
  * on: a quarterly series would end otherwise. Done again, it adds nothing.
  *
@@ -101,6 +114,7 @@ declare
   -- What new visits are like: the last visit that nobody touched, as people change a series from a visit on.
   pattern public.jobs;
   added public.jobs;
+  replaced uuid[];
   season_visits integer;
   today date;
   day date;
@@ -167,20 +181,26 @@ begin
       or number > season_visits;
 
     pattern := private.visit_like(pattern, number);
+    replaced := private.replaced_visits(visit, number);
     insert into public.jobs (user_id, client_id, property_id, service_type, location_address, lat, lng, price,
         duration_minutes, sort_order, scheduled_date, fixed_start_time, assigned_to, helper_id, frequency,
         recurrence_source_id, recurrence_anchor_date, end_on_date, end_after_visits, visit_number,
-        recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items)
+        recurring_items, seasonal_plan_id, pass_fees_to_client, unit_line_items, extra_items, notes)
       values (pattern.user_id, pattern.client_id, pattern.property_id, pattern.service_type,
         pattern.location_address, pattern.lat, pattern.lng, pattern.price, pattern.duration_minutes,
         greatest(pattern.sort_order, 1), day, pattern.fixed_start_time, pattern.assigned_to, pattern.helper_id,
         visit.frequency, visit.id, day, visit.end_on_date, visit.end_after_visits, number,
         pattern.recurring_items, pattern.seasonal_plan_id, pattern.pass_fees_to_client, pattern.unit_line_items,
-        pattern.extra_items)
+        pattern.extra_items,
+        (select string_agg(nullif(notes, ''), E'\n' order by visit_number) from public.jobs where id = any (replaced)))
       -- A phone may have sent this visit in the meantime. It is met in the next round.
       on conflict (user_id, recurrence_source_id) do nothing
       returning * into added;
     if found then
+      if replaced <> '{}' then
+        update public.job_photos set job_id = added.id where job_id = any (replaced);
+        update public.jobs set swept_from_id = null where id = any (replaced);
+      end if;
       has_next := has_next or day >= today;
       visit := added;
       pattern := added;

@@ -13,14 +13,21 @@ $$;
 /**
  * Takes the untouched visits that lie after the day out of the series that follows this visit. The others are
  * kept, or become single visits: with their frequency they would begin a second series.
+ *
+ * A swept visit with a note or photos is marked, so that `grow_series` can hand them to the visit that replaces
+ * it. That happens in a later request, or weeks later if its day lies beyond the horizon.
  */
 create function private.sweep_visits(visit public.jobs, from_date date, detach_all boolean)
   returns table (swept uuid[], kept uuid[], detached uuid[])
   language plpgsql set search_path = '' as $$
 begin
   kept := array(select id from private.visits_after(visit.id));
+  update public.jobs set swept_from_id = visit.id where user_id = visit.user_id and swept_from_id = any (kept);
   with gone as (
-    update public.jobs j set archived = true
+    update public.jobs j
+    set archived = true,
+      swept_from_id = case when notes <> '' or exists (select from public.job_photos where job_id = j.id)
+        then visit.id end
     where id = any (kept) and scheduled_date > from_date and private.is_untouched(j)
     returning id
   )
@@ -169,6 +176,7 @@ begin
   perform private.hold_versions(true);
   if next_id is not null then
     update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+    update public.jobs set swept_from_id = next_id where user_id = visit.user_id and swept_from_id = visit.id;
   else
     select * into last_left from public.jobs where user_id = visit.user_id and id = visit.recurrence_source_id;
     last_day := coalesce(last_left.recurrence_anchor_date + private.frequency_days(last_left.frequency),
