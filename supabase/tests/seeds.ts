@@ -27,8 +27,22 @@ export const seedsFor = ({
   balance,
 }: DemoIds): { [T in Table]?: NewRow<T> } => ({
   app_events: { body: {} },
+  card_payments: {
+    user_id: business,
+    invoice_id: invoice,
+    intent_id: 'pi_1',
+    via: 'charge',
+    amount_cents: 6000,
+  },
   client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
   debug_reports: { body: {} },
+  email_queue: {
+    merchant_id: business,
+    client_id: client,
+    kind: 'booking',
+    subject: 'Booked',
+    body: 'Monday',
+  },
   hours_requests: {
     business_id: business,
     worker_id: member,
@@ -46,10 +60,13 @@ export const seedsFor = ({
     uploaded_by: member,
     storage_path: `${business}/photo.jpg`,
   },
+  mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
+  outside_events: { provider: 'cards', event_ref: 'evt_1' },
   payment_authorities: { merchant_id: business, client_id: client },
   prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
   rate_hits: { kind: 'login', subject: member },
   request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
   road_legs: { from_point: '0,0', to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },
+  setup_links: { user_id: business, client_id: client, url: 'https://pay.example' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
 });
