@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { getBusinessToday } from '@/core/businessDay';
 import { Section } from '@/app/ui/Section';
@@ -27,28 +26,16 @@ export function EndOfDaySheet<Job extends RunJob>(props: Props<Job>) {
   const { visible, todayData, viewingDate, pastPendingJobs, tzid, onOpenPendingJob, onClose } = props;
   const styles = useThemedStyles(makeStyles);
   const { seeFinances } = useOfficePermissions();
-  const chosen = useRef<Job>(null);
   const locale = getDateLocale();
   const leftOver = [...pastPendingJobs].sort((a, b) => dayOf(a).localeCompare(dayOf(b)));
 
   function choose(job: Job): void {
-    chosen.current = job;
     onClose();
-  }
-
-  function openChosen(): void {
-    if (chosen.current) onOpenPendingJob(chosen.current);
-    chosen.current = null;
+    onOpenPendingJob(job);
   }
 
   return (
-    <Sheet
-      closeButton
-      title={t('dayClosure.endOfDay')}
-      visible={visible}
-      onClose={onClose}
-      onClosed={openChosen}
-    >
+    <Sheet closeButton title={t('dayClosure.endOfDay')} visible={visible} onClose={onClose}>
       <Text style={styles.note}>
         {viewingDate === getBusinessToday()
           ? t('dayClosure.todayLabel')

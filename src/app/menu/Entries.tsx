@@ -15,9 +15,6 @@ import { invoiceMark, showOfflineNotesEntry } from './rules';
 import { MILEAGE_ENABLED, TAX_REPORT_ENABLED } from './switches';
 import type { MenuNews } from './useMenuNews';
 
-// A chooser can't open while the menu fades.
-const MENU_GONE_MS = 300;
-
 export function Entries({ news }: { news: MenuNews }) {
   const { hideMenu } = useMenu();
   const { counts } = useNeedsYou();
@@ -115,7 +112,7 @@ function HelpEntry() {
 
   function open(): void {
     hideMenu();
-    setTimeout(chooseHelp, MENU_GONE_MS);
+    chooseHelp();
   }
   return (
     <Entry icon="help-circle-outline" label={t('menu.helpTitle')} onPress={open}>

@@ -24,7 +24,7 @@ interface Props {
   animationType?: ModalProps['animationType'];
   /** Asked for by a tap beside the sheet or the system's way back. */
   onClose: () => void;
-  /** When it has gone: another modal may open now. */
+  /** When it has gone. A picker or share sheet of the system must wait for this; our own modals need not. */
   onClosed?: () => void;
   /** For sheets that hold fields. */
   keyboardAware?: boolean;

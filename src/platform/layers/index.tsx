@@ -1,32 +1,30 @@
-import { createContext, useContext, useEffect, useRef } from 'react';
+import { createContext, useContext, useEffect } from 'react';
 import { Modal, Platform, ToastAndroid } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
+import { useTurn } from './useTurn';
 
 /** For modals that may open while a screen shows another: iOS refuses that to the usual ones. */
 export const OverOtherModals = createContext(false);
 
 let openModals = 0;
 
+/** A little longer than the slide with which iOS takes a modal away. */
+const SLIDE_MS = 600;
+
 export const ModalLayer: Layer = (props) => {
-  const { visible = true, onDismiss } = props;
   const isOverOthers = useContext(OverOtherModals) && Platform.OS === 'ios';
-  const wasVisible = useRef(false);
-  const tellsItself = Platform.OS === 'ios' && !isOverOthers;
+  // iOS drops a modal that opens while another is closing, yet counts it as shown and never tries again.
+  const turn = useTurn(props, { takesTurns: Platform.OS === 'ios' && !isOverOthers, unmountMs: SLIDE_MS });
 
   useEffect(() => {
-    if (visible) {
-      openModals += 1;
-      wasVisible.current = true;
-      return () => void (openModals -= 1);
-    }
-    if (wasVisible.current && !tellsItself) onDismiss?.();
-    wasVisible.current = false;
-    // eslint-disable-next-line react/exhaustive-deps -- only closing counts, whoever listens by then
-  }, [visible]);
+    if (!turn.visible) return;
+    openModals += 1;
+    return () => void (openModals -= 1);
+  }, [turn.visible]);
 
-  if (isOverOthers) return visible && <FullWindowOverlay>{props.children}</FullWindowOverlay>;
-  return <Modal statusBarTranslucent navigationBarTranslucent {...props} />;
+  if (isOverOthers) return turn.visible && <FullWindowOverlay>{props.children}</FullWindowOverlay>;
+  return <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn} />;
 };
 
 /** Android has nothing of the kind: see `tellOverModal`. */

@@ -1,16 +1,19 @@
-import { createContext, useState } from 'react';
+import { createContext, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { Modal } from 'react-native';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
+import { useTurn } from './useTurn';
 
 export const OverOtherModals = createContext(false);
 
-// The one made last lies on top, so each opening makes a new one.
 export const ModalLayer: Layer = (props) => {
-  const { visible = true } = props;
+  // A modal that has closed hands the focus back, and would take it from a field of the next one.
+  const turn = useTurn(props, { takesTurns: !useContext(OverOtherModals), unmountMs: 0 });
+  const { visible } = turn;
+  // The one made last lies on top, so each opening makes a new one.
   const [seen, setSeen] = useState({ visible, openings: 0 });
   if (seen.visible !== visible) setSeen({ visible, openings: seen.openings + (visible ? 1 : 0) });
-  return <Modal {...props} key={seen.openings} />;
+  return <Modal {...props} {...turn} key={seen.openings} />;
 };
 
 const OVER_MODALS = 10_000;

@@ -3,7 +3,8 @@ import type { ModalProps } from 'react-native';
 
 /**
  * React Native's modal with a few promises more: one that opens later lies on top, `onDismiss` comes on
- * every system, and it covers the system's bars.
+ * every system, and it covers the system's bars. One that opens while others are closing waits for them, so a
+ * tap may close one and open the next without a pause of its own.
  */
 export type ModalLayer = (props: ModalProps) => ReactNode;
 

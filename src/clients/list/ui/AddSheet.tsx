@@ -1,4 +1,3 @@
-import { useRef } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import {
@@ -24,7 +23,6 @@ export type AddChoice = (typeof CHOICES)[number]['choice'];
 interface Props {
   visible: boolean;
   onClose: () => void;
-  /** Once the card has gone, as iOS opens no modal while another closes. */
   onChosen: (choice: AddChoice) => void;
 }
 
@@ -32,16 +30,10 @@ interface Props {
 export function AddSheet({ visible, onClose, onChosen }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
-  const chosen = useRef<AddChoice>(null);
 
   function choose(choice: AddChoice): void {
-    chosen.current = choice;
     onClose();
-  }
-
-  function tellChoice(): void {
-    if (chosen.current) onChosen(chosen.current);
-    chosen.current = null;
+    onChosen(choice);
   }
 
   return (
@@ -51,7 +43,6 @@ export function AddSheet({ visible, onClose, onChosen }: Props) {
       animationType="fade"
       aria-label={t('clients.addClient')}
       onRequestClose={onClose}
-      onDismiss={tellChoice}
     >
       <View style={styles.backdrop}>
         <Pressable

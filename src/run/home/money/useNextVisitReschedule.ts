@@ -2,15 +2,11 @@ import { useIsFocused } from '@react-navigation/native';
 import { useEffect } from 'react';
 import { toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
-import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { HomeScope } from '../scope';
 import { asHomeJob } from '../skippedWindow';
 import { readPendingJob } from './moneyReads';
-
-// The invoice wizard, which asks for this, has to be gone before another modal can open.
-const OPEN_AFTER_MS = 300;
 
 /** Opens the booking wizard to move the visit that the route's `openRescheduleJobId` names. */
 export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, jobId?: string): void {
@@ -24,7 +20,6 @@ export function useNextVisitReschedule({ data, modals, navigation }: HomeScope, 
 
     async function openNextVisitReschedule(businessId: string, id: string): Promise<void> {
       const row = await readPendingJob(businessId, id);
-      if (row) await pause(OPEN_AFTER_MS);
       if (!isCurrent) return;
       if (row) openReschedule(asHomeJob(formatJobFromDB(row)));
       else sayFailed();

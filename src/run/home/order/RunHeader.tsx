@@ -1,4 +1,4 @@
-import { type ComponentProps, useRef, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { Sheet } from '@/app/ui/Sheet';
@@ -37,19 +37,10 @@ export function RunHeader({
   const styles = useThemedStyles(makeStyles);
   const isNarrow = useWindowDimensions().width < WRAPS_BELOW;
   const [isPlanning, setIsPlanning] = useState(false);
-  const chosen = useRef<() => void>(undefined);
   const day = shortDay(date, locale);
 
-  // Most actions open a modal of their own, which must wait until the sheet has gone.
   function choose(action?: () => void): void {
-    chosen.current = action;
     setIsPlanning(false);
-    requestAnimationFrame(runChosen);
-  }
-
-  function runChosen(): void {
-    const action = chosen.current;
-    chosen.current = undefined;
     action?.();
   }
 
@@ -106,7 +97,6 @@ export function RunHeader({
         title={t('phase3.planDay')}
         animationType="none"
         onClose={() => setIsPlanning(false)}
-        onClosed={runChosen}
       >
         {planDayRows(actions, isToday, day).map(({ action, ...row }) => (
           <LightRow

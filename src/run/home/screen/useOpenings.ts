@@ -1,17 +1,12 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { BookingClient } from '@/booking/types';
 import type { HomeScope } from '../scope';
 import type { HomeParams } from './useChoices';
-
-// A modal can't open while another is still on its way out.
-const AFTER_CLOSING_MS = 300;
 
 /** The ways into the client form and the booking wizard, and what another screen asks to have opened. */
 export function useOpenings({ modals, navigation }: HomeScope, params: HomeParams) {
   const [isAddingClient, setAddingClient] = useState(false);
   const [initialClient, setInitialClient] = useState<BookingClient>();
-  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(waiting.current), []);
 
   const { openDayClosure, openAddClient, bushData } = params;
   if (openAddClient && !isAddingClient) setAddingClient(true);
@@ -37,7 +32,7 @@ export function useOpenings({ modals, navigation }: HomeScope, params: HomeParam
     /** From the client form, which it closes. */
     bookForNewClient: (client: BookingClient) => {
       setAddingClient(false);
-      waiting.current = setTimeout(() => openBooking(client), AFTER_CLOSING_MS);
+      openBooking(client);
     },
     closeBooking: () => {
       modals.setQuickAddVisible(false);
