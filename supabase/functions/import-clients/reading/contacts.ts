@@ -55,3 +55,9 @@ export function mendedPhone(phone: string, country: string | null): string {
   if (/^(?:61\d{9}|44\d{10})$/.test(phone)) return `+${phone}`;
   return WITHOUT_ZERO[country ?? '']?.test(phone) ? `0${phone}` : phone;
 }
+
+const MOBILES: Record<string, RegExp> = { AU: /^04/, NZ: /^02/, GB: /^07/ };
+
+/** As far as the number tells, which in America it doesn't. */
+export const isMobile = (phone: string, country: string | null): boolean =>
+  /^\+(?:614|642|447)/.test(phone) || Boolean(MOBILES[country ?? '']?.test(phone));

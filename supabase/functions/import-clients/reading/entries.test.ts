@@ -93,10 +93,10 @@ const SPREADSHEETS: Case[] = [
       {
         name: 'Elsie Hart',
         address: '3 Oak Rd, Austin TX 78701',
-        phones: ['5125550100'],
+        phones: ['+15125550100'],
         emails: ['e@example.com'],
         frequency_days: 14,
-        notes: ['Hart & Co', 'Price: $60'],
+        notes: ['Hart & Co', 'Billing Street: PO Box 9', 'Price: $60'],
       },
     ],
   ],

@@ -1,8 +1,9 @@
 import type { VisitPattern } from '../wire.ts';
 import { hasContact, phoneKey, type Entry } from '../records.ts';
 import { distinct, plain } from '../words.ts';
-import { entryByColumns, fitsColumns, headingOf, isRunOnHeading, type Column } from './columns.ts';
-import { mendedPhone } from './contacts.ts';
+import type { SetColumn } from './addressColumns.ts';
+import { entryByColumns, fitsColumns, headingOf, isRunOnHeading } from './columns.ts';
+import { isMobile, mendedPhone } from './contacts.ts';
 import { entryByLooks, joinLine } from './freeLine.ts';
 import { oneClientARow } from './layouts.ts';
 import { rowsOf } from './rows.ts';
@@ -11,10 +12,14 @@ import { fillSchedule, scheduleIn } from './schedule.ts';
 const CAPTION =
   /^(?:(?:grand |sub ?)?totals?|page \d.*|pagina \d.*)$|\b(?:clients|customers|clientes|run sheet|client list)\b/;
 
+/** Contact cards and calendars are text too, but no lists: each line of a photo would become a client. */
+const CARD_FILE = /^\uFEFF?BEGIN:V(?:CARD|CALENDAR)\b/im;
+
 /** The clients that a spreadsheet or a pasted list names. `country` is the business's. */
 export function entriesIn(text: string, country: string | null): Entry[] {
+  if (CARD_FILE.test(text)) return [];
   let entries: Entry[] = [];
-  let columns: Column[] | null = null;
+  let columns: SetColumn[] | null = null;
   /** From a line such as "Monday", for the rows under it. */
   let section: VisitPattern | null = null;
   /** The entry that the next line may go on with. */
@@ -22,7 +27,7 @@ export function entriesIn(text: string, country: string | null): Entry[] {
 
   for (const cells of oneClientARow(rowsOf(text))) {
     const line = cells.filter(Boolean).join(', ');
-    const heading: Column[] | null = headingOf(cells, columns !== null);
+    const heading: SetColumn[] | null = headingOf(cells, columns !== null);
     const schedule = scheduleIn(line);
     if (heading) {
       if (!columns) entries = entries.filter(hasContact); // the sheet's title
@@ -49,7 +54,7 @@ function finished(entry: Entry, country: string | null): Entry {
   const phones = distinct(
     entry.phones.map((phone) => mendedPhone(phone, country)),
     phoneKey,
-  );
+  ).toSorted((a, b) => Number(isMobile(b, country)) - Number(isMobile(a, country)));
   const name = entry.name || entry.address || entry.emails[0] || phones[0]!;
   return { ...entry, name, phones, emails: distinct(entry.emails) };
 }

@@ -1,0 +1,152 @@
+import { isStreetKind } from '../addresses.ts';
+import { distinct, plain, wordsOf } from '../words.ts';
+import type { Cell, Column, Field } from './titles.ts';
+
+// A row may hold several addresses, each in a set of columns: home and business, postal and street.
+
+const LINES: Field[] = ['street', 'box'];
+const PARTS: Field[] = [...LINES, 'houseNumber', 'unit', 'town', 'county', 'state', 'postcode'];
+
+/** The words of a title that name a part of an address. The others say which address it is. */
+const PART_WORDS =
+  /\b(?:(?:p ?o|post office) box|postal ?code|codigo postal|(?:zip|or) postal|postal(?= zip|$)|line \w+|address(?:es)?|addr?|street|formatted|full|extended|house|name|type|no|num|number|unit|apt|apartment|flat|suite|suburb|city|town|locality|county|state|province|region|post|p?code|postcode|zip|zipcode|to|or|ing|direccion|domicilio|calle|ciudad|localidad|poblacion|municipio|colonia|provincia|cp|de)\b/g;
+const AT_THE_DOOR = /\b(?:service|site|job|property|physical|sa|s|ship|deliver|delivery|servicio)\b/;
+const FOR_LETTERS = /\b(?:bill|b|mail|postal|po|invoice|correspondence|facturacion)\b/;
+const ELSEWHERE = /\b(?:business|work|office|company|other|location|previous|old)\b/;
+const POST_BOX = /\b(?:g?p ?o box|post office box|(?:locked|private) bag|apartado)\b|^box \d/;
+const YES_OR_NO = /^(?:yes|no|y|n|true|false)$/i;
+
+export interface SetColumn extends Column {
+  /** The address that it is a part of. A bare "City" after two streets may go with either. */
+  sets: string[];
+}
+
+export function withAddressSets(columns: Column[]): SetColumn[] {
+  const names = setNames(columns);
+  const isLine = (i: number) => LINES.includes(columns[i]!.field);
+  const withStreet = new Set(names.filter((_name, i) => isLine(i)));
+  let streetsBefore = [...withStreet].slice(0, 1);
+  return columns.map((column, i) => {
+    const name = names[i]!;
+    if (!PARTS.includes(column.field)) return { ...column, sets: [] };
+    if (isLine(i)) streetsBefore = i && isLine(i - 1) ? [...streetsBefore, name] : [name];
+    if (withStreet.has(name)) return { ...column, sets: [name] };
+    // "Sales Region" is no part of an address.
+    const isForeign = column.field === 'state' && /\p{L}/u.test(name) && rankOf(name) === USUAL;
+    if (isForeign) return { ...column, field: 'other', sets: [] };
+    const leadsStreet = column.field === 'houseNumber' || column.field === 'unit';
+    const next = leadsStreet ? [i + 1, i + 2].find((at) => columns[at] && isLine(at)) : undefined;
+    return { ...column, sets: next ? [names[next]!] : streetsBefore };
+  });
+}
+
+function setNames(columns: Column[]): string[] {
+  const bare = (words: string) =>
+    plain(words.replace(/\b(bill|mail|ship)p?ing\b/, '$1').replace(PART_WORDS, ' '));
+  const towns = columns.filter(({ field }) => field === 'town').map(({ words }) => bare(words));
+  const times = new Map<string, number>();
+  return columns.map(({ words }, i) => {
+    // "Address 2" is a second line, unless there is a "City 2". "Address 2 - Street" is a second address.
+    const isLineNumber = /(?<!line) \d+$/.test(words) && !towns.includes(bare(words));
+    const name = bare(isLineNumber ? words.replace(/ \d+$/, '') : words);
+    // The same titles once more are another address.
+    if (words !== columns[i - 1]?.words) times.set(words, (times.get(words) ?? 0) + 1);
+    return times.get(words)! > 1 ? `${name} ${times.get(words)}`.trim() : name;
+  });
+}
+
+const USUAL = 2;
+
+/** The lower, the likelier that the work is done there. */
+function rankOf(set: string): number {
+  if (AT_THE_DOOR.test(set)) return 0;
+  if (/\bhome\b/.test(set)) return 1;
+  if (FOR_LETTERS.test(set)) return 3;
+  return ELSEWHERE.test(set) ? 4 : USUAL;
+}
+
+type SetCell = Cell & SetColumn;
+
+/** The address that the crew drives to, and notes for the others. `names` are the client's. */
+export function addressesIn(cells: SetCell[], names: string[]): { address: string; notes: string[] } {
+  const parts = cells.filter(({ field, text }) => PARTS.includes(field) && !YES_OR_NO.test(text));
+  const lines = parts.filter(({ field }) => LINES.includes(field));
+  const sets = distinct(lines.map((cell) => cell.sets[0]!)).toSorted((a, b) => rankOf(a) - rankOf(b));
+  const setOf = (cell: SetCell) => sets.find((set) => cell.sets.includes(set));
+  const found = sets.flatMap((set) =>
+    severalIn(parts.filter((cell) => setOf(cell) === set)).map((own) => ({
+      label: labelOf(own),
+      text: addressOf(own, names),
+    })),
+  );
+  const [first, ...others] = distinct(
+    found.filter(({ text }) => text).toSorted((a, b) => doubtOf(a.text) - doubtOf(b.text)),
+    ({ text }) => plain(text),
+  );
+  if (!first) return { address: '', notes: textsUnder('town', parts) };
+  const notes = others.filter(({ text }) => !holds(first.text, text));
+  return { address: first.text, notes: notes.map(({ label, text }) => `${label}: ${text}`) };
+}
+
+/** The title of its street column, without what counts the lines: "Bill to", "Address 2". */
+const labelOf = (cells: Cell[]) =>
+  cells
+    .find(({ field }) => LINES.includes(field))
+    ?.title.replace(/ - .*|[ _-]*(?:line[ _]?(?:1|one)|1)$/i, '');
+
+const isStreet = (text: string) => /^\S*\d\S* \p{L}/u.test(text) || wordsOf(text).some(isStreetKind);
+
+/** Nobody mows a post box, whatever its column is called. */
+const doubtOf = (text: string) => (POST_BOX.test(plain(text)) ? 2 : text.split(', ').some(isStreet) ? 0 : 1);
+
+/** One set holds several where ":::" parts them in each cell, or where each line is a whole address. */
+function severalIn(cells: Cell[]): Cell[][] {
+  const wholes = cells.filter(({ field, text }) => field === 'street' && /^\d[^,]* \p{L}[^,]*, /u.test(text));
+  const second = wholes.find(({ text }) => !holds(wholes[0]!.text, text) && !holds(text, wholes[0]!.text));
+  const values = cells
+    .filter((cell) => cell !== second)
+    .map((cell) => ({ cell, all: cell.text.split(':::') }));
+  const length = Math.max(...values.map(({ all }) => all.length));
+  const each = Array.from({ length }, (_, i) =>
+    values.map(({ cell, all }) => ({ ...cell, text: all[i]?.trim() ?? '' })).filter(({ text }) => text),
+  );
+  return second ? [...each, [second]] : each;
+}
+
+const holds = (text: string, part: string) => ` ${plain(text)} `.includes(` ${plain(part)} `);
+const textsUnder = (field: Field, cells: Cell[]) =>
+  distinct(
+    cells.filter((cell) => cell.field === field).map(({ text }) => text),
+    plain,
+  );
+
+function addressOf(cells: Cell[], names: string[]): string {
+  const under = (field: Field) => textsUnder(field, cells);
+  const called = (word: string) => (text: string) => (/^\d+\w?$/.test(text) ? `${word} ${text}` : text);
+  const all = under('street').length ? under('street') : under('box').map(called('PO Box'));
+  // One column may hold the whole address, and others its parts again. "Enmore" is no part of "3 Enmore Rd".
+  const isRepeat = (line: string) =>
+    all.some((other) => other !== line && holds(other, line) && (other.includes(',') || isStreet(line)));
+  const lines = withoutAddressee(all.filter((line) => !isRepeat(line)).join(', '), names);
+  if (!lines) return '';
+
+  const street = [...under('houseNumber'), lines].join(' ');
+  const afterStreet = street.split(',').slice(1).join(' ');
+  // Where there are states, an address names no county.
+  const region = under('state').length ? under('state') : under('county');
+  const area = distinct([...under('town'), ...region, ...under('postcode')]).filter(
+    (text) => !holds(afterStreet, text),
+  );
+  return [...under('unit').map(called('Unit')), street, area.join(' ')].filter(Boolean).join(', ');
+}
+
+/** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
+function withoutAddressee(address: string, names: string[]): string {
+  const known = new Set(wordsOf(`${names.join(' ')} mr mrs ms miss dr and`));
+  const isAddressee = (line: string) =>
+    /^(?:attn|attention|c\/o)\b/i.test(line) ||
+    (!/^\d/.test(line) && wordsOf(line).every((word) => known.has(word)));
+  const lines = address.split(', ');
+  const start = lines.findIndex((line) => !isAddressee(line));
+  return start < 0 ? '' : lines.slice(start).join(', ');
+}

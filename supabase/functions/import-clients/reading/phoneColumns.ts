@@ -1,0 +1,27 @@
+import { plain } from '../words.ts';
+import { columnOf, type Cell } from './titles.ts';
+
+const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|iphone|movil|celular|whatsapp)\b/;
+const SOMEBODY_ELSES = /\b(?:spouse|partner|assistant|emergency|tenant|agent|person)s?\b/;
+/** One cell may list them all: "Phone: … Fax: … Mobile: …". */
+const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
+
+/** The first number becomes the client's default, which gets the texts. Other cells keep their places. */
+export function mobilesFirst(filled: Cell[]): Cell[] {
+  const cells = filled.flatMap((cell, i): Cell[] => {
+    if (cell.field !== 'phone') return [cell];
+    const kind = filled[i - 1]?.field === 'phoneKind' ? filled[i - 1]!.text : '';
+    const [unlabelled = '', ...rest] = cell.text.split(PHONE_LABEL);
+    const labelled = rest.flatMap((label, at) => (at % 2 ? [] : [[label, rest[at + 1]!.trim()] as const]));
+    return [[kind, unlabelled] as const, ...labelled]
+      .filter(([, text]) => text)
+      .map(([label, text]) =>
+        /fax/i.test(label)
+          ? { ...columnOf(label), text }
+          : { ...cell, words: `${cell.words} ${plain(label)}`, text },
+      );
+  });
+  const rankOf = ({ words }: Cell) => (SOMEBODY_ELSES.test(words) ? 2 : MOBILE.test(words) ? 0 : 1);
+  const phones = cells.filter(({ field }) => field === 'phone').toSorted((a, b) => rankOf(a) - rankOf(b));
+  return cells.map((cell) => (cell.field === 'phone' ? phones.shift()! : cell));
+}

@@ -1,0 +1,103 @@
+import { plain } from '../words.ts';
+
+// What the title of a column says of the cells under it.
+
+/** The first that fits a title counts: "Email address" is no address, "Street name" no name. */
+const TITLES = [
+  ['email', /\be ?mail id$/],
+  ['phoneKind', /\bphone (?:\d+ )?(?:type|label)$/],
+  [
+    'ignored',
+    /\b(?:id|created|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
+  ],
+  ['notes', /\b(?:notes?|notepad|memo|comments?|instructions|remarks|notas?|comentarios?|observaciones)\b/],
+  ['other', /^(?!.*phone).*\bfax\b|\b(?:web|website|url|ip|im|tax|ext|extension)\b/],
+  ['email', /\b(?:e ?mails?|correo)\b|\bmail\b(?! (?:to|addr|street|city|state|zip))/],
+  [
+    'phone',
+    /\b(?:(?:tele|cell)?phones?|ph|tel|mobile|mob|cell|cellular|landline|ddi|telefonos?|tfno|movil|celular|whatsapp)\b|^(?:contact )?number$|^(?:contact|home|work|office|primary|main) (?:no|number)(?: \d)?$/,
+  ],
+  ['houseNumber', /\b(?:house|street) (?:no|num|number)$/],
+  ['unit', /^(?:(?:unit|apt|apartment|flat|suite) ?)+(?:no|number)?$/],
+  ['box', /\b(?:p ?o|post office) box\b/],
+  ['town', /\b(?:suburb|city|town|locality|ciudad|localidad|poblacion|municipio|colonia)\b/],
+  [
+    'postcode',
+    /\b(?:p(?:ost|ostal)? ?code|zip|zipcode|cp|codigo postal|(?:billing|shipping) code)\b|(?<!direccion )\bpostal(?: \d)?$/,
+  ],
+  ['state', /\b(?:state|province|region|provincia)\b/],
+  ['county', /\bcounty\b/],
+  [
+    'street',
+    /\b(?:address(?:es)?|addr|street|location|direccion|domicilio|calle|ubicacion)\b|^(?:property|site|where|house name)$|^(?:(?:bill|ship|invoice|deliver|sold) to(?: line)?|line|add)(?: \d)?$/,
+  ],
+  [
+    'schedule',
+    /\b(?:frequency|freq|how often|interval|cycle|schedule|frecuencia|periodicidad)\b|^(?:(?:visit|service|mow|mowing|run|preferred) )?(?:day|weekday|dia)(?: of week| de visita| de la semana)?$/,
+  ],
+  ['firstName', /^(?:(?:client|customer|contact) )?(?:(?:first|given|f) ?names?|forenames?|first)$/],
+  [
+    'lastName',
+    // Accounting programs have one column for a company's name or a person's last name.
+    /^(?:(?:client|customer|contact|co|company(?: name)?)(?: or)? )?(?:(?:last|family|l) ?name|surname|last|apellidos?)(?:(?: or)? company(?: name)?)?$/,
+  ],
+  [
+    'company',
+    /^(?:company|business|organi[sz]ation|empresa|negocio)(?: 1)?(?: name)?$|^(?:account|trading) name$/,
+  ],
+  [
+    'name',
+    /^(?:(?:full|display|client|customer|contact)s? ?)*(?:names?|clients?|customers?|contact|owner|who)$|^customer job$|^(?:nombre(?: completo| del? cliente| y apellidos?)?|clientes?|contacto)$/,
+  ],
+] as const;
+
+export type Field = (typeof TITLES)[number][0];
+
+export interface Column {
+  title: string;
+  /** The title in plain words: "POAddressLine1" is "po address line 1". */
+  words: string;
+  field: Field;
+}
+
+export type Cell = Column & { text: string };
+
+export const NAMING: Field[] = ['name', 'firstName', 'lastName', 'company'];
+
+// Exports run words together, also without a capital to part them: "billingcity", "BADDR1", "PHONENUMBER".
+const WORD_BREAKS = /(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll})|(?<=\p{L})(?=\d)|(?<=\d)(?=\p{L})/gu;
+const FIRST_WORD =
+  /\b(bill(?:ing|to)?|ship(?:ping|to)?|mailing|postal|service|site|home|work|business|company|contact|main|alt|other|primary|mobile|e?mail|street|[bs](?=addr))(?=addr|street|city|state|zip|post|phone|email|name)/g;
+const LAST_WORD = /(?<=address|addr|street|phone|mobile|fax)(line|number|num|no)\b/g;
+
+export function columnOf(title: string): Column {
+  const words = plain(title.replace(WORD_BREAKS, ' '))
+    .replace(FIRST_WORD, '$1 ')
+    .replace(LAST_WORD, ' $1')
+    .replace(/\b(bill|ship)to\b/, '$1 to');
+  if (title && !words) return { title, words, field: 'ignored' }; // "#"
+  const spellings = [plain(title), words];
+  const [field = 'other'] = TITLES.find(([, pattern]) => spellings.some((text) => pattern.test(text))) ?? [];
+  return { title, words, field };
+}
+
+/** After "Addr 1 - Line 1", the title "- City" is short for "Addr 1 - City". */
+export function columnsOf(titles: string[]): Column[] {
+  let group = '';
+  return titles.map((title) => {
+    if (title.startsWith('- ')) return columnOf(`${group} ${title}`.trim());
+    group = title.includes(' - ') ? title.split(' - ')[0]! : '';
+    return columnOf(title);
+  });
+}
+
+/** Titles that count only once the row is known to be a heading, or where no plainer one names the client. */
+export function withWeakTitles(columns: Column[]): Column[] {
+  const namesPerson = columns.some(({ field }) => NAMING.includes(field) && field !== 'company');
+  return columns.map((column) => {
+    if (column.field !== 'other') return column;
+    if (/^(?:home|work|office)$/.test(column.words)) return { ...column, field: 'phone' };
+    const { field } = columnOf(column.words.replace(/^(?:main|primary|billing|bill to) /, ''));
+    return !namesPerson && NAMING.includes(field) ? { ...column, field } : column;
+  });
+}
