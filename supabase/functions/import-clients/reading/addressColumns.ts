@@ -1,17 +1,26 @@
-import { isStreetKind } from '../addresses.ts';
+import { isStreetKind, partsOf } from '../addresses.ts';
 import { distinct, plain, wordsOf } from '../words.ts';
 import type { Cell, Column, Field } from './titles.ts';
 
 // A row may hold several addresses, each in a set of columns: home and business, postal and street.
 
 const LINES: Field[] = ['street', 'box'];
-const PARTS: Field[] = [...LINES, 'houseNumber', 'unit', 'town', 'county', 'state', 'postcode'];
+const PARTS: Field[] = [
+  ...LINES,
+  'houseNumber',
+  'unit',
+  'town',
+  'county',
+  'state',
+  'postcode',
+  'addressKind',
+];
 
 /** The words of a title that name a part of an address. The others say which address it is. */
 const PART_WORDS =
-  /\b(?:(?:p ?o|post office) box|postal ?code|codigo postal|(?:zip|or) postal|postal(?= zip|$)|line \w+|address(?:es)?|addr?|street|formatted|full|extended|house|name|type|no|num|number|unit|apt|apartment|flat|suite|suburb|city|town|locality|county|state|province|region|post|p?code|postcode|zip|zipcode|to|or|ing|direccion|domicilio|calle|ciudad|localidad|poblacion|municipio|colonia|provincia|cp|de)\b/g;
-const AT_THE_DOOR = /\b(?:service|site|job|property|physical|sa|s|ship|deliver|delivery|servicio)\b/;
-const FOR_LETTERS = /\b(?:bill|b|mail|postal|po|invoice|correspondence|facturacion)\b/;
+  /\b(?:(?:p ?o|post office) box|postal ?code|codigo postal|(?:zip|or) postal|postal(?= zip|$)|line \w+|address(?:es)?|addr?|street|formatted|full|extended|house|name|type|label|client|customer|no|num|number|unit|apt|apartment|flat|suite|suburb|city|town|locality|county|state|province|region|post|p?code|postcode|zip|zipcode|to|or|ing|direccion|domicilio|calle|ciudad|localidad|poblacion|municipio|colonia|provincia|cp|de)\b/g;
+const AT_THE_DOOR = /\b(?:service|site|job|property|physical|sa|s|ship|shipping|deliver|delivery|servicio)\b/;
+const FOR_LETTERS = /\b(?:bill|billing|b|mail|mailing|postal|po|invoice|correspondence|facturacion)\b/;
 const ELSEWHERE = /\b(?:business|work|office|company|other|location|previous|old)\b/;
 const POST_BOX = /\b(?:g?p ?o box|post office box|(?:locked|private) bag|apartado)\b|^box \d/;
 const YES_OR_NO = /^(?:yes|no|y|n|true|false)$/i;
@@ -69,9 +78,14 @@ type SetCell = Cell & SetColumn;
 
 /** The address that the crew drives to, and notes for the others. `names` are the client's. */
 export function addressesIn(cells: SetCell[], names: string[]): { address: string; notes: string[] } {
-  const parts = cells.filter(({ field, text }) => PARTS.includes(field) && !YES_OR_NO.test(text));
+  const parts = cells
+    .filter(({ field, text }) => PARTS.includes(field) && !YES_OR_NO.test(text))
+    .map(asMeant);
+  // "Address 2 - Type" says whether that is the home.
+  const kindOf = (set: string) => parts.find((cell) => cell.field === 'addressKind' && cell.sets[0] === set);
+  const rank = (set: string) => rankOf(`${set} ${plain(kindOf(set)?.text ?? '')}`);
   const lines = parts.filter(({ field }) => LINES.includes(field));
-  const sets = distinct(lines.map((cell) => cell.sets[0]!)).toSorted((a, b) => rankOf(a) - rankOf(b));
+  const sets = distinct(lines.map((cell) => cell.sets[0]!)).toSorted((a, b) => rank(a) - rank(b));
   const setOf = (cell: SetCell) => sets.find((set) => cell.sets.includes(set));
   const found = sets.flatMap((set) =>
     severalIn(parts.filter((cell) => setOf(cell) === set)).map((own) => ({
@@ -87,6 +101,12 @@ export function addressesIn(cells: SetCell[], names: string[]): { address: strin
   const notes = others.filter(({ text }) => !holds(first.text, text));
   return { address: first.text, notes: notes.map(({ label, text }) => `${label}: ${text}`) };
 }
+
+/** A column called "Postal" holds postcodes in one list, and postal addresses in the next. */
+const asMeant = (cell: SetCell): SetCell =>
+  cell.words === 'postal' && /\p{L}{3}/u.test(cell.text)
+    ? { ...cell, field: 'street', sets: ['postal'] }
+    : cell;
 
 /** The title of its street column, without what counts the lines: "Bill to", "Address 2". */
 const labelOf = (cells: Cell[]) =>
@@ -127,11 +147,13 @@ function addressOf(cells: Cell[], names: string[]): string {
   // One column may hold the whole address, and others its parts again. "Enmore" is no part of "3 Enmore Rd".
   const isRepeat = (line: string) =>
     all.some((other) => other !== line && holds(other, line) && (other.includes(',') || isStreet(line)));
-  const lines = withoutAddressee(all.filter((line) => !isRepeat(line)).join(', '), names);
+  const written = joined(all.filter((line) => !isRepeat(line)));
+  // A farm may be both the client's name and its address.
+  const lines = withoutAddressee(written, names) || (under('town').length ? written : '');
   if (!lines) return '';
 
   const street = [...under('houseNumber'), lines].join(' ');
-  const afterStreet = street.split(',').slice(1).join(' ');
+  const afterStreet = [...street.split(',').slice(1), ...partsOf(street).area].join(' ');
   // Where there are states, an address names no county.
   const region = under('state').length ? under('state') : under('county');
   const area = distinct([...under('town'), ...region, ...under('postcode')]).filter(
@@ -139,6 +161,15 @@ function addressOf(cells: Cell[], names: string[]): string {
   );
   return [...under('unit').map(called('Unit')), street, area.join(' ')].filter(Boolean).join(', ');
 }
+
+/** A house number, or the "Rd" of a street, may have a column to itself. */
+const joined = (lines: string[]) =>
+  lines
+    .map((line, i) => {
+      const goesOn = /^\d+[a-z]?$/i.test(lines[i - 1] ?? '') && !/^\d/.test(line);
+      return !i ? line : goesOn || isStreetKind(plain(line)) ? ` ${line}` : `, ${line}`;
+    })
+    .join('');
 
 /** Accounting programs keep an address as it is printed on the envelope, under the client's name. */
 function withoutAddressee(address: string, names: string[]): string {

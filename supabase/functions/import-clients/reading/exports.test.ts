@@ -91,6 +91,24 @@ test.each<[string, string, string, Partial<Entry>]>([
     { phones: [MOBILE] },
   ],
   [
+    'work before home, told by a column of its own',
+    'Name|Address 1 - Label|Address 1 - Street|Address 2 - Label|Address 2 - Street|Phone : Home|Phone : iPhone',
+    `Elsie Hart|Work|9 Elm St|Home|3 Oak Rd|${LANDLINE}|${MOBILE}`,
+    { address: '3 Oak Rd', notes: ['Address 1: 9 Elm St'] },
+  ],
+  [
+    'a street in three columns, and a postal address under one word',
+    'Name|Address1|Address2|Street Type|Postal',
+    'Elsie Hart|3|Oak|Rd|PO Box 9',
+    { address: '3 Oak Rd', phones: [], notes: ['Postal: PO Box 9'] },
+  ],
+  [
+    'a farm that is called as its address',
+    'Name|Client Address|Town',
+    'Hart Farm|Hart Farm|Ware',
+    { name: 'Hart Farm', address: 'Hart Farm, Ware', phones: [] },
+  ],
+  [
     'unit and house number apart',
     'Surname|Forename|Unit|Street No|Street Name|Town|County|Post Code',
     'Hart|Elsie|2|3|Oak Rd|Ware|Herts|SG12 9AA',

@@ -1,7 +1,7 @@
 import { plain } from '../words.ts';
 import { columnOf, type Cell } from './titles.ts';
 
-const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|iphone|movil|celular|whatsapp)\b/;
+const MOBILE = /\b(?:mobile|mob|cell(?:ular|phone)?|i phone|iphone|movil|celular|whatsapp)\b/;
 const SOMEBODY_ELSES = /\b(?:spouse|partner|assistant|emergency|tenant|agent|person)s?\b/;
 /** One cell may list them all: "Phone: … Fax: … Mobile: …". */
 const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;

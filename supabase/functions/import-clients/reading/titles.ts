@@ -6,6 +6,7 @@ import { plain } from '../words.ts';
 const TITLES = [
   ['email', /\be ?mail id$/],
   ['phoneKind', /\bphone (?:\d+ )?(?:type|label)$/],
+  ['addressKind', /(?<!mail )\baddress (?:\d+ )?(?:type|label)$/],
   [
     'ignored',
     /\b(?:id|created|updated|modified|timestamp|country|pais|lat|lng|latitude|longitude)\b|^(?:no|num|row)$|(?:\d|mail|address) (?:type|label)$|mail (?:\d )?display name$/,
