@@ -1,5 +1,5 @@
-import { screen, waitFor } from '@testing-library/react';
-import { expect, test } from 'vitest';
+import { act, screen, waitFor } from '@testing-library/react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { __registerDialogHost } from '@/core/dialogs';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -129,6 +129,20 @@ test('visits that were left behind take the address at the next save, though it 
   expect(await addressOf(visit)).toBe(NEW);
   await saveAgain();
   expect(backend.faults.requests(RESTAMP)).toHaveLength(2);
+});
+
+test('a property is saved although the answer about its visits never comes', async () => {
+  const { stored, onSaved } = await editRental();
+  await moveTo();
+  backend.faults.next(RESTAMP, 'stall');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  await findAndPress('Save');
+  await waitFor(() => expect(backend.faults.requests(RESTAMP)).toHaveLength(1));
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  await waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  expect(phone.toasts).toEqual([expect.stringContaining("upcoming visits couldn't be updated")]);
+  expect(await stored()).toMatchObject({ address_text: NEW });
 });
 
 test('it removes a property after asking, and its visits stay as they are', async () => {

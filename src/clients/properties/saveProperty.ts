@@ -25,7 +25,8 @@ export async function savePropertyEdit(
   if (!isDue) return 'saved';
 
   const restamp = restampOpenJobsQuery(getClient(), businessId, address).eq('property_id', id);
-  const { error } = await withTimeout(restamp);
+  // The property itself is saved, however this ends.
+  const { error } = await withTimeout(restamp).catch((error: unknown) => ({ error }));
   if (error) return 'visitsLeftBehind';
   await clearRestampDue(id);
   return 'saved';
