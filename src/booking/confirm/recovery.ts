@@ -66,6 +66,8 @@ async function resubmit(w: Wizard, pending: PendingSeasonalBooking): Promise<voi
   }
 
   const receipt = seasonReceipt(pending, answer.job_id);
+  // Should the rest fail, the time step takes over, and names the wizard's day.
+  w.store.set({ date: receipt.date });
   await rememberSavedBooking(w, receipt);
   await growSeason(pending, receipt.jobId).catch(() =>
     logger.logEvent('seasonal_recovery_recurrence_pending'),

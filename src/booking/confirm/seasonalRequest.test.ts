@@ -77,6 +77,17 @@ describe('a new season', () => {
     expect(await storedRequest()).toBeNull();
   });
 
+  test('whose check is cut off in turn shows its own day, not today', async () => {
+    const cut = await newSeason();
+    backend.faults.next(REQUEST, 'lost-answer');
+    await handleConfirm(cut);
+
+    const w = await phone.opened();
+    backend.faults.next({ path: '/rest/v1/rpc/set_day_order' }, 'cut');
+    await recoverSeasonalBooking(w);
+    expect(w.store.get()).toMatchObject({ date: phone.day, orderReceipt: { date: phone.day } });
+  });
+
   test('is not asked for beside an unfinished one', async () => {
     const [cut, w] = [await newSeason(), await newSeason()];
     backend.faults.next(REQUEST, 'cut');
