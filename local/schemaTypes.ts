@@ -7,12 +7,18 @@ const HEADER = `// The tables and functions of supabase/migrations, for \`create
 
 export type Json = string | number | boolean | null | Json[] | { [key: string]: Json | undefined };
 
-type Table<Row, Required extends keyof Row, Relationships> = {
-  Row: Row;
-  Insert: Pick<Row, Required> & Partial<Row>;
-  Update: Partial<Row>;
+type Table<Columns, Required extends keyof Columns, Relationships> = {
+  Row: Columns;
+  Insert: Pick<Columns, Required> & Partial<Columns>;
+  Update: Partial<Columns>;
   Relationships: Relationships;
 };
+
+type Tables = Database['public']['Tables'];
+
+export type Row<Name extends keyof Tables> = Tables[Name]['Row'];
+export type Insert<Name extends keyof Tables> = Tables[Name]['Insert'];
+export type Update<Name extends keyof Tables> = Tables[Name]['Update'];
 `;
 
 interface Column {
@@ -21,6 +27,8 @@ interface Column {
   isNullable: boolean;
   /** A new row may leave it out. */
   isOptional: boolean;
+  /** The checks on this column alone, as the database prints them. */
+  checks: string[];
 }
 
 interface Relation {
@@ -54,7 +62,9 @@ const RELATIONS = `
         'name', a.attname,
         'type', format_type(a.atttypid, null),
         'isNullable', not a.attnotnull,
-        'isOptional', not a.attnotnull or a.atthasdef or a.attidentity <> '') order by a.attnum)
+        'isOptional', not a.attnotnull or a.atthasdef or a.attidentity <> '',
+        'checks', array(select pg_get_constraintdef(k.oid) from pg_constraint k
+          where k.conrelid = c.oid and k.contype = 'c' and k.conkey = array[a.attnum])) order by a.attnum)
       from pg_attribute a where a.attrelid = c.oid and a.attnum > 0 and not a.attisdropped) as columns,
     (select coalesce(json_agg(json_build_object(
         'foreignKeyName', k.conname,
@@ -97,10 +107,20 @@ export async function schemaTypes(db: Pool): Promise<string> {
 
 function tableType({ name, columns, links }: Relation): string {
   const row = columns.map(
-    ({ name, type, isNullable }) => `${name}: ${typeOf(type)}${isNullable ? ' | null' : ''};`,
+    (column) =>
+      `${column.name}: ${statesOf(column) ?? typeOf(column.type)}${column.isNullable ? ' | null' : ''};`,
   );
   const required = columns.filter((column) => !column.isOptional).map((column) => `'${column.name}'`);
   return `${name}: Table<{ ${row.join('')} }, ${required.join('|') || 'never'}, ${JSON.stringify(links)}>;`;
+}
+
+/** How the database prints `check (status in ('draft', 'sent'))`. */
+const ONE_OF_TEXTS = /^CHECK \(\(\w+ = ANY \(ARRAY\[((?:'[^']*'::text(?:, )?)+)\]\)\)\)$/;
+
+/** The union of the texts that a column's check allows, if it lists them. */
+function statesOf({ checks }: Column): string | undefined {
+  const listed = checks.map((check) => ONE_OF_TEXTS.exec(check)?.[1]).find(Boolean);
+  return listed?.match(/'[^']*'/g)?.join(' | ');
 }
 
 function functionType(fn: DbFunction, tables: Set<string>): string {

@@ -62,8 +62,8 @@ async function addAcceptedQuotes(sam: SamsBusiness, client_id: string) {
   const raes = { user_id: ids.Sam, client_id };
   const accepted = (description: string, price: number) => ({
     ...raes,
-    type: 'quote',
-    status: 'sent',
+    type: 'quote' as const,
+    status: 'sent' as const,
     accepted_at: days.moment(-1, 0),
     issue_date: days.date(-2),
     share_token: randomUUID().replaceAll('-', ''),

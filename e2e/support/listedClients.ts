@@ -63,7 +63,7 @@ const CENTRE = { lat: -33.87, lng: 151.0 };
  */
 export async function maxsBusiness(demo: Demo, tzid: string): Promise<string> {
   const setup = demo.backend.regions.AU;
-  const max = { email: 'max@maxs.example', full_name: 'Max', role: 'admin' };
+  const max = { email: 'max@maxs.example', full_name: 'Max', role: 'admin' } as const;
   const [id] = (await createAccounts(setup, [max], DEMO_PASSWORD)) as [string];
   const clients = Array.from({ length: 2000 }, (_, i) => {
     const number = String(i + 1).padStart(4, '0');

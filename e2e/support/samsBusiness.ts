@@ -150,11 +150,12 @@ function work({ Sam, Tom }: SamsBusiness['ids'], clientId: (name: string) => str
       ...more,
     };
   }
-  const done = (day: number) => ({
-    status: 'completed',
-    started_at: days.moment(day, -60),
-    completed_at: days.moment(day, -20),
-  });
+  const done = (day: number) =>
+    ({
+      status: 'completed',
+      started_at: days.moment(day, -60),
+      completed_at: days.moment(day, -20),
+    }) as const;
 
   /** Ten weekly visits, of which today's is the fourth. */
   function season(client: string, price: number): NewRow<'jobs'>[] {
@@ -162,8 +163,13 @@ function work({ Sam, Tom }: SamsBusiness['ids'], clientId: (name: string) => str
     const ids = Array.from({ length: 10 }, () => randomUUID());
     return ids.map((id, i) => {
       const day = (i - 3) * 7;
-      const open = { status: 'pending', started_at: null, completed_at: null, payment_status: 'unpaid' };
-      const state = day < 0 ? { ...done(day), payment_status: 'prepaid' } : open;
+      const open = {
+        status: 'pending',
+        started_at: null,
+        completed_at: null,
+        payment_status: 'unpaid',
+      } as const;
+      const state = day < 0 ? { ...done(day), payment_status: 'prepaid' as const } : open;
       return visit(day, client, price, {
         id,
         ...plan,
@@ -197,7 +203,7 @@ const sentInvoices = (client_id: string, days: Days) =>
   [80, 100].map((amount, i) => ({
     client_id,
     invoice_number: 1041 + i,
-    status: 'sent',
+    status: 'sent' as const,
     share_token: randomUUID().replaceAll('-', ''),
     issue_date: days.date(-2),
     due_date: days.date(5),

@@ -1,4 +1,5 @@
 import type { Region } from '../region.ts';
+import type { Row } from '../rows.ts';
 
 /** Days between the visits of a series. */
 export const STEPS = { Weekly: 7, Fortnightly: 14, 'Monthly (4w)': 28 };
@@ -87,7 +88,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
 };
 
 /** Visits that did not go as planned, by client and day. One that only stands here was not paid yet. */
-export const TURNS: Record<string, { status?: string; skip_reason?: string }> = {
+export const TURNS: Record<string, { status?: Row<'jobs'>['status']; skip_reason?: string }> = {
   'George Papadakis -13': {},
   'Ruth Abernethy -8': { status: 'skipped', skip_reason: 'Client Request' },
   'Grace Liu -1': { status: 'skipped', skip_reason: 'No Access' },

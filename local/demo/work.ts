@@ -103,7 +103,7 @@ export function demoWork(business: Business, days: Days) {
           ? 'prepaid'
           : 'unpaid',
       paid_at,
-    };
+    } as const;
   }
 
   /** All visits have the same columns: added in one statement, a series is continued from its last one. */

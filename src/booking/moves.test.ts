@@ -37,7 +37,7 @@ const newSeason = { isQuote: true, isSeasonalQuote: true, seasonal: true };
 const seasonalTerms = { start_date: '2026-03-02', start_time: '09:00' } as SeasonalQuoteTerms;
 const acceptedSeason = {
   initialClient: rae,
-  initialQuote: { id: 'offer', items: [], status: 'sent', accepted_at: '2026-02-01', seasonalTerms },
+  initialQuote: { id: 'offer', items: [], status: 'sent' as const, accepted_at: '2026-02-01', seasonalTerms },
 };
 
 const shownBy = (w: ReturnType<typeof aWizard>) =>

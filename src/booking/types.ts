@@ -1,5 +1,6 @@
 import type { ClientProperty } from '@/clients/properties/properties';
 import type { Database } from '@/core/database';
+import type { InvoiceStatus, ShownStatus } from '@/core/states';
 import type { LineItem } from '@/invoicing/lines/lineItems';
 import type { ServicePreset } from '@/invoicing/lines/ServiceSelector';
 import type { Frequency } from '@/jobs/frequencies';
@@ -39,7 +40,7 @@ export interface QuoteToBook {
   id: string;
   items: { description: string; price: number | string | null }[];
   notes?: string | null;
-  status: string;
+  status: InvoiceStatus;
   accepted_at: string | null;
   /** The offer of a season: its first visit is booked, on these terms. */
   seasonalTerms?: SeasonalQuoteTerms | null;
@@ -57,7 +58,7 @@ export interface QuickAddProps {
   /** Not for a visit that was only moved. */
   onJobBooked?: (day: string, jobId?: string) => void;
 
-  jobToReschedule?: Omit<Job, 'status'> & { status: string };
+  jobToReschedule?: Omit<Job, 'status'> & { status: ShownStatus };
   bushData?: BushData;
   onBushJobSaved?: (noteId: string) => unknown;
   /** Leaves out the choice of the client. */

@@ -3,12 +3,18 @@
 
 export type Json = string | number | boolean | null | Json[] | { [key: string]: Json | undefined };
 
-type Table<Row, Required extends keyof Row, Relationships> = {
-  Row: Row;
-  Insert: Pick<Row, Required> & Partial<Row>;
-  Update: Partial<Row>;
+type Table<Columns, Required extends keyof Columns, Relationships> = {
+  Row: Columns;
+  Insert: Pick<Columns, Required> & Partial<Columns>;
+  Update: Partial<Columns>;
   Relationships: Relationships;
 };
+
+type Tables = Database['public']['Tables'];
+
+export type Row<Name extends keyof Tables> = Tables[Name]['Row'];
+export type Insert<Name extends keyof Tables> = Tables[Name]['Insert'];
+export type Update<Name extends keyof Tables> = Tables[Name]['Update'];
 
 export type Database = {
   public: {
@@ -19,7 +25,7 @@ export type Database = {
           id: string;
           business_id: string;
           user_id: string;
-          role: string;
+          role: 'admin' | 'office' | 'operator';
           display_name: string | null;
           team_label: string | null;
           color: string | null;
@@ -48,8 +54,8 @@ export type Database = {
           user_id: string;
           invoice_id: string;
           intent_id: string;
-          via: string;
-          status: string;
+          via: 'charge' | 'sheet' | 'checkout';
+          status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
           owner_told_at: string | null;
@@ -118,8 +124,16 @@ export type Database = {
           invoice_name: string | null;
           invoice_email: string | null;
           invoice_comment: string | null;
-          invoice_delivery: string | null;
-          usual_payment_method: string | null;
+          invoice_delivery: 'email' | 'sms' | 'both' | 'share' | null;
+          usual_payment_method:
+            | 'zelle'
+            | 'venmo'
+            | 'cash_app'
+            | 'check'
+            | 'cash'
+            | 'card'
+            | 'bank_transfer'
+            | null;
           ndis_number: string | null;
           stripe_customer_id: string | null;
           lat: number | null;
@@ -159,10 +173,10 @@ export type Database = {
           client_id: string;
           job_id: string | null;
           invoice_id: string | null;
-          kind: string;
+          kind: 'booking' | 'invoice' | 'invoice_reminder' | 'contract';
           subject: string;
           body: string;
-          status: string;
+          status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed';
           provider_message_id: string | null;
           send_after: string | null;
           sent_at: string | null;
@@ -210,11 +224,11 @@ export type Database = {
           decided_by: string | null;
           decision_id: string | null;
           worker_name: string | null;
-          target_kind: string;
+          target_kind: 'shift' | 'job_timer' | 'visit';
           label: string | null;
           address: string | null;
           reason: string;
-          status: string;
+          status: 'pending' | 'approved' | 'rejected' | 'withdrawn' | 'conflict';
           decided_by_name: string | null;
           decision_reason: string | null;
           scheduled_date: string;
@@ -249,7 +263,7 @@ export type Database = {
           user_id: string;
           member_id: string;
           revision: string;
-          status: string;
+          status: 'open' | 'confirmed' | 'undone';
           groups: Json;
           decisions: Json | null;
           answer: Json | null;
@@ -273,8 +287,8 @@ export type Database = {
           user_id: string;
           client_id: string | null;
           seasonal_plan_id: string | null;
-          type: string;
-          status: string;
+          type: 'invoice' | 'quote';
+          status: 'draft' | 'sent' | 'processing' | 'paid' | 'void' | 'failed' | 'refunded' | 'disputed';
           share_token: string | null;
           short_view_url: string | null;
           invoice_note: string | null;
@@ -399,7 +413,7 @@ export type Database = {
           scheduled_date: string | null;
           start_time: string | null;
           fixed_start_time: string | null;
-          status: string;
+          status: 'pending' | 'completed' | 'skipped' | 'washed_out';
           skip_reason: string | null;
           decline_reason: string | null;
           edit_reason: string | null;
@@ -420,7 +434,17 @@ export type Database = {
           visit_number: number | null;
           recurring_items: Json | null;
           swept_from_id: string | null;
-          payment_status: string;
+          payment_status:
+            | 'unpaid'
+            | 'invoiced'
+            | 'paid'
+            | 'processing'
+            | 'failed'
+            | 'prepaid'
+            | 'no_invoice'
+            | 'refunded'
+            | 'disputed'
+            | 'refund_pending';
           stripe_payment_intent_id: string | null;
           stripe_fee: number | null;
           paid_at: string | null;
@@ -502,9 +526,9 @@ export type Database = {
         {
           id: string;
           user_id: string;
-          kind: string;
+          kind: 'gmail' | 'microsoft';
           email: string;
-          status: string;
+          status: 'active' | 'needs_reconnect';
           keys: string;
           last_used_at: string | null;
           created_at: string;
@@ -530,11 +554,11 @@ export type Database = {
           id: string;
           merchant_id: string;
           client_id: string;
-          mandate_status: string;
+          mandate_status: 'active' | 'revoked';
           brand: string | null;
           platform_customer_id: string | null;
           platform_payment_method_id: string | null;
-          paused_by: string | null;
+          paused_by: 'client' | 'card_swap' | null;
           is_paused: boolean;
           max_amount: number | null;
           max_amount_cents: number | null;
@@ -566,7 +590,7 @@ export type Database = {
           client_id: string;
           invoice_id: string | null;
           service_type: string | null;
-          status: string;
+          status: 'active' | 'used_up';
           price_per_visit_cents: number | null;
           total_visits: number;
           used_visits: number;
@@ -633,7 +657,7 @@ export type Database = {
           full_name: string | null;
           phone: string | null;
           email: string | null;
-          language: string | null;
+          language: 'en' | 'es' | null;
           push_token: string | null;
           sms_copy_to_clipboard: boolean;
           business_name: string | null;
@@ -645,7 +669,7 @@ export type Database = {
           home_lat: number | null;
           home_lng: number | null;
           default_start_time: string | null;
-          optimize_direction: string | null;
+          optimize_direction: 'farthest' | 'nearest' | null;
           daily_goal: number | null;
           default_helper_id: string | null;
           onboarding_complete: boolean;
@@ -654,8 +678,8 @@ export type Database = {
           invoice_setup_complete: boolean;
           business_abn: string | null;
           secondary_tax_label: string | null;
-          gst_accounting_basis: string;
-          bas_cycle: string;
+          gst_accounting_basis: 'cash' | 'accrual';
+          bas_cycle: 'monthly' | 'quarterly' | 'annual';
           custom_tax_rate: number | null;
           secondary_tax_rate: number | null;
           bank_name: string | null;
@@ -670,13 +694,13 @@ export type Database = {
           default_autopay_limit: number | null;
           referral_fee_credits: number;
           stripe_account_id: string | null;
-          stripe_platform: string | null;
+          stripe_platform: 'us' | 'au' | null;
           stripe_payout_interval: string | null;
           stripe_onboarded: boolean;
           stripe_requirements_due: Json;
           stripe_pending_balance_cents: number;
           stripe_status_synced_at: string | null;
-          default_invoice_delivery: string | null;
+          default_invoice_delivery: 'both' | 'email' | 'sms' | null;
           default_quote_terms: string | null;
           routing_key: string;
           default_quote_valid_days: number | null;
@@ -689,7 +713,7 @@ export type Database = {
           notify_payment_reminders: boolean;
           notify_crew_alerts: boolean;
           briefing_enabled: boolean;
-          reminder_cadence: string;
+          reminder_cadence: 'gentle' | 'standard' | 'advanced';
           briefing_time: string;
           reminder_schedule_days: Json | null;
           reminder_operator_notify_day: number;
@@ -746,7 +770,7 @@ export type Database = {
           service_type: string;
           frequency: string;
           tzid: string | null;
-          billing_status: string;
+          billing_status: 'active' | 'processing' | 'completed' | 'cancelled';
           start_date: string;
           next_billing_date: string | null;
           total_visits: number;
@@ -840,7 +864,7 @@ export type Database = {
           scheduled_date: string;
           clock_in: string | null;
           clock_out: string | null;
-          source: string | null;
+          source: 'auto' | 'crew' | 'manual' | null;
           auto_clock_out: boolean;
         },
         'business_id' | 'user_id' | 'scheduled_date',

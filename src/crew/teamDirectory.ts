@@ -37,7 +37,10 @@ export async function loadTeamPayRates(businessId: string, timeoutMs?: number): 
 
 async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
   try {
-    return await dataOf(getClient().rpc('get_team_directory'), timeoutMs);
+    return await dataOf(
+      getClient().rpc('get_team_directory').overrideTypes<TeamMember[], { merge: false }>(),
+      timeoutMs,
+    );
   } catch (failure) {
     if (!isMissingFunction(failure as DataError)) throw failure;
     return dataOf(

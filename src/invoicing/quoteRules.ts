@@ -29,5 +29,5 @@ export function quoteToWizardJob<Client>(quote: Invoice, client: Client | null) 
     status: 'pending',
     payment_status: quote.status === 'sent' ? 'invoiced' : 'unpaid',
     clients: client,
-  };
+  } as const;
 }

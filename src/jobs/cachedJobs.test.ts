@@ -35,7 +35,7 @@ test('a visit booked offline shows its client, also one added offline, and is kn
 });
 
 test('a row that brings its client along keeps it', async () => {
-  const row = { id: 'mowing', client_id: 'ada', status: 'completed', clients: { name: 'Ada Fern' } };
+  const row = { id: 'mowing', client_id: 'ada', status: 'completed', clients: { name: 'Ada Fern' } } as const;
   await cacheJobs([row]);
   expect(await getShownCachedJobs()).toMatchObject([{ clientName: 'Ada Fern', status: 'completed' }]);
 });

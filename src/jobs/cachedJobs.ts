@@ -6,10 +6,11 @@ import {
   getCachedJobs,
   mergeServerJobs,
 } from '@/core/offline/caches';
+import type { ShownStatus } from '@/core/states';
 import { formatJobFromDB, type Job, type JobRow } from './job';
 
-/** A job as screens show it. "pending_sync": booked without a network, so the backend doesn't have it yet. */
-export type ShownJob = Omit<Job, 'status'> & { status: Job['status'] | 'pending_sync' };
+/** A job as screens show it. */
+export type ShownJob = Omit<Job, 'status'> & { status: ShownStatus };
 
 /**
  * For all that comes from the job cache, also through `mergeServerJobs`. Beside the jobs that screens stored, it

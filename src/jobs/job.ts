@@ -1,5 +1,6 @@
 import { toDateKey } from '@/core/businessDay';
 import type { Database } from '@/core/database';
+import type { ShownStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { timerCheckAfterMs } from '@/timer/rules';
 import { normalizeFrequency } from './frequencies';
@@ -7,8 +8,9 @@ import { normalizeFrequency } from './frequencies';
 type Tables = Database['public']['Tables'];
 
 /** A job's row with its client; screens and the phone's copy may hold less of it. */
-export type JobRow = Partial<Tables['jobs']['Row']> & {
+export type JobRow = Partial<Omit<Tables['jobs']['Row'], 'status'>> & {
   id: string;
+  status?: ShownStatus;
   clients?: Partial<Tables['clients']['Row']> | null;
   client_name?: string | null;
   client_address?: string | null;

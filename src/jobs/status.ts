@@ -1,5 +1,7 @@
+import type { ShownStatus } from '@/core/states';
+
 interface WithStatus {
-  status?: string | null;
+  status?: ShownStatus | null;
 }
 
 /** Still to be done, whether or not the backend has it yet. */

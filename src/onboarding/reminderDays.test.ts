@@ -7,6 +7,6 @@ test.each([
   ['advanced', [0, '7'], [3, 7, 10]],
   ['gentle', [1, 2], [7]],
   ['standard', [1, 2], [3, 7, 10]],
-])('%s reminders on the days %j go out on %j', (reminder_cadence, reminder_schedule_days, expected) => {
-  expect(effectiveReminderDays({ reminder_cadence, reminder_schedule_days })).toEqual(expected);
+] as const)('%s reminders on the days %j go out on %j', (reminder_cadence, days, expected) => {
+  expect(effectiveReminderDays({ reminder_cadence, reminder_schedule_days: [...days] })).toEqual(expected);
 });

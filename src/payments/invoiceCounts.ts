@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { RegionalClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
+import type { InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
 const HistoryPage = z.object({ counts: z.object({ toInvoice: z.int().nonnegative() }) });
@@ -23,7 +24,7 @@ export async function fetchToInvoiceCount(client: RegionalClient): Promise<{ cou
 
 /** Unpaid invoices, and those among them whose payment was declined. */
 export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {
-  const unpaid = (statuses: string[], columns = 'id') =>
+  const unpaid = (statuses: InvoiceStatus[], columns = 'id') =>
     client
       .from('invoices')
       .select(columns, { count: 'exact', head: true })

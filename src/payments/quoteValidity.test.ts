@@ -9,7 +9,7 @@ test.each([
   ['a day that no calendar has', { status: 'draft', valid_until: '2025-02-30' }, 30, 30],
   ['no expiry was chosen', { status: 'draft', valid_days: 0 }, 30, 'none'],
   ['sent without a day', { status: 'sent' }, 30, 'none'],
-])('the first choice: %s', (_case, quote, businessDefault, choice) => {
+] as const)('the first choice: %s', (_case, quote, businessDefault, choice) => {
   expect(initialValidityChoice(quote, businessDefault)).toBe(choice);
 });
 

@@ -1,10 +1,11 @@
 import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } from '@/core/businessDay';
 import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import type { InvoiceStatus } from '@/core/states';
 import { shortDay } from '@/i18n/dates';
 import { mileageTz } from '@/utils/mileage/zone';
 
 interface Quote {
-  status?: string | null;
+  status?: InvoiceStatus | null;
   accepted_at?: string | null;
   /** The last day on which the client can accept it. */
   valid_until?: string | null;

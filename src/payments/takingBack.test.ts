@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import type { Row } from '../../local/rows';
 import { freshBackend } from '../../tests/support/backend';
@@ -18,7 +19,7 @@ async function invoice(fields: Partial<Row<'invoices'>> = {}): Promise<string> {
 }
 const statusOf = async (id: string) =>
   (await backend.regions.AU.db.query('select status from invoices where id = $1', [id])).rows[0].status;
-const billed = (invoice_id: string, payment_status = 'invoiced') =>
+const billed = (invoice_id: string, payment_status: PaymentStatus = 'invoiced') =>
   phone.job({ status: 'completed', invoice_id, payment_status });
 
 test.each([

@@ -57,7 +57,7 @@ test.each([
   ['an unknown home', aRun({}), jobAt(4), null, 400, ['40 uncertain_in', '4']],
   ['an unknown address on the way', aRun({ lat: null }), jobAt(4), home, 400, ['10', '10']],
   ['an unknown address of the job', aRun({}, {}, {}), { lat: 0, lng: 0 }, home, 400, ['0', '0']],
-])('%s', (_case, run, job, start, maxMinutes, expected) => {
+] as const)('%s', (_case, run, job, start, maxMinutes, expected) => {
   const options = buildSlotOptions(run, job, '07:30', null, start, maxMinutes);
   expect(options.map(({ efficiency_score, flags }) => [efficiency_score, ...flags].join(' '))).toEqual(
     expected,
@@ -70,7 +70,7 @@ const done = {
   status: 'completed',
   started_at: '2025-04-09T22:00:00Z',
   completed_at: '2025-04-09T23:00:00Z',
-};
+} as const;
 
 interface Booking {
   run: RunEntry[];

@@ -17,7 +17,11 @@ const placesFrom = (places: string): SlotOption[] =>
   );
 
 const nowhere = { lat: 0, lng: 0 };
-const done = { status: 'completed', started_at: '2025-04-07T08:00Z', completed_at: '2025-04-07T09:00Z' };
+const done = {
+  status: 'completed',
+  started_at: '2025-04-07T08:00Z',
+  completed_at: '2025-04-07T09:00Z',
+} as const;
 const started = { started_at: '2025-04-07T09:10Z' };
 const atKm = (...distances: number[]) => aRun(...distances.map(kmNorth));
 

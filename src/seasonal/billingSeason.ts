@@ -1,13 +1,14 @@
 import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
+import { isOneOf, type PaymentStatus, type ShownStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 // A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
 
-const BILLING = ['active', 'processing'];
+const BILLING = ['active', 'processing'] as const;
 const READ_MS = 8000;
 
 /**
@@ -27,7 +28,7 @@ export async function billingSeasonForJob(job: {
     if (!planId) return null;
     const read = getClient().from('seasonal_plans').select('billing_status').eq('id', planId).maybeSingle();
     const plan = await dataOf(read, READ_MS);
-    return BILLING.includes(plan?.billing_status ?? '') ? planId : null;
+    return isOneOf(BILLING, plan?.billing_status) ? planId : null;
   } catch {
     return planId ?? null;
   }
@@ -71,8 +72,8 @@ const BILLED = ['paid', 'prepaid', 'processing', 'invoiced'];
 
 /** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
 export const canSkipVisit = (job: {
-  status?: string | null;
-  payment_status?: string | null;
+  status?: ShownStatus | null;
+  payment_status?: PaymentStatus | null;
   invoice_id?: string | null;
 }): boolean =>
   job.status === 'pending' && !job.invoice_id && !BILLED.includes(job.payment_status || 'unpaid');

@@ -7,7 +7,7 @@ import { whoCan } from '../../tests/support/rights.ts';
 
 const backend = freshBackend();
 
-async function savedCard(mandate_status = 'active') {
+async function savedCard(mandate_status: 'active' | 'revoked' = 'active') {
   const client = aClient();
   const card = {
     id: randomUUID(),
@@ -44,7 +44,7 @@ test('members set the pause and the limits alone: a card stays with its client',
   await backend.insert('clients', [other]);
   const app = await backend.clientFor('owner');
   const allowed = { is_paused: true, max_amount: 150.5, max_amount_cents: 15050 };
-  const forged = { client_id: other.id, platform_payment_method_id: 'pm_2', paused_by: 'client' };
+  const forged = { client_id: other.id, platform_payment_method_id: 'pm_2', paused_by: 'client' } as const;
   const change = app.from('payment_authorities').update({ ...allowed, ...forged });
   const { data } = await change.eq('id', card.id).select().single();
   expect(data).toMatchObject({ ...card, ...allowed, paused_by: null });

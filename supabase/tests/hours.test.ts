@@ -16,7 +16,7 @@ const request = {
   base: {},
   start_at: '2025-01-06T07:00:00Z',
   end_at: '2025-01-06T15:00:00Z',
-};
+} as const;
 
 test('who reads and writes hours', async () => {
   await backend.insert('time_entries', [shift, { ...shift, user_id: office.id }]);

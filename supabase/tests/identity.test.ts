@@ -60,7 +60,7 @@ test('office without the pay right reads no memberships but its own', async () =
 
 test('an owner can make nobody a member, nor the owner of their business', async () => {
   const client = await backend.clientFor('owner', 'US');
-  const change = { user_id: stranger.id, role: 'admin', color: '#123456' };
+  const change = { user_id: stranger.id, role: 'admin', color: '#123456' } as const;
   const { data } = await client
     .from('business_members')
     .update(change)

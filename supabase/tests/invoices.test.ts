@@ -8,9 +8,9 @@ type Invoice = Row<'invoices'>;
 const backend = freshBackend();
 
 const moment = '2025-01-07T08:00:00+00:00';
-const byHand = { status: 'paid', paid_at: moment, stripe_fee: 0 };
+const byHand = { status: 'paid', paid_at: moment, stripe_fee: 0 } as const;
 const byCard = { ...byHand, stripe_payment_intent_id: 'pi_1', stripe_fee: 2.15 };
-const reopened = { status: 'sent', paid_at: null, processing_at: null };
+const reopened = { status: 'sent', paid_at: null, processing_at: null } as const;
 
 test.each([
   ['mark it paid', {}, { status: 'paid' }, false],
@@ -71,7 +71,7 @@ test('visits are paid and reopened with their invoice, but for those with a stor
 test('the badges count what is to invoice, owed and paid', async () => {
   const [billed, single, bill, quote] = [anInvoice(), anInvoice(), anInvoice(), anInvoice({ type: 'quote' })];
   await backend.insert('invoices', [billed, single, bill, quote], 'UK');
-  const done = { status: 'completed' };
+  const done = { status: 'completed' } as const;
   const jobs = [
     aJob(done),
     aJob({ ...done, price: 0, quote_visit_id: quote.id }),
@@ -106,7 +106,7 @@ test('a season ends with its quote, and members change nothing else of it', asyn
   const season = aSeasonalPlan({ client_id: client.id, origin_quote_id: quote.id });
   await backend.insert('seasonal_plans', [season]);
   const cancel = async () => {
-    const change = { billing_status: 'cancelled', season_total_cents: 1 };
+    const change = { billing_status: 'cancelled', season_total_cents: 1 } as const;
     const { data } = await app
       .from('seasonal_plans')
       .update(change)

@@ -25,7 +25,7 @@ const paid = aJob({ payment_status: 'paid', paid_at: '2025-01-07T08:00:00+00:00'
 
 const invoice = anInvoice();
 const strangersInvoice = anInvoice({ user_id: stranger.id });
-const accepted = { type: 'quote', accepted_at: '2025-01-06T08:00:00Z' };
+const accepted = { type: 'quote', accepted_at: '2025-01-06T08:00:00Z' } as const;
 const quote = anInvoice({ type: 'quote' });
 const acceptedQuote = anInvoice(accepted);
 const bookedQuote = anInvoice(accepted);
@@ -178,7 +178,7 @@ test.each([
   ['for somebody else', { assigned_to: office.id }, null],
   ['for the helper', { assigned_to: crew.id, helper_id: crew.id }, null],
   ['that is done', { status: 'completed' }, null],
-])('the default helper comes along: %s', async (_case, fields, expected) => {
+] as const)('the default helper comes along: %s', async (_case, fields, expected) => {
   const { db } = backend.regions.UK;
   await db.query('update profiles set default_helper_id = $1 where id = $2', [crew.id, owner.id]);
   const app = await backend.clientFor('owner', 'UK');

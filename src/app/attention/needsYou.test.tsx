@@ -27,7 +27,7 @@ beforeAll(async () => {
   const client = aClient();
   const job = (fields: Parameters<typeof aJob>[0]) => aJob({ client_id: client.id, ...fields });
   const invoice = (fields: Parameters<typeof anInvoice>[0]) => anInvoice({ client_id: client.id, ...fields });
-  const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' };
+  const accepted = { type: 'quote', accepted_at: '2025-04-01T08:00:00Z' } as const;
   const booked = invoice(accepted);
   const declined = invoice({ email_status: 'bounced' });
   await backend.insert('clients', [client]);

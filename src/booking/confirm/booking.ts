@@ -66,7 +66,7 @@ function jobColumns(w: Wizard, businessId: string, client: BookingClient) {
     scheduled_date: date,
     fixed_start_time: startTime,
     start_time: startTime,
-    status: 'pending',
+    status: 'pending' as const,
     assigned_to: assignedTo,
     pass_fees_to_client: client.pass_fees ?? null,
     bill_to_invoice_id: w.props.extraForInvoice?.id ?? null,

@@ -67,28 +67,31 @@ test('nothing is written for an owner who turns back, or gives the series no len
   expect(await phone.read(job.id)).toEqual(job);
 });
 
-test.each([1, 2])('a skipped visit comes back on day %i, led by who was its helper', async (offset) => {
-  const { owner, crew } = people;
-  const skipped = { status: 'skipped', skip_reason: 'Rain', started_at: '2025-01-06T08:00:00Z' };
-  const crewed = { assigned_to: owner.id, helper_id: crew.id, email_status: 'sent' };
-  const job = await phone.job({ scheduled_date: day(1), ...skipped, ...crewed });
-  await reschedule(job, { date: day(offset), assignedTo: crew.id, notes: ' Gate ', duration: '90' }).saved;
-  expect(asked).not.toHaveBeenCalled();
-  expect(await phone.read(job.id)).toMatchObject({
-    scheduled_date: day(offset),
-    status: 'pending',
-    skip_reason: null,
-    started_at: null,
-    assigned_to: crew.id,
-    helper_id: null,
-    email_status: null,
-    notes: 'Gate',
-    duration_minutes: 45,
-    sort_order: 2,
-  });
-});
+test.each([1, 2] as const)(
+  'a skipped visit comes back on day %i, led by who was its helper',
+  async (offset) => {
+    const { owner, crew } = people;
+    const skipped = { status: 'skipped', skip_reason: 'Rain', started_at: '2025-01-06T08:00:00Z' } as const;
+    const crewed = { assigned_to: owner.id, helper_id: crew.id, email_status: 'sent' } as const;
+    const job = await phone.job({ scheduled_date: day(1), ...skipped, ...crewed });
+    await reschedule(job, { date: day(offset), assignedTo: crew.id, notes: ' Gate ', duration: '90' }).saved;
+    expect(asked).not.toHaveBeenCalled();
+    expect(await phone.read(job.id)).toMatchObject({
+      scheduled_date: day(offset),
+      status: 'pending',
+      skip_reason: null,
+      started_at: null,
+      assigned_to: crew.id,
+      helper_id: null,
+      email_status: null,
+      notes: 'Gate',
+      duration_minutes: 45,
+      sort_order: 2,
+    });
+  },
+);
 
-test.each([{ status: 'washed_out' }, { status: 'skipped', payment_status: 'paid' }])(
+test.each([{ status: 'washed_out' }, { status: 'skipped', payment_status: 'paid' }] as const)(
   "a visit that wouldn't come back on the run keeps its day: %j",
   async (closed) => {
     const job = await phone.job({ scheduled_date: day(1), ...closed });
@@ -97,9 +100,9 @@ test.each([{ status: 'washed_out' }, { status: 'skipped', payment_status: 'paid'
   },
 );
 
-test.each([1, 2])('finished work is not undone by a new time on day %i', async (offset) => {
+test.each([1, 2] as const)('finished work is not undone by a new time on day %i', async (offset) => {
   const job = await phone.job({ scheduled_date: day(1) });
-  const finished = { status: 'completed', notes: 'Mower broke' };
+  const finished = { status: 'completed', notes: 'Mower broke' } as const;
   await phone.elsewhere(job.id, finished);
   const changes = { date: day(offset), ...AT_TWO };
   await expect(reschedule(job, changes).saved).rejects.toThrow(t('phase3.bookingChanged'));

@@ -84,7 +84,7 @@ function visitToMove({ props, store }: Wizard): Job {
   return {
     ...job,
     // A visit that was booked without a network may have arrived since.
-    status: job.status === 'pending_sync' ? 'pending' : (job.status as Job['status']),
+    status: job.status === 'pending_sync' ? 'pending' : job.status,
     clientId: job.clientId ?? store.get().client?.id ?? null,
     scheduled_date: job.scheduled_date?.split('T')[0] || null,
   };

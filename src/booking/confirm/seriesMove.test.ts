@@ -71,7 +71,7 @@ test.each([
     { stepMessage: expect.stringContaining('locked time') },
   ],
   ['it is there already', { scheduled_date: day(3) }, { stepMessage: 'That series is already on this day' }],
-])('a series stays when %s', async (_case, fields, shown) => {
+] as const)('a series stays when %s', async (_case, fields, shown) => {
   const visit = await aSeries(fields);
   const { w, moved } = move(visit);
   await moved;

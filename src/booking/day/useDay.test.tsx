@@ -123,7 +123,7 @@ test('a manual time rebuilds the slots without a read, and keeps a chosen one th
 
 test('the slot nearest to an agreed time is selected', async () => {
   const seasonalTerms = { start_time: '09:40' } as SeasonalQuoteTerms;
-  const initialQuote = { id: 'offer', items: [], status: 'sent', accepted_at: null, seasonalTerms };
+  const initialQuote = { id: 'offer', items: [], status: 'sent' as const, accepted_at: null, seasonalTerms };
   const { state, ready } = open({}, { initialQuote });
   await ready();
   expect(state().selectedSlot!.key).toBe(`after_${omars.id}`);

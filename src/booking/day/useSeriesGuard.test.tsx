@@ -108,7 +108,7 @@ test('a prepaid series can’t be moved', async () => {
 
 test('a series that is still waiting on the phone counts', async () => {
   const client = await newClient();
-  await cacheJobs([mowing(client.id, { status: 'pending_sync' })]);
+  await cacheJobs([{ ...mowing(client.id), status: 'pending_sync' }]);
   expect(await checkExistingSeries(aWizard({ ...booking, client }))).toMatchObject({
     state: 'ready',
     offline: false,

@@ -81,7 +81,7 @@ const quoted = (description: string, fields: Partial<QuoteToBook> = {}) => ({
   initialQuote: {
     id: 'quote',
     items: [{ description, price: '150' }],
-    status: 'sent',
+    status: 'sent' as const,
     accepted_at: '2031-01-01',
     ...fields,
   },

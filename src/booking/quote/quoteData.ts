@@ -93,7 +93,7 @@ export async function generateLinks(invoiceId: string): Promise<void> {
 }
 
 export async function markSentByText(id: string): Promise<void> {
-  const mark = { status: 'sent', sent_via: 'sms', last_sent_at: new Date().toISOString() };
+  const mark = { status: 'sent', sent_via: 'sms', last_sent_at: new Date().toISOString() } as const;
   await dataOf(invoices().update(mark).eq('id', id).neq('status', 'paid'), TEXT_MARK_MS);
 }
 

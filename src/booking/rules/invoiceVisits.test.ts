@@ -22,13 +22,13 @@ test('an invoice is for the soonest visit of two days, then the latest overdue, 
     visit('last week', '2026-02-22'),
     visit('done today', '2026-03-01', { status: 'completed' }),
     visit('done in January', '2026-01-10', { status: 'completed' }),
-  ];
+  ] as const;
   const others = [
     { scheduled_date: '2026-03-03', start_time: '10:01' },
     { start_time: 'soon' },
     { scheduled_date: null },
-    { status: 'skipped' },
-    { payment_status: 'paid' },
+    { status: 'skipped' as const },
+    { payment_status: 'paid' as const },
     { invoice_id: 'i' },
     { seasonal_plan_id: 's' },
     { archived: true },
@@ -62,7 +62,7 @@ test('the next visit is one that can be rescheduled, though any open one is a fu
     visit('unsent', '2026-03-02', { status: 'pending_sync' }),
     visit('season', '2026-03-02', { seasonal_plan_id: 's' }),
     visit('hedge', '2026-03-02', { service_type: 'Hedging' }),
-  ];
+  ] as const;
   const rows = [...fixed, visit('a', '2026-03-03'), visit('b', '2026-03-03', { start_time: '15:00' })];
   expect(resolveFutureVisit(rows, 'lawn mowing ').nextVisit?.id).toBe('b');
   expect(resolveFutureVisit(fixed, 'Lawn mowing')).toEqual({ nextVisit: null, hasFutureVisit: true });

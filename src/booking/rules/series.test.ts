@@ -19,7 +19,7 @@ test('a series is found by its next open visit of the service', () => {
     visit({ id: 'a', scheduled_date: '2025-01-14' }),
     visit({ id: 'c', scheduled_date: '2025-01-07' }),
     visit({ id: 'b', scheduled_date: '2025-01-07', frequency: 'Monthly' }),
-  ];
+  ] as const;
   expect(findExistingSeries(rows, ' LAWN mowing', TODAY)).toMatchObject({
     visit: { id: 'b' },
     movable: true,
@@ -41,7 +41,7 @@ test.each([
   ['a balance without a price', {}, balance(null), 'ordinary'],
   ['booked offline', { status: 'pending_sync', payment_status: undefined }, [], 'local'],
   ['changed offline', { id: 'changed' }, [], 'local'],
-])('what holds a series: %s', (_case, fields, prepaid, reason) => {
+] as const)('what holds a series: %s', (_case, fields, prepaid, reason) => {
   const found = findExistingSeries([visit(fields)], 'Lawn mowing', TODAY, prepaid, new Set(['changed']));
   expect(found).toMatchObject({ reason, movable: reason === 'ordinary' });
 });
@@ -55,7 +55,7 @@ test("the phone's unsent changes of the client's visits replace the backend's ro
     { id: 'stale', ...own, status: 'completed' },
     { id: 'lee', ...own, client_id: 'lee', _dirty: true },
     { id: 'foreign', ...own, user_id: 'other', _dirty: true },
-  ];
+  ] as const;
   const fetched = [visit({ id: 'skipped' }), visit({ id: 'stale' })];
   expect(combineSeriesCheckRows(fetched, cached, 'sam', 'ada')).toEqual({
     rows: [fetched[1], ...cached.slice(0, 3)],

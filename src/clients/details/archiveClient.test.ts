@@ -15,7 +15,9 @@ beforeEach(() => void __registerDialogHost(ask.mockReset().mockResolvedValue(tru
 async function aBusyClient() {
   const client = aClient();
   const client_id = client.id;
-  const [sent, processing] = ['sent', 'processing'].map((status) => anInvoice({ client_id, status }));
+  const [sent, processing] = (['sent', 'processing'] as const).map((status) =>
+    anInvoice({ client_id, status }),
+  );
   const plan = aSeasonalPlan({ client_id });
   const jobs = [
     aJob({ client_id, invoice_id: sent!.id }),

@@ -190,7 +190,7 @@ test('a US business chooses among the ways to pay that it takes', async () => {
   await setProfile(
     `payment_instructions = '{"cash": {"on": true}, "venmo": {"on": true, "handle": "sam"}, "zelle": {"on": true}}'`,
   );
-  const client = { ...aClient(), usual_payment_method: 'zelle' };
+  const client = { ...aClient(), usual_payment_method: 'zelle' } as const;
   await backend.insert('clients', [client]);
   const choose = vi.fn(async () => 1);
   __registerDialogHost(choose);

@@ -77,9 +77,9 @@ test('a new address goes to the open visits at the property alone', async () => 
   const { addVisit, visit, save, stored } = await editRental();
   const others = await Promise.all(
     [
-      { status: 'washed_out' },
-      { status: 'skipped' },
-      { status: 'completed' },
+      { status: 'washed_out' as const },
+      { status: 'skipped' as const },
+      { status: 'completed' as const },
       { archived: true },
       { property_id: null },
     ].map(addVisit),

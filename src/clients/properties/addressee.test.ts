@@ -16,7 +16,13 @@ import {
 } from './addressee';
 import { prefillPropertyContacts } from './contacts';
 
-const HAL = { name: 'Hal', invoice_name: '', email: 'hal@a.example', phone: '0411', invoice_delivery: 'sms' };
+const HAL = {
+  name: 'Hal',
+  invoice_name: '',
+  email: 'hal@a.example',
+  phone: '0411',
+  invoice_delivery: 'sms',
+} as const;
 
 const addressee = (billing: Partial<BillingColumns> | null) => ({
   name: addresseeName(HAL, billing),
@@ -50,7 +56,11 @@ const entry = (phone: string, is_default = false) => ({ label: null, phone, is_d
 
 test.each<[string, Partial<BillingColumns> | null, object]>([
   ['no billing', null, {}],
-  ['blanks and an unknown delivery', { billing_name: ' ', invoice_email: ' ', invoice_delivery: 'fax' }, {}],
+  [
+    'blanks and an unknown delivery',
+    { billing_name: ' ', invoice_email: ' ', invoice_delivery: 'fax' as never },
+    {},
+  ],
   ['a name', { billing_name: 'Strata 12' }, { name: 'Strata 12', isOwn: true }],
   ['a delivery', { invoice_delivery: 'share' }, { delivery: 'share', isOwn: true }],
   ['fees absorbed', { pass_fees: false }, { passFees: false, isOwn: true }],

@@ -1,3 +1,4 @@
+import type { Row } from '@/core/database';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import type { Client } from '../types';
 import { normalizePropertyContacts, type ContactKind, type PropertyContact } from './contacts';
@@ -7,7 +8,7 @@ import { normalizePropertyContacts, type ContactKind, type PropertyContact } fro
 export interface BillingColumns {
   billing_name: string | null;
   invoice_email: string | null;
-  invoice_delivery: string | null;
+  invoice_delivery: Row<'clients'>['invoice_delivery'];
   pass_fees: boolean | null;
   autopay_enabled: boolean;
   phones: PropertyContact[] | null;

@@ -113,7 +113,7 @@ test('a new address reaches the open visits there, and is no change that the cre
     { status: 'completed' },
     { archived: true },
     { property_id: property.id },
-  ];
+  ] as const;
   const jobs = kinds.map((kind) => aJob({ client_id: client.id, location_address: 'old', ...kind }));
   for (const job of jobs) await backend.insert('jobs', [job]);
   const readJobs = () => Promise.all(jobs.map(({ id }) => phone.read(id)));

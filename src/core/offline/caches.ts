@@ -2,6 +2,7 @@ import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import type { ShownStatus } from '@/core/states';
 import { storage } from '@/platform/storage';
 import { getQueue, inOrder, type QueuedAction } from './queue';
 import { readCopy } from './readCopy';
@@ -19,8 +20,9 @@ interface LocalMarks {
   /** Versions of the row that this phone's own changes have replaced. */
   _earlier?: string[];
 }
-/** A job's row, or what a screen made of it. "pending_sync" is one that the backend doesn't have yet. */
-export type CachedJob = Partial<Tables['jobs']['Row']> & LocalMarks & { id: string };
+/** A job's row, or what a screen made of it. */
+export type CachedJob = Partial<Omit<Tables['jobs']['Row'], 'status'>> &
+  LocalMarks & { id: string; status?: ShownStatus };
 export type CachedClient = Partial<Tables['clients']['Row']> & LocalMarks & { id: string };
 export type CachedRow = CachedJob & CachedClient;
 

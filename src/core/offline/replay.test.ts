@@ -155,7 +155,7 @@ test('a change that the database refuses is set aside at the third time, and tho
 });
 
 test('a job of a refused new client waits until the client is mended', async () => {
-  const client = await createClientOffline({ name: 'Ada', usual_payment_method: 'shells' });
+  const client = await createClientOffline({ name: 'Ada', usual_payment_method: 'shells' as never });
   const job = await createJobOffline({ client_id: client.id, service_type: 'Mowing', price: 60 });
   for (let run = 1; run <= 4; run += 1) expect(await syncOfflineActions()).toBe(0);
   await updateClientOffline(client.id, { usual_payment_method: 'cash' });

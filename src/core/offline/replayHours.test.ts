@@ -23,7 +23,7 @@ function aShift() {
     user_id: people.crew.id,
     scheduled_date,
     clock_in: `${scheduled_date}T07:00:00+00:00`,
-    source: 'crew',
+    source: 'crew' as const,
   };
 }
 async function read(day: string) {
@@ -38,7 +38,7 @@ test.each([
   ['both are sent', undefined],
   ['the answer to the clock-in is lost', { method: 'POST', path: '/rest/v1/time_entries' }],
   ['the answer to the clock-out is lost', CLOCK_OUT],
-])('a shift is there once, with its end: %s', async (_case, lost) => {
+] as const)('a shift is there once, with its end: %s', async (_case, lost) => {
   await phone.signIn('crew');
   const shift = aShift();
   const end = `${shift.scheduled_date}T15:00:00+00:00`;
@@ -57,7 +57,7 @@ test.each([
     (shift: ReturnType<typeof aShift>) => cacheLocalTimeEntry(people.crew.id, shift.scheduled_date, shift),
   ],
   ['only the backend knows', () => {}],
-])('a clock-out without its day ends the shift that %s', async (_case, prepare) => {
+] as const)('a clock-out without its day ends the shift that %s', async (_case, prepare) => {
   await phone.signIn('crew');
   const shift = aShift();
   await backend.insert('time_entries', [shift]);

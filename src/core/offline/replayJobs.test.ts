@@ -67,7 +67,7 @@ test('a job that was booked and finished offline arrives with its times', async 
     started_at: '2030-03-01T08:00:00+00:00',
     completed_at: '2030-03-01T09:00:00+00:00',
     payment_status: 'no_invoice',
-  };
+  } as const;
   await updateJobOffline(job.id, done, job.updated_at);
   await updateJobOffline(job.id, { paid_at: '2030-03-01T09:00:00+00:00' });
   expect(await syncOfflineActions()).toBe(1);
@@ -165,7 +165,7 @@ test('a job whose booking got no answer takes later changes, except of what othe
   await updateJobOffline(job.id, { status: 'completed', payment_status: 'no_invoice' });
   await phone.elsewhere(job.id, { notes: 'from the office' });
   expect(await syncOfflineActions()).toBe(2);
-  const done = { status: 'completed', payment_status: 'no_invoice', notes: 'from the office' };
+  const done = { status: 'completed', payment_status: 'no_invoice', notes: 'from the office' } as const;
   expect(await phone.read(job.id)).toMatchObject(done);
 
   const other = await createJobOffline({ client_id, service_type: 'Mowing' });

@@ -1,4 +1,5 @@
 import type { Database } from '@/core/database';
+import type { JobStatus, PaymentStatus } from '@/core/states';
 
 // What of a job or client kept on the phone goes to the backend. The rest, such as the marks of waiting
 // changes and what screens add, stays on the phone.
@@ -48,7 +49,7 @@ function pick(source: Fields, columns: string[], isSent = isPresent): Fields {
 }
 
 interface Payment {
-  payment_status?: string | null;
+  payment_status?: PaymentStatus | null;
   paid_at?: string | null;
 }
 
@@ -67,7 +68,7 @@ export function toServerJobInsert(job: Fields, ownerId: string): Tables['jobs'][
     ...pick(source, JOB_INSERT.always),
     user_id: ownerId,
     client_id: (source.clientId || source.client_id) as string | undefined,
-    status: source.status === 'pending_sync' ? 'pending' : (source.status as string | undefined),
+    status: source.status === 'pending_sync' ? 'pending' : (source.status as JobStatus | undefined),
     ...Object.fromEntries(JOB_INSERT.orNull.map((column) => [column, source[column] || null])),
     ...pick(source, JOB_INSERT.unlessEmpty, isNotEmpty),
     ...pick(source, JOB_INSERT.unlessNull, isNotNull),

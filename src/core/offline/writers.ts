@@ -43,7 +43,14 @@ export const keepUnansweredJob = (job: CachedJob, noteId?: string): Promise<Cach
 async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>): Promise<CachedJob> {
   const now = new Date().toISOString();
   const id = job.id || generateLocalUuid();
-  const local = { ...job, id, status: 'pending_sync', created_at: now, updated_at: now, _dirty: true };
+  const local = {
+    ...job,
+    id,
+    status: 'pending_sync' as const,
+    created_at: now,
+    updated_at: now,
+    _dirty: true,
+  };
   await keep({ entityType: 'JOB', entityId: id, op: 'CREATE', payload: local, ...rest });
   return local;
 }

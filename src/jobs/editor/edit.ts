@@ -1,3 +1,4 @@
+import type { ShownStatus } from '@/core/states';
 import { type EndCondition, endConditionFromJob } from '@/jobs/fields/endCondition';
 import { type EndEntries, enteredEnd, entriesOfEnd } from '@/jobs/fields/endEntries';
 import type { ClientProperty } from '@/clients/properties/properties';
@@ -22,7 +23,6 @@ type Column =
   | 'notes'
   | 'scheduled_date'
   | 'fixed_start_time'
-  | 'status'
   | 'payment_status'
   | 'invoice_id'
   | 'quote_visit_id'
@@ -46,6 +46,7 @@ interface JobClient {
 /** A `Job`, or a row with its client. Screens hold either, and not always every column: undefined is unknown. */
 export type EditedJob = { [Name in Column]?: Row[Name] | null } & {
   id: string;
+  status?: ShownStatus | null;
   clientId?: string | null;
   clientName?: string | null;
   client?: JobClient | null;

@@ -1,12 +1,13 @@
 import type { Database } from '@/core/database';
+import type { ShownStatus } from '@/core/states';
 import { isToDo } from '@/jobs/status';
 
 type Tables = Database['public']['Tables'];
 
 /** As much of a job as its reader selected, or the phone's copy of it. */
 export type VisitRow = { id: string } & {
-  [Column in Exclude<keyof Tables['jobs']['Row'], 'id'>]?: Tables['jobs']['Row'][Column] | null;
-};
+  [Column in Exclude<keyof Tables['jobs']['Row'], 'id' | 'status'>]?: Tables['jobs']['Row'][Column] | null;
+} & { status?: ShownStatus | null };
 
 export type PrepaidRow = Partial<Tables['prepaid_balances']['Row']>;
 

@@ -27,6 +27,6 @@ test.each([
   ['sent', { invoice_id: invoice, payment_status: 'invoiced' }, 'invoice'],
   ['of no known state', { invoice_id: invoice }, 'job'],
   ['none', { payment_status: 'paid' }, 'job'],
-])('new photos of a job show at once when its client has the invoice: %s', (_case, row, context) => {
+] as const)('new photos of a job show at once when its client has the invoice: %s', (_case, row, context) => {
   expect(jobPhotosContext(row)).toBe(context);
 });

@@ -1,3 +1,4 @@
+import type { PaymentStatus } from '@/core/states';
 import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
 // Lists show jobs, invoices and instalments in rows of one shape: whose photos is a row about?
@@ -11,7 +12,7 @@ export interface PhotoRow {
   _isSeasonalInvoice?: boolean;
   /** The invoice on which a job is billed. */
   invoice_id?: unknown;
-  payment_status?: string | null;
+  payment_status?: PaymentStatus | null;
 }
 
 type MaybeRow = PhotoRow | null | undefined;

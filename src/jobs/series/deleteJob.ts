@@ -4,6 +4,7 @@ import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
+import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
@@ -118,8 +119,8 @@ export interface JobListRow {
   _invoiceId?: string | null;
   invoice_id?: string | null;
   seasonal_plan_id?: string | null;
-  status?: string | null;
-  payment_status?: string | null;
+  status?: ShownStatus | null;
+  payment_status?: PaymentStatus | null;
   price?: number | null;
   frequency?: string | null;
   scheduled_date?: string | null;

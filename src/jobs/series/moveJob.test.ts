@@ -12,7 +12,7 @@ import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
 import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records';
-import { formatJobFromDB, type Job, type JobRow } from '../job';
+import { formatJobFromDB, type Job, type JobRow, type JobUpdate } from '../job';
 import { moveJob } from './moveJob';
 
 const backend = freshBackend();
@@ -29,7 +29,7 @@ beforeAll(async () => {
 beforeEach(() => backend.faults.reset());
 
 /** Books the first visit of a weekly series, and answers it as a screen holds it. */
-async function book(fields: Partial<JobRow> = {}): Promise<Job> {
+async function book(fields: JobUpdate = {}): Promise<Job> {
   const client = aClient();
   await backend.insert('clients', [client]);
   const visit = aJob({ client_id: client.id, frequency: 'Weekly', scheduled_date: day(0), ...fields });
@@ -47,7 +47,7 @@ async function read(id: string): Promise<Job> {
   return formatJobFromDB(data);
 }
 
-const change = (id: string, fields: Partial<JobRow>) =>
+const change = (id: string, fields: JobUpdate) =>
   getClient()
     .from('jobs')
     .update(fields as object)
@@ -105,7 +105,7 @@ test.each([
   ['moved', { scheduled_date: day(1) }],
   ['done', { status: 'completed' }],
   ['only looked at again', { notes: 'Side gate' }],
-])('a visit that was %s on another device meanwhile stays as it is', async (_case, meanwhile) => {
+] as const)('a visit that was %s on another device meanwhile stays as it is', async (_case, meanwhile) => {
   const job = await book();
   await change(job.id, meanwhile);
   const before = await read(job.id);
@@ -142,7 +142,7 @@ test('a visit that is billed moves alone, and takes nothing but its day and time
   expect(await moveJob({ job: billed, toDate: day(3), scope: 'all_following' })).toMatchObject({
     refusedReason: 'Future visits cannot be moved from a completed or paid visit. Choose just this visit.',
   });
-  const updates = { price: 5, sort_order: 4, status: 'completed', invoice_id: null };
+  const updates = { price: 5, sort_order: 4, status: 'completed', invoice_id: null } as const;
   expect(await moveJob({ job: billed, toDate: day(3), scope: 'this_one', updates })).toMatchObject({
     dateSaved: true,
     orderSaved: true,
@@ -158,7 +158,7 @@ test('a visit that is billed moves alone, and takes nothing but its day and time
 test('a skipped visit is opened again on its new day, with its series', async () => {
   const job = await book();
   await change(job.id, { status: 'skipped', skip_reason: 'Weather' });
-  const updates = { status: 'pending', skip_reason: null, started_at: null, completed_at: null };
+  const updates = { status: 'pending', skip_reason: null, started_at: null, completed_at: null } as const;
   const skipped = await read(job.id);
   expect(await moveJob({ job: skipped, toDate: day(1), scope: 'all_following', updates })).toMatchObject({
     seriesReanchored: true,

@@ -36,7 +36,7 @@ const entries = () =>
     .getAllByRole('button')
     .flatMap((button) => button.getAttribute('aria-label') ?? [])
     .join(', ');
-const settling = { payment_status: 'processing', invoice: anInvoice({ status: 'processing' }) };
+const settling = { payment_status: 'processing', invoice: anInvoice({ status: 'processing' }) } as const;
 
 test.each<[string, Partial<InvoiceSheetRow>, string]>([
   ['not invoiced', { hasActiveMandate: false }, 'Send Invoice, Mark Paid, Undo, Delete'],

@@ -1,9 +1,10 @@
 import { type Embedded, embeddedRow } from '@/core/embedded';
+import type { InvoiceStatus, PaymentStatus } from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
 
 interface RowInvoice extends LinkedInvoice {
-  status?: string | null;
+  status?: InvoiceStatus | null;
   processing_at?: string | null;
   stripe_payment_intent_id?: string | null;
   checkout_session_id?: string | null;
@@ -15,7 +16,7 @@ type RowClient = Embedded<{ name?: string | null; stripe_customer_id?: string | 
 /** A job with its client and invoice. With `_invoiceId` it stands for an invoice that has no job. */
 export interface InvoiceSheetRow {
   id: string;
-  payment_status?: string | null;
+  payment_status?: PaymentStatus | null;
   price?: number | string | null;
   client?: RowClient;
   clients?: RowClient;

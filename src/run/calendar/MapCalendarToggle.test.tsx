@@ -37,7 +37,7 @@ vi.mock('./WeekDayColumn', () => ({
 
 const workload = (jobsByDate: Record<string, Partial<WorkloadJob>[]>) =>
   ({ jobsByDate, capacity: {}, inactiveDows: new Set() }) as QuickAddWorkload;
-const pending = { status: 'pending', assigned_to: 'jo' };
+const pending = { status: 'pending', assigned_to: 'jo' } as const;
 
 const panel = (props: Partial<ComponentProps<typeof MapCalendarToggle>> = {}) => (
   <MapCalendarToggle

@@ -5,7 +5,7 @@ import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { setCachedBusinessId } from '@/core/identity';
 import { cacheClients, getCachedJobs } from '@/core/offline/caches';
 import { createJobOffline, deleteJobOffline } from '@/core/offline/writers';
-import type { JobRow } from '@/jobs/job';
+import type { JobUpdate } from '@/jobs/job';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend';
 import { setOnline } from '../../../tests/support/network.ts';
@@ -30,7 +30,7 @@ const today = getBusinessToday();
 const day = (offset: number) => getBusinessDateOffset(today, offset);
 
 /** A day's run, each visit for a client of that name. Answers their ids by name. */
-async function book<Name extends string>(offset: number, run: Record<Name, Partial<JobRow>>) {
+async function book<Name extends string>(offset: number, run: Record<Name, JobUpdate>) {
   const ids = {} as Record<Name, string>;
   for (const [index, name] of (Object.keys(run) as Name[]).entries()) {
     const client = aClient({ name });
@@ -225,7 +225,7 @@ test.each([
     false,
   ],
   ['done: it moves alone', { status: 'completed' }, 1, true, ['confirm'], true],
-])('a visit of a series is moved, %s', async (_case, fields, to, answer, questions, ok) => {
+] as const)('a visit of a series is moved, %s', async (_case, fields, to, answer, questions, ok) => {
   const { Ada } = await book(0, { Ada: { frequency: 'Weekly', ...fields } });
   const asked = answerWith(answer);
   const week = await openWeek();

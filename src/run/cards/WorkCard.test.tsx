@@ -76,7 +76,7 @@ test.each([
 test.each([
   ['pending', 'Ada Fern, Mowing, Pending'],
   ['completed', 'Ada Fern, Mowing'],
-])('crew are told nothing of the money of a %s job', (status, name) => {
+] as const)('crew are told nothing of the money of a %s job', (status, name) => {
   render(<WorkCard model={fromHomeJob(job({ status }), true)} size="full" />);
   expect(screen.getByRole('button', { name }).textContent).not.toMatch(/\$|invoice/i);
 });

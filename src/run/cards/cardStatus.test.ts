@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { clearAllAuthCaches, setCachedTzid } from '@/core/identity';
+import type { PaymentStatus } from '@/core/states';
 import { lookUpIn } from '@/i18n/messages';
 import { setClock } from '../../../tests/support/clock.ts';
 import {
@@ -16,7 +17,7 @@ afterEach(() => {
   lookUpIn('en');
 });
 
-const done = (payment_status: string, fields: CardJob = {}): CardJob => ({
+const done = (payment_status: PaymentStatus, fields: CardJob = {}): CardJob => ({
   status: 'completed',
   payment_status,
   ...fields,
@@ -80,7 +81,7 @@ test.each<[string, CardJob, string]>([
   ],
   [
     'for another invoice',
-    done('odd', billed),
+    done('odd' as never, billed),
     'to_invoice | To Invoice | Adds to invoice | invoice | Add to invoice | paid | -',
   ],
   [

@@ -2,6 +2,7 @@ import { Temporal } from 'temporal-polyfill';
 import { getIsoDateInTz, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
 import { Colors } from '@/app/ui/theme';
 import { type Embedded, embeddedRow } from '@/core/embedded';
+import type { InvoiceStatus, ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 
@@ -63,7 +64,7 @@ export interface CardStatus {
 }
 
 export interface CardInvoice {
-  status?: string | null;
+  status?: InvoiceStatus | null;
   due_date?: string | null;
   checkout_session_id?: string | null;
   checkout_expires_at?: string | null;
@@ -73,8 +74,8 @@ export interface CardInvoice {
 
 /** What the status is read from. Loaders add the invoice and `has_authority` to the job. */
 export interface CardJob {
-  status?: string | null;
-  payment_status?: string | null;
+  status?: ShownStatus | null;
+  payment_status?: PaymentStatus | null;
   skip_reason?: string | null;
   started_at?: string | null;
   completed_at?: string | null;
@@ -123,6 +124,8 @@ export function getJobCardStatus(job: CardJob, tzid?: string | null): CardStatus
       };
     case 'invoiced':
       return { ...invoiced(job, tzid), swipeLeft: 'paid' };
+    // Also a state that a newer backend knows.
+    case 'unpaid':
     default:
       return toInvoice(job);
   }

@@ -18,7 +18,7 @@ test.each<[string, Partial<RunJob>, string | null, string]>([
   ['seasonal and counted', { ...season, payment_status: 'prepaid' }, null, 'restore'],
   ['finished, of an autopay client', { status: 'completed', has_authority: true }, 'charge', 'restore'],
   ['skipped', { status: 'skipped' }, 'restore', 'restore'],
-])('the main action of a job that is %s', (_case, fields, standard, crew) => {
+] as const)('the main action of a job that is %s', (_case, fields, standard, crew) => {
   const job = aRunJob(fields);
   const actions = [false, true].map((isCrew) => resolveHomeJobAction(job, getJobCardStatus(job), isCrew));
   expect(actions).toEqual([standard, crew]);

@@ -1,8 +1,9 @@
+import type { ShownStatus, PaymentStatus } from '@/core/states';
 import type { CardAction, CardStatus } from './cardStatus';
 
 interface ActionJob {
-  status?: string | null;
-  payment_status?: string | null;
+  status?: ShownStatus | null;
+  payment_status?: PaymentStatus | null;
   seasonal_plan_id?: string | null;
   invoice_id?: string | null;
   bill_to_invoice_id?: string | null;

@@ -1,4 +1,5 @@
 import { Colors } from '@/app/ui/theme';
+import type { InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import type { SeasonalStage } from '@/seasonal/types';
 import type { CardState, CardStatus } from './cardStatus';
@@ -18,7 +19,7 @@ const standing = (state: CardState, labelKey: TextKey, badgeColor: string): Card
 });
 
 interface Quote {
-  status?: string | null;
+  status?: InvoiceStatus | null;
   accepted_at?: string | null;
 }
 

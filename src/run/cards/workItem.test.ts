@@ -77,7 +77,7 @@ test.each([
   ['invoiced', 'sent', true],
   ['prepaid', 'sent', false],
   ['invoiced', 'void', false],
-])(
+] as const)(
   'a bounced e-mail of a job that is %s, its invoice %s, still matters: %s',
   (payment_status, status, matters) => {
     const item = fromInvoiceRow(row({ payment_status, invoice: { status, email_status: 'bounced' } }));
@@ -121,7 +121,7 @@ test.each<[string, Partial<WorkQuote>, boolean, object]>([
   // Without a zone of its own the business counts as in Chicago, where it is still the 9th.
   setClock('2025-04-10T12:00[Australia/Brisbane]');
   setCachedTzid('Etc/UTC');
-  const quote = { id: 'q', status: 'sent', valid_until: '2025-04-08T00:00:00', ...fields };
+  const quote = { id: 'q', status: 'sent' as const, valid_until: '2025-04-08T00:00:00', ...fields };
   expect(fromQuote(quote, isBooked).status).toMatchObject(status);
 });
 

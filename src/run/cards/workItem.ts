@@ -1,5 +1,7 @@
+import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
+import type { InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
@@ -87,7 +89,8 @@ export interface InvoiceRow extends WorkJob, Texts<'clientName' | 'address' | 'i
 
 export interface WorkQuote
   extends
-    Texts<'status' | 'accepted_at' | 'created_at' | 'valid_until' | 'sent_via'>,
+    Partial<Pick<Row<'invoices'>, 'status'>>,
+    Texts<'accepted_at' | 'created_at' | 'valid_until' | 'sent_via'>,
     Texts<'client_name' | 'client_address'> {
   id: string;
   total_amount?: number | string | null;
@@ -233,7 +236,7 @@ export function cardStrike(item: WorkItem, context: ListContext) {
   return { name: recordStrike, service: recordStrike, amount };
 }
 
-export const quoteSendLabelKey = (status?: string | null): TextKey =>
+export const quoteSendLabelKey = (status?: InvoiceStatus | null): TextKey =>
   status === 'draft' ? 'quotes.sendQuote' : 'quotes.sendAgain';
 
 /** What is read alike from every kind of job. */

@@ -62,7 +62,7 @@ test('a phone that lay on the run overnight wakes on the new day', async () => {
 });
 
 test('the goal is celebrated by the job that reaches it, not by a look at another run', async () => {
-  const done = { status: 'completed', completed_at: `${MONDAY}T08:00+10:00` };
+  const done = { status: 'completed', completed_at: `${MONDAY}T08:00+10:00` } as const;
   await phone.sql('update profiles set daily_goal = 100 where id = $1', [people.owner.id]);
   await phone.book({ ...done, price: 120, assigned_to: people.crew.id });
   await phone.book({ price: 110 });

@@ -5,7 +5,7 @@ test.each([
   ['owner and office alone', [{ role: 'admin' }, { role: 'office' }], false],
   ['a crew member who was switched off', [{ role: 'operator', is_active: false }], false],
   ['a crew member without the flag', [{ role: 'operator' }], true],
-])('field crew: %s', (_case, team, expected) => {
+] as const)('field crew: %s', (_case, team, expected) => {
   expect(hasFieldCrew(team)).toBe(expected);
 });
 
@@ -24,7 +24,7 @@ test.each([
   ['processing', 'action'],
   ['failed', 'action'],
   [undefined, 'action'],
-])('a job that is %s opens the %s sheet alone', async (payment_status, sheet) => {
+] as const)('a job that is %s opens the %s sheet alone', async (payment_status, sheet) => {
   const open = vi.fn();
   await routeInvoiceSheet(
     { payment_status },

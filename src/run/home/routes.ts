@@ -1,8 +1,10 @@
+import type { PaymentStatus } from '@/core/states';
 import type { TeamMember } from '@/crew/teamDirectory';
 
 /** Whether anybody but the owner and the office works for the business now. A row without the flag is active. */
-export const hasFieldCrew = (team: (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[]): boolean =>
-  team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
+export const hasFieldCrew = (
+  team: readonly (Pick<TeamMember, 'role'> & { is_active?: boolean | null })[],
+): boolean => team.some(({ role, is_active }) => role === 'operator' && is_active !== false);
 
 /** The params that open `JobHistory` on the invoices that are sent and unpaid. */
 export const owedInvoiceRoute = () => ({ statusFilter: 'invoiced' }) as const;
@@ -33,7 +35,7 @@ interface InvoiceSheets<Job> {
 }
 
 /** Opens the sheet that fits how the job's payment stands. */
-export async function routeInvoiceSheet<Job extends { payment_status?: string | null }>(
+export async function routeInvoiceSheet<Job extends { payment_status?: PaymentStatus | null }>(
   job: Job,
   { setPaidSheetJob, setActionSheetJob }: InvoiceSheets<Job>,
 ): Promise<void> {

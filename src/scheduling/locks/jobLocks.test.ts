@@ -39,9 +39,9 @@ test.each([
   ['a visit that was paid', 'admin', { payment_status: 'paid' }, false],
   ['a skipped visit', 'admin', { status: 'skipped' }, false],
   ['one that only the phone has', 'admin', { status: 'pending_sync' }, false],
-])('who can lock what: %s', (_case, role, fields, can) => {
+] as const)('who can lock what: %s', (_case, role, fields, can) => {
   setCachedRole(role);
-  expect(canLockJob(aJob(fields))).toBe(can);
+  expect(canLockJob({ ...aJob(), ...fields })).toBe(can);
   clearAllAuthCaches();
 });
 

@@ -4,6 +4,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isAdmin } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { updateJobOffline } from '@/core/offline/writers';
+import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
@@ -18,10 +19,10 @@ import { storedManualJobTime } from './manualTime';
 /** A job as a screen holds it, or its row. */
 export interface LockableJob {
   id: string;
-  status?: string | null;
+  status?: ShownStatus | null;
   started_at?: string | null;
   completed_at?: string | null;
-  payment_status?: string | null;
+  payment_status?: PaymentStatus | null;
   fixed_start_time?: string | null;
   frequency?: string | null;
   seasonal_plan_id?: string | null;

@@ -26,7 +26,7 @@ function planned(jobs: SharedRouteRow[], { nowMinutes, ...asked }: Asked) {
 const kim = { assigned_to: 'kim' };
 const lee = { assigned_to: 'lee' };
 const at = (fixed_start_time: string) => ({ fixed_start_time });
-const done = { status: 'completed', completed_at: '2025-04-10T08:00:00Z' };
+const done = { status: 'completed', completed_at: '2025-04-10T08:00:00Z' } as const;
 
 const twoRuns = [
   job('a', 4, kim),

@@ -1,3 +1,4 @@
+import type { ShownStatus } from '@/core/states';
 import type { RouteDirection } from '../route';
 
 /** A job as its day's order is planned. */
@@ -7,7 +8,7 @@ export interface PlanRow {
   lng: number | null;
   /** Locks the job to that time. */
   fixed_start_time: string | null;
-  status: string | null;
+  status: ShownStatus | null;
   started_at: string | null;
   completed_at: string | null;
   duration_minutes: number | null;

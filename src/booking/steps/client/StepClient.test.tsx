@@ -29,7 +29,11 @@ const expectButtons = (...names: string[]) =>
 
 beforeAll(async () => {
   await backend.insert('clients', [zoe, ada, gone]);
-  const card = { platform_customer_id: 'cus', platform_payment_method_id: 'pm', mandate_status: 'active' };
+  const card = {
+    platform_customer_id: 'cus',
+    platform_payment_method_id: 'pm',
+    mandate_status: 'active',
+  } as const;
   await backend.insert('payment_authorities', [
     { ...card, merchant_id: people.owner.id, client_id: zoe.id, is_paused: false },
     { ...card, merchant_id: people.owner.id, client_id: ada.id, is_paused: true },

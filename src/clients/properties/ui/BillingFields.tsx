@@ -9,6 +9,13 @@ import { PROPERTY_DELIVERIES } from '../addressee';
 import type { BillingForm, BillingValues } from '../billingForm';
 import { ContactList } from './ContactList';
 
+const DELIVERY_KEYS = {
+  both: 'phase5b.delivery_both',
+  email: 'phase5b.delivery_email',
+  share: 'phase5b.delivery_share',
+  sms: 'phase5b.delivery_sms',
+} as const;
+
 interface Props {
   form: BillingForm;
   mayPassFees: boolean;
@@ -37,9 +44,9 @@ export function BillingFields({ form, mayPassFees, onChange }: Props) {
           onChangeText={(invoice_email) => onChange({ invoice_email })}
         />
       </Section>
-      <Choices<string>
+      <Choices
         title={t('phase5b.delivery')}
-        choices={PROPERTY_DELIVERIES.map((delivery) => [delivery, `phase5b.delivery_${delivery}`])}
+        choices={PROPERTY_DELIVERIES.map((delivery) => [delivery, DELIVERY_KEYS[delivery]])}
         value={values.invoice_delivery}
         onChange={(invoice_delivery) => onChange({ invoice_delivery })}
       />

@@ -69,6 +69,6 @@ test.each([
   [{ frequency: 'Fortnightly' }, false],
   [{ status: 'skipped' }, false],
   [{ scheduled_date: '2026-02-23' }, false],
-])('a visit with %o continues the series: %s', (fields, continues) => {
+] as const)('a visit with %o continues the series: %s', (fields, continues) => {
   expect(hasLaterVisit(weekly(), [weekly({ scheduled_date: '2026-03-09', ...fields })])).toBe(continues);
 });

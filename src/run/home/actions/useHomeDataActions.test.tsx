@@ -148,7 +148,7 @@ describe('Done', () => {
     ['skipped', { status: 'skipped' }, 'stopped', 'skipped'],
     ['deleted', { archived: true }, 'stopped', undefined],
     ['completed', { status: 'completed', completed_at: NINE }, 'sent', 'completed'],
-  ])('on a visit that was %s elsewhere', async (_how, change, outcome, shown) => {
+  ] as const)('on a visit that was %s elsewhere', async (_how, change, outcome, shown) => {
     const id = await phone.book();
     const home = await phone.open();
     await phone.elsewhere(id, change);

@@ -143,7 +143,7 @@ async function invoice(fields: Partial<Row<'invoices'>> = {}) {
   const row = anInvoice(fields);
   await backend.insert('invoices', [row]);
   const status = async () => (await sql('select status from invoices where id = $1', row.id)).rows[0].status;
-  return { id: row.id, status, link: { invoice_id: row.id, payment_status: 'invoiced' } };
+  return { id: row.id, status, link: { invoice_id: row.id, payment_status: 'invoiced' as const } };
 }
 
 async function season() {
@@ -354,7 +354,7 @@ test('undoing an invoiced job asks before it voids, and a timed job keeps its st
   await tap(job, 'onUncomplete');
   expect(await bill.status()).toBe('void');
   const { completed_at } = job;
-  const reopened = { status: 'pending', payment_status: 'unpaid', invoice_id: null, completed_at };
+  const reopened = { status: 'pending', payment_status: 'unpaid', invoice_id: null, completed_at } as const;
   expect(await phone.read(job.id)).toMatchObject(reopened);
 });
 
@@ -414,7 +414,7 @@ test('Undo All says what it voids, and leaves what is paid', async () => {
     await doneStop({ ...bill.link, started_at: `${viewedDay}T00:00:00+00:00` }),
     await doneStop({ payment_status: 'prepaid' }),
     await doneStop(),
-  ];
+  ] as const;
   await openHome();
   await sql(`update jobs set payment_status = 'paid' where id = $1`, stops[3]!.id);
   await act(() => home.undo.undoAllRouteStops());

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
-import { isMoneyCommitted } from '@/jobs/job';
+import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
 
 /** Null while nobody is signed in, or the session can't be read. */
 export async function signedInBusiness(): Promise<string | null> {
@@ -43,7 +43,7 @@ export async function areAllVoid(invoiceIds: string[]): Promise<boolean> {
 const MONEY_MOVED = 'paid,processing,refund_pending,refunded,disputed';
 
 /** The stop time of a job that was timed stays: its timer would run again without one. */
-const reopened = (wasStarted: boolean) => ({
+const reopened = (wasStarted: boolean): JobUpdate => ({
   status: 'pending',
   payment_status: 'unpaid',
   invoice_id: null,

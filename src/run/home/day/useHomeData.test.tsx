@@ -26,7 +26,7 @@ const PROFILE_READ = { method: 'GET', path: '/rest/v1/profiles' };
 test('today has its own jobs and those finished today; leftovers reach six days back', async () => {
   const second = await phone.book({ sort_order: 2 });
   const first = await phone.book({ sort_order: 1 });
-  const finished = { status: 'completed', scheduled_date: '2025-03-01', sort_order: 3 };
+  const finished = { status: 'completed', scheduled_date: '2025-03-01', sort_order: 3 } as const;
   const caughtUp = await phone.book({ ...finished, completed_at: `${MONDAY}T00:00:00+10:00` });
   await phone.book({ ...finished, completed_at: '2025-04-06T23:59:00+10:00' });
   await phone.book({ archived: true });
@@ -53,7 +53,7 @@ test.each(['owner', 'office'] as const)('the %s sees what stands beside the run'
   await phone.signIn(who);
   const [ivy, bo] = [aClient(), aClient()];
   await backend.insert('clients', [ivy, bo]);
-  const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' };
+  const accepted = { type: 'quote', accepted_at: '2025-04-01T00:00:00Z' } as const;
   const booked = anInvoice({ ...accepted, client_id: ivy.id, created_at: '2025-04-01T00:00:00Z' });
   await backend.insert('invoices', [
     booked,

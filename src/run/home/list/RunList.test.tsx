@@ -87,7 +87,7 @@ beforeEach(() => {
 
 const tap = async (text: string | RegExp) => fireEvent.click(await screen.findByText(text));
 const listed = () => screen.queryAllByRole('article').map((card) => card.textContent);
-const DONE = { status: 'completed', completed_at: `${MONDAY}T08:00+10:00` };
+const DONE = { status: 'completed', completed_at: `${MONDAY}T08:00+10:00` } as const;
 
 test('chips, crew bar and crew view all lead to one person’s run', async () => {
   await phone.book({ notes: 'own', assigned_to: olive });

@@ -1,6 +1,7 @@
 import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { updateJobOffline } from '@/core/offline/writers';
+import type { PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { BusinessProfile } from '@/onboarding/setupItems';
@@ -32,7 +33,7 @@ async function finished(fields: Partial<Row<'jobs'>> = {}): Promise<HomeJob> {
   return aHomeJob({ ...formatJobFromDB(row), clientName: 'Ada Fern', phone: '0400 111 222' });
 }
 
-async function invoiced(payment_status = 'invoiced', fields: Partial<Row<'invoices'>> = {}) {
+async function invoiced(payment_status: PaymentStatus = 'invoiced', fields: Partial<Row<'invoices'>> = {}) {
   const invoice = anInvoice(fields);
   await backend.insert('invoices', [invoice]);
   return finished({ invoice_id: invoice.id, payment_status });
@@ -156,7 +157,7 @@ test.each([
   ['is open: the wizard opens', 'pending', false, { opens: true, isForgotten: true }],
   ['is done: it is not asked for again', 'completed', false, { opens: false, isForgotten: true }],
   ['cannot be read: it is kept for the next time', 'pending', true, { opens: false, isForgotten: false }],
-])('the visit to move %s', async (_case, status, fails, { opens, isForgotten }) => {
+] as const)('the visit to move %s', async (_case, status, fails, { opens, isForgotten }) => {
   const { id } = await phone.job({ status });
   if (fails) backend.faults.next({ path: /jobs/ }, { status: 400 });
   const { now } = open(id);

@@ -23,7 +23,7 @@ afterEach(cleanup);
 /** The owner's run on a day of its own: a and c are the owner's, b is the crew's, and d is done. */
 async function ownersRun() {
   const day = `2025-02-${10 + ++days}`;
-  const jobs = [{}, { assigned_to: people.crew.id }, {}, { status: 'completed' }];
+  const jobs = [{}, { assigned_to: people.crew.id }, {}, { status: 'completed' }] as const;
   for (const [i, fields] of jobs.entries())
     await phone.job({
       scheduled_date: day,

@@ -1,3 +1,4 @@
+import type { ShownStatus } from '@/core/states';
 import { realAddress, realClientName } from '@/jobs/placeholders';
 import { isToDo } from '@/jobs/status';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -6,7 +7,7 @@ export const UP_NEXT_REPEAT_WINDOW_MS = 15 * 60_000;
 
 export interface UpNextCandidate {
   id: string;
-  status: string | null;
+  status: ShownStatus | null;
   scheduled_date: string | null;
   sort_order: number | null;
   created_at: string | null;
