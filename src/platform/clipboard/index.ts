@@ -1,5 +1,6 @@
 import { setStringAsync } from 'expo-clipboard';
+import type { CopyText } from './types';
 
-export async function copyText(text: string): Promise<void> {
+export const copyText: CopyText = async (text) => {
   if (!(await setStringAsync(text))) throw new Error('The clipboard refused the text');
-}
+};

@@ -1,4 +1,4 @@
-import { NotificationFeedbackType, notificationAsync } from 'expo-haptics';
+import { NotificationFeedbackType, notificationAsync, selectionAsync } from 'expo-haptics';
 
 /** Lets the phone pulse as a warning, where it can. */
 export function pulseWarning(): void {
@@ -7,4 +7,9 @@ export function pulseWarning(): void {
 
 export function pulseSuccess(): void {
   notificationAsync(NotificationFeedbackType.Success).catch(() => {});
+}
+
+/** The light tap that goes with choosing something. */
+export function pulseSelection(): void {
+  selectionAsync().catch(() => {});
 }

@@ -1,6 +1,7 @@
 import { get } from 'idb-keyval';
+import { copyText } from '../clipboard';
 import { blobs } from '../files/blobs';
-import type { ShareFile } from './types';
+import type { ShareFile, ShareText } from './types';
 
 export const shareFile: ShareFile = async (path, { mimeType }) => {
   const content = await get<Blob>(path, blobs);
@@ -12,4 +13,18 @@ export const shareFile: ShareFile = async (path, { mimeType }) => {
   // The browser reads it after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
   return 'shared';
+};
+
+export const shareText: ShareText = async (text, { title } = {}) => {
+  if (typeof navigator.share === 'function') {
+    try {
+      await navigator.share({ text, title });
+      return 'shared';
+    } catch (error) {
+      if ((error as Error).name === 'AbortError') return 'dismissed';
+      // Refused, as a few seconds after the tap. The clipboard may still take it.
+    }
+  }
+  await copyText(text);
+  return 'copied';
 };

@@ -5,3 +5,12 @@ export type ShareFile = (
   path: FilePath,
   options: { title: string; mimeType: string; /** Of iOS, such as "public.plain-text". */ uti?: string },
 ) => Promise<'shared' | 'unavailable'>;
+
+/**
+ * Offers a text in the share sheet. A browser without one copies it to the clipboard, and the user needs to
+ * be told so. Android doesn't say when its sheet was dismissed. Throws if the text went nowhere.
+ */
+export type ShareText = (
+  text: string,
+  options?: { title?: string },
+) => Promise<'shared' | 'dismissed' | 'copied'>;
