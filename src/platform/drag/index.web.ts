@@ -1,14 +1,15 @@
 import type { CancelPress } from './types';
 
-const swallow = (click: Event) => click.stopPropagation();
+const EVENTS = ['click', 'pointerdown', 'keydown'];
 
-/** A mouse clicks what it was pressed on, however far it has dragged it. */
+/**
+ * A mouse clicks what it was pressed on, however far it has dragged it, and a long touch clicks whatever lies
+ * under it by then. A finger's drag ends without a click, so the next press ends the watch too.
+ */
 export const cancelPress: CancelPress = () => {
-  const watching = new AbortController();
-  const options = { capture: true, signal: watching.signal };
-  window.addEventListener('click', swallow, options);
-  // The click follows the release at once; after a finger's drag there is none.
-  window.addEventListener('pointerup', () => setTimeout(() => watching.abort()), options);
-  window.addEventListener('pointerdown', () => watching.abort(), options);
-  window.addEventListener('keydown', () => watching.abort(), options);
+  function onNext(event: Event): void {
+    if (event.type === 'click') event.stopPropagation();
+    for (const type of EVENTS) window.removeEventListener(type, onNext, true);
+  }
+  for (const type of EVENTS) window.addEventListener(type, onNext, true);
 };

@@ -3,7 +3,7 @@ import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/core/businessDa
 import { confirmDialog } from '@/core/dialogs';
 import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { ignoreRelease } from '@/platform/longPress';
+import { cancelPress } from '@/platform/drag';
 import type { DayCapacity } from '@/scheduling/capacity';
 import { dropIndexOf } from './dropOrder';
 import type { CalendarView } from '@/app/ui/monthGrid';
@@ -42,7 +42,7 @@ export function useCalendar() {
   const startMove = useCallback(
     (job: WeekRow) => {
       if (!job.scheduled_date || (job.status !== 'pending' && job.status !== 'completed')) return;
-      ignoreRelease();
+      cancelPress();
       select(job.scheduled_date);
       setView('week');
       setMovingJob(job);
