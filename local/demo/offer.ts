@@ -1,3 +1,4 @@
+import { toCents } from '../../supabase/functions/_shared/money.ts';
 import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
 import { BOOKINGS } from './bookings.ts';
@@ -40,7 +41,7 @@ export const demoPrepaid = (
         user_id,
         client_id,
         service_type: service,
-        price_per_visit_cents: price * 100,
+        price_per_visit_cents: toCents(price),
         total_visits: 10,
       };
     });

@@ -1,4 +1,5 @@
 import type { Temporal } from 'temporal-polyfill';
+import { toCents } from '../../supabase/functions/_shared/money.ts';
 import type { NewRow } from '../rows.ts';
 
 /** The plans behind visits that belong to a season. No bill was due yet. */
@@ -12,7 +13,7 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
     const total_payments =
       firstBill.until(visits!.at(-1)!.scheduled_date!, { largestUnit: 'months' }).months + 1;
-    const visit_price_cents = first.price! * 100;
+    const visit_price_cents = toCents(first.price);
     const season_total_cents = visit_price_cents * visits!.length;
     return {
       id: first.seasonal_plan_id,

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { round2Money } from '../../supabase/functions/_shared/money.ts';
 import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
 import { BOOKINGS, QUOTES, STEPS, TURNS, type Booking } from './bookings.ts';
@@ -51,7 +52,7 @@ export function demoWork(business: Business, days: Days) {
       net_amount: price,
       stripe_fee: 0,
       gst_free: client.gst_free ?? false,
-      gst_amount: business.is_gst_registered && !client.gst_free ? Math.round((price / 11) * 100) / 100 : 0,
+      gst_amount: business.is_gst_registered && !client.gst_free ? round2Money(price / 11) : 0,
       ...more,
     });
     return id;

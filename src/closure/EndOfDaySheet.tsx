@@ -3,13 +3,13 @@ import { getBusinessToday } from '@/core/businessDay';
 import { Section } from '@/app/ui/Section';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { shortDay, weekdayAndDate } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { WorkCard } from '@/run/cards/WorkCard';
 import { fromHomeJob, type RunJob } from '@/run/cards/workItem';
-import { wholeAmount } from '@/tax/amounts';
 
 interface Props<Job> {
   visible: boolean;

@@ -1,4 +1,4 @@
-import { round2Money } from '@/invoicing/lines/money';
+import { round2Money } from '@/core/money';
 
 export const sumOfPrices = (jobs: readonly { price?: number | null }[]): number =>
   round2Money(jobs.reduce((sum, { price }) => sum + (price || 0), 0));

@@ -1,4 +1,4 @@
-import { round2Money } from '@/invoicing/lines/money';
+import { round2Money } from '@/core/money';
 
 export interface TaxSplit {
   /** Before tax. */

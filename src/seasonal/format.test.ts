@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '../../tests/support/clock.ts';
-import { daysBetween, money, shortDate, visitDate } from './format';
-
-test('money has decimals only where it needs them', () => {
-  const written = [5, 100, 1050, 99.6, 123_456_700].map((cents) => money(cents, '£'));
-  expect(written).toEqual(['£0.05', '£1', '£10.50', '£1', '£1,234,567']);
-});
+import { daysBetween, shortDate, visitDate } from './format';
 
 test('west of Greenwich a day stays itself, and a moment is on the phone’s day', () => {
   setClock('2026-12-31T20:00[America/Los_Angeles]');

@@ -1,24 +1,13 @@
 import { Temporal } from 'temporal-polyfill';
 import { isIsoDay, toDateKey } from '@/core/businessDay';
-import { getCachedCountry } from '@/core/identity';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
 import type { SeasonProblem } from './schedule';
 
-// How the screens of seasons write money and days.
+// How the screens of seasons write days.
 
 type Text = string | null | undefined;
-
-export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry());
-
-/** "$1,200" or "$10.50", the same in every language. */
-export function money(cents: number, symbol = currencySymbol()): string {
-  const whole = Math.round(cents) || 0;
-  const minimumFractionDigits = whole % 100 ? 2 : 0;
-  return symbol + (whole / 100).toLocaleString('en-US', { minimumFractionDigits });
-}
 
 /** "5 Mar", with the year unless it is this one. Empty for what is no date. */
 export const shortDate = (text: Text): string => written(text, { day: 'numeric', month: 'short' });

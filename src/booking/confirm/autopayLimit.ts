@@ -1,9 +1,9 @@
 import { confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
+import { amountWithCents, fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { peakVisitPrice } from '@/invoicing/lines/recurringTemplate';
-import { amountWithCents } from '@/tax/amounts';
 import type { Booking } from './booking';
 import type { Verdict } from './stage';
 
@@ -57,5 +57,5 @@ async function fetchLimit(businessId: string, clientId: string): Promise<number 
   ]);
   if (!authority) return null;
   const limit = client?.autopay_limit ?? business?.default_autopay_limit ?? USUAL_LIMIT;
-  return Math.min(limit, (authority.max_amount_cents ?? Infinity) / 100);
+  return Math.min(limit, fromCents(authority.max_amount_cents ?? Infinity));
 }

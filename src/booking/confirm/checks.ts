@@ -1,5 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
+import { toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { SeasonalQuoteTerms } from '@/seasonal/terms';
@@ -49,7 +50,7 @@ function keepsTo(terms: SeasonalQuoteTerms, w: Wizard, { date, job }: Booking): 
     date === terms.start_date &&
     serviceName === terms.service_type &&
     frequency === normalizeFrequency(terms.frequency) &&
-    Math.round(job.price * 100) === terms.visit_price_cents &&
+    toCents(job.price) === terms.visit_price_cents &&
     endCondition?.type === 'after_visits' &&
     Number(endCondition.value) === terms.total_visits &&
     billingDay === terms.billing_day

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { seasonalRejectionCopy } from '@/core/dbErrors';
+import { toCents } from '@/core/money';
 import { dataOf, generateLocalUuid, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
@@ -93,7 +94,7 @@ function seasonOf(w: Wizard, booking: Booking, place: Placement): SeasonalBookin
   const { businessId, client, date, job } = booking;
   const frequency = job.frequency ?? '';
   const visits = seasonVisitCount(w);
-  const visitPriceCents = Math.round(job.price * 100);
+  const visitPriceCents = toCents(job.price);
   const bills = computeBillingSchedule(date, billingDay, visits, cadenceDays(frequency), visitPriceCents);
   const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
   const firstJob = firstJobOf(w, booking, place);

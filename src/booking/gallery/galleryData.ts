@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
 import { canBookQuote } from '@/invoicing/quoteRules';
@@ -34,7 +35,7 @@ export async function fetchGalleryEntries(businessId: string): Promise<GalleryEn
 
     const seasonalTerms = seasonalQuoteTerms(document.quote_meta);
     const items = seasonalTerms
-      ? [{ description: seasonalTerms.service_type, price: seasonalTerms.visit_price_cents / 100 }]
+      ? [{ description: seasonalTerms.service_type, price: fromCents(seasonalTerms.visit_price_cents) }]
       : invoiceItemsToLineItems(document.items).map(({ description, amount }) => ({
           description,
           price: amount,

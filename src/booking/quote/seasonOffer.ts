@@ -1,3 +1,4 @@
+import { fromCents, toCents } from '@/core/money';
 import { sumLines } from '@/invoicing/lines/lineItems';
 import { seasonProblemText } from '@/seasonal/format';
 import { cadenceDays, computeBillingSchedule, lastVisitDate, seasonProblem } from '@/seasonal/schedule';
@@ -14,11 +15,11 @@ export function isSeasonOffer(w: Wizard): boolean {
 /** The quote of a whole season, as one item. Fails in the owner's words when that season can't be billed. */
 export function seasonOffer(w: Wizard, parties: TaxParties) {
   const terms = offeredTerms(w);
-  const price = terms.season_total_cents / 100;
+  const price = fromCents(terms.season_total_cents);
   const item = {
     description: scopeOf(w.store.get()),
     price,
-    unit_price: terms.visit_price_cents / 100,
+    unit_price: fromCents(terms.visit_price_cents),
     quantity: terms.total_visits,
     unit: 'visit',
   };
@@ -37,7 +38,7 @@ function offeredTerms(w: Wizard) {
   const frequency = chosen ?? 'Weekly';
   const daysApart = cadenceDays(frequency);
   const visits = seasonVisitCount(w);
-  const visitPriceCents = Math.round(sumLines(lines) * 100);
+  const visitPriceCents = toCents(sumLines(lines));
   const bills = computeBillingSchedule(date, billingDay, visits, daysApart, visitPriceCents);
   const lastVisit = lastVisitDate(date, frequency, visits) ?? date;
   const problem = seasonProblem({ ...bills, visits, lastVisit }, date, finish);

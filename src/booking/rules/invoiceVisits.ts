@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { compareTexts } from '@/core/compareTexts';
+import { toCents } from '@/core/money';
 import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } from '@/jobs/fields/visits';
 
 // Which visit a new invoice is for, and what to offer for the time after it.
@@ -12,7 +13,7 @@ export const prepaidCoversInvoiceVisit = (visit: VisitRow, prepaid: readonly Pre
     ({ used_visits = 0, total_visits = 0, service_type, price_per_visit_cents }) =>
       used_visits < total_visits &&
       (!visit.service_type || service_type === visit.service_type) &&
-      Math.round((visit.price ?? 0) * 100) <= (price_per_visit_cents ?? Infinity),
+      toCents(visit.price) <= (price_per_visit_cents ?? Infinity),
   );
 
 /** The visits that an invoice could be for: those coming up, then the overdue, then the completed ones. */

@@ -1,6 +1,6 @@
+import { round2Money } from '@/core/money';
 import { textOf } from '@/invoicing/lines/jobLines';
 import { type LineItem, serviceToLine, unitOr } from '@/invoicing/lines/lineItems';
-import { round2Money } from '@/invoicing/lines/money';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import type { UserService } from '@/jobs/fields/services';
 import { isGuideMode } from '../store';

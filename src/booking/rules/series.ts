@@ -1,4 +1,5 @@
 import { compareTexts } from '@/core/compareTexts';
+import { fromCents } from '@/core/money';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
@@ -60,7 +61,7 @@ export function findExistingSeries(
   const held = (reason: SeriesCandidate['reason']) => ({ visit, reason, movable: false });
   const covers = (balance: PrepaidRow) =>
     serviceKey(balance.service_type) === key &&
-    (visit.price ?? 0) <= (balance.price_per_visit_cents ?? 0) / 100;
+    (visit.price ?? 0) <= fromCents(balance.price_per_visit_cents ?? 0);
   if (visit.seasonal_plan_id) return held('seasonal');
   if (!isUnbilled(visit) || prepaid.some(covers)) return held('prepaid');
   if (visit.status === 'pending_sync' || localIds?.has(visit.id)) return held('local');

@@ -1,8 +1,8 @@
 import { logger } from '@/core/logging/logger';
+import { currencySymbol, toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { sumLines } from '@/invoicing/lines/lineItems';
 import { slotStartTime } from '@/seasonal/agreedTime';
-import { currencySymbol } from '@/seasonal/format';
 import { handleConfirm } from '../confirm/handleConfirm';
 import { approveSeasonalSeries } from '../day/seasonalSeries';
 import { fixedStartTime } from '../derived';
@@ -43,7 +43,7 @@ export function ReviewScreen({ w }: { w: Wizard }) {
       firstVisit={state.date}
       firstVisitTime={fixedStartTime(w) ?? (slotStart && `~${slotStart}`)}
       finish={finish}
-      visitPriceCents={Math.round(sumLines(lines) * 100)}
+      visitPriceCents={toCents(sumLines(lines))}
       billingDay={state.billingDay}
       onBillingDayChange={(billingDay) => editUnlessLocked(w, { billingDay })}
       currencySymbol={currencySymbol()}

@@ -1,5 +1,5 @@
+import { round2Money } from '@/core/money';
 import type { TextKey } from '@/i18n/messages';
-import { round2Money } from '@/invoicing/lines/money';
 import { clientMatchesQuery, clientMatchTier, readClientPhones } from '../details/clientSearch';
 import type { SavedClient } from '../types';
 

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { toCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import type { SavedClient } from '../types';
 import { canWait } from './failures';
@@ -17,8 +18,6 @@ export interface LimitChange {
   isLowering: boolean;
   write: () => Promise<void>;
 }
-
-const toCents = (amount: number) => Math.round(amount * 100);
 
 const centsOf = ({ max_amount, max_amount_cents }: Authority): number | null =>
   max_amount_cents || (max_amount === null ? null : toCents(max_amount));

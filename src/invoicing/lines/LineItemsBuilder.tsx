@@ -6,12 +6,12 @@ import { IconButton } from '@/app/ui/IconButton';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
+import { amountWithCents, readTyped } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { DB_FREQUENCIES } from '@/jobs/frequencies';
 import { isQuantifiedLine, type LineItem, newBlankLine, recomputeAmount, sumLines } from './lineItems';
-import { readTyped } from './money';
 import { CADENCE_OPTIONS, cadenceCaption } from './recurringTemplate';
 import { type ServicePreset, ServiceSelector } from './ServiceSelector';
 
@@ -106,7 +106,7 @@ export function LineItemsBuilder(props: Props) {
       {lines.length > 1 ? (
         <View style={[styles.row, styles.total]}>
           <Text style={styles.totalLabel}>{t('expenses.total')}</Text>
-          <Text style={styles.amount}>{`${currencySymbol}${sumLines(lines).toFixed(2)}`}</Text>
+          <Text style={styles.amount}>{amountWithCents(sumLines(lines), currencySymbol)}</Text>
         </View>
       ) : null}
     </View>
@@ -159,7 +159,7 @@ function Amounts({ line, currencySymbol, onChange }: AmountsProps) {
         />
       </View>
       {isQuantifiedLine(line) ? (
-        <Text style={styles.amount}>{`= ${currencySymbol}${line.amount.toFixed(2)}`}</Text>
+        <Text style={styles.amount}>{`= ${amountWithCents(line.amount, currencySymbol)}`}</Text>
       ) : null}
     </View>
   );

@@ -1,6 +1,6 @@
+import { readNumber, round2Money } from '@/core/money';
 import { textOf } from './jobLines';
 import { type LineItem, makeLineId, type Unit, unitOr } from './lineItems';
-import { readNumber, round2Money } from './money';
 
 /** A line as the invoice's `items` keep it. */
 export interface InvoiceItem {

@@ -1,3 +1,4 @@
+import { readNumber, round2Money } from '@/core/money';
 import {
   effQty,
   isQuantifiedLine,
@@ -7,7 +8,6 @@ import {
   type Unit,
   unitOr,
 } from './lineItems';
-import { readNumber, round2Money } from './money';
 
 // A job's row keeps its lines in columns: the price of all of them, the first one's name, and the others
 // either as extras or, once something is charged by quantity, every line with its units.

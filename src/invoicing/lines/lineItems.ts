@@ -1,4 +1,4 @@
-import { readNumber, round2Money } from './money';
+import { readNumber, round2Money } from '@/core/money';
 
 // What was done on a visit and what it costs, as every line editor holds it.
 

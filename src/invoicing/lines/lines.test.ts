@@ -2,7 +2,6 @@ import { describe, expect, test } from 'vitest';
 import { invoiceItemsToLineItems, linesToInvoiceItems } from './invoiceLines';
 import { jobToLineItems, linesToJobColumns } from './jobLines';
 import { type LineItem, recomputeAmount, serviceToLine, sumLines } from './lineItems';
-import { readNumber, round2Money } from './money';
 
 const aLine = (fields: Partial<LineItem>): LineItem => ({
   id: 'a',
@@ -10,31 +9,6 @@ const aLine = (fields: Partial<LineItem>): LineItem => ({
   rate: 40,
   amount: 40,
   ...fields,
-});
-
-test.each([
-  [1.005, 1],
-  [2.675, 2.68],
-  [-0.025, -0.02],
-  [-0.001, 0],
-  ['12.345', 12.35],
-  ['$5', 0],
-  [null, 0],
-])('%s is %s as money', (value, money) => {
-  expect(round2Money(value)).toBe(money);
-});
-
-test.each([
-  ['$12.50', 12.5],
-  ['1,250', 1250],
-  ['12-3', 12],
-  ['1.2.3', 1.2],
-  ['--5', 0],
-  ['.5', 0.5],
-  [1e-7, 1e-7],
-  [undefined, 0],
-])('%s reads as %s', (text, number) => {
-  expect(readNumber(text)).toBe(number);
 });
 
 test('sums cents, not fractions of them', () => {

@@ -1,9 +1,9 @@
 import { isRecord } from '@/core/json';
+import { round2Money } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 import type { ExtraItem } from './jobLines';
 import { isMeaningful, type LineItem } from './lineItems';
-import { round2Money } from './money';
 
 /** What the visits of a series cost and take, with extras that only every Nth visit has. */
 export type RecurringTemplate = {

@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { amountText } from '@/core/money';
 import { t } from '@/i18n/messages';
 import type { Job } from '@/jobs/job';
 import type { RebookRequest } from '@/payments/rebook';
-import { amountText } from '@/tax/amounts';
 
 interface Props {
   visible: boolean;

@@ -9,9 +9,9 @@ import { Sheet } from '@/app/ui/Sheet';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
+import { withDecimalPoint } from '@/core/money';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { withDecimalPoint } from '@/invoicing/lines/money';
 import { type Frequency, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { NewService } from './services';
 

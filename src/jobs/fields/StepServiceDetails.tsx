@@ -12,6 +12,7 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 import { useLoad } from '@/app/ui/useLoad';
 import type { LocationOption } from '@/clients/properties/properties';
 import { getCachedBusinessId, getCachedCountry, isOffice } from '@/core/identity';
+import { amountWithCents, twoDecimals } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -194,7 +195,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
                 detail={invoiceItemsToLineItems(quote.items)
                   .map(({ description }) => description)
                   .join(' + ')}
-                amount={`${symbol}${(quote.total_amount ?? 0).toFixed(2)}`}
+                amount={amountWithCents(quote.total_amount ?? 0)}
                 actionLabel={t(canBookQuote(quote) ? 'quickAdd.tapToUse' : 'quickAdd.copyQuoteLines')}
                 selected={quote.id === usedQuoteId}
                 onPress={() => copyQuote(quote)}
@@ -259,7 +260,7 @@ export function StepServiceDetails(props: StepServiceDetailsProps) {
           <UsualTime {...props} onUse={changeDuration} />
           {lines.length > 1 ? (
             <Text style={styles.total}>
-              {t('quickAdd.total', { symbol, amount: sumLines(lines).toFixed(2) })}
+              {t('quickAdd.total', { symbol, amount: twoDecimals(sumLines(lines)) })}
             </Text>
           ) : null}
         </Section>

@@ -1,4 +1,4 @@
-import { round2Money } from '@/invoicing/lines/money';
+import { round2Money } from '@/core/money';
 import { serviceKey, type VisitRow } from './visits';
 
 /** The minutes that a job takes, as typed; null for anything but a whole number above 0. */

@@ -2,6 +2,7 @@ import { chooseDialog, confirmDialog } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
+import { amountText } from '@/core/money';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { deleteJobOffline } from '@/core/offline/writers';
 import type { ShownStatus, PaymentStatus } from '@/core/states';
@@ -15,7 +16,6 @@ import {
   resolveSeasonalVisitDelete,
   skipSeasonalVisitOnline,
 } from '@/seasonal/billingSeason';
-import { amountText } from '@/tax/amounts';
 import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
 

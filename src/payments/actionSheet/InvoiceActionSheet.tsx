@@ -6,11 +6,11 @@ import { Sheet } from '@/app/ui/Sheet';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
 import { canChargeCards, getCachedOnlinePaymentsOff, getCachedUserId } from '@/core/identity';
+import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { copyText } from '@/platform/clipboard';
-import { amountText } from '@/tax/amounts';
 import { allowedActions, clientOf, type InvoiceAction, type InvoiceSheetRow, linksOf } from './entries';
 import { type Entry, EntryRow } from './EntryRow';
 

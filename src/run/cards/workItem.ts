@@ -1,6 +1,7 @@
 import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
+import { amountText, fromCents } from '@/core/money';
 import type { InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
@@ -8,7 +9,6 @@ import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
 import { isQuoteExpired } from '@/payments/quoteValidity';
 import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
-import { amountText } from '@/tax/amounts';
 import { jobDisplayAddress } from '@/timer/displayAddress';
 import { type CardInvoice, type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
 import { agreementStatus, quoteStatus } from './offerStatus';
@@ -218,7 +218,7 @@ export const fromSeasonalAgreement = (agreement: WorkAgreement, crew = false): W
   address: agreement.client?.address_text ?? '',
   service: agreement.serviceType,
   whenText: dateText(agreement.nextVisit?.scheduled_date || agreement.startDate),
-  amountText: shownAmount(agreement.monthlyAmountCents / 100, crew),
+  amountText: shownAmount(fromCents(agreement.monthlyAmountCents), crew),
   crew,
   status: agreementStatus(agreement.stage),
   homeStrike: false,

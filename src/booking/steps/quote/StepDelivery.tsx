@@ -7,6 +7,7 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -74,7 +75,6 @@ export function StepDelivery(props: StepDeliveryProps) {
   const [highValue, setHighValue] = useState(props.initialWhale ?? null);
   const [isBusy, whileBusy] = useBusy();
   const symbol = props.currencySymbol || getCurrencySymbol(getCachedCountry());
-  const money = (amount: number) => `${symbol}${amount.toFixed(2)}`;
 
   const choose = (method: DeliveryMethod) =>
     whileBusy(async () => {
@@ -87,8 +87,8 @@ export function StepDelivery(props: StepDeliveryProps) {
   if (highValue) {
     return (
       <HighValueWarning
-        total={money(highValue.total)}
-        limit={money(highValue.limit)}
+        total={amountWithCents(highValue.total, symbol)}
+        limit={amountWithCents(highValue.limit, symbol)}
         onCharge={() => whileBusy(async () => props.confirmWhaleCharge?.())}
         onSendInstead={() => setHighValue(null)}
         onCancel={() => {
@@ -112,7 +112,7 @@ export function StepDelivery(props: StepDeliveryProps) {
     >
       {typeof total === 'number' ? (
         <View>
-          <Text style={styles.amount}>{money(total)}</Text>
+          <Text style={styles.amount}>{amountWithCents(total, symbol)}</Text>
           {clientName ? (
             <Text style={styles.client}>{t('invoiceWizard.deliveryToClient', { client: clientName })}</Text>
           ) : null}

@@ -4,8 +4,9 @@ import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { money } from '@/core/money';
 import { frequencyLabel, t, tPlural } from '@/i18n/messages';
-import { money, shortDate, visitDate } from '@/seasonal/format';
+import { shortDate, visitDate } from '@/seasonal/format';
 import type { BillingDay, BillingSchedule, SeasonReview } from '@/seasonal/schedule';
 
 export interface AgreementProps {

@@ -1,8 +1,8 @@
+import { wholeAmount } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { formatHours } from '@/scheduling/capacity';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
-import { wholeAmount } from '@/tax/amounts';
 
 /** What is booked on a day. */
 export interface DayLoad {

@@ -6,6 +6,7 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
+import { twoDecimals } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -107,7 +108,7 @@ function Summary({ client, query, isArchive, hasAutopay, isSeasonal, owed, addre
           <Text style={[styles.fact, styles.owed]}>
             {t('phase5.owedAmount', {
               symbol: getCurrencySymbol(getCachedCountry()),
-              amount: owed.toFixed(2),
+              amount: twoDecimals(owed),
             })}
           </Text>
         ) : null}

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
+import { toCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { getQueue } from '@/core/offline/queue';
 import type { HomeJob } from '../types';
@@ -21,7 +22,7 @@ export async function consumePrepaidForJob(job: HomeJob): Promise<PrepaidResult>
     p_user_id: businessId,
     p_client_id: job.clientId,
     p_job_id: job.id,
-    p_job_price_cents: job.price ? Math.round(job.price * 100) : null,
+    p_job_price_cents: job.price ? toCents(job.price) : null,
     p_service_type: job.service_type || null,
   });
   const { data } = usedVisit.safeParse(await dataOf(call, 8000).catch(() => null));

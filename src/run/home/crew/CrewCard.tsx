@@ -3,8 +3,8 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText, toneColors } from '@/app/ui/tones';
 import { getCachedBusinessId, isOffice } from '@/core/identity';
+import { wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { wholeAmount } from '@/tax/amounts';
 import { ProgressTrack } from '../ui/ProgressTrack';
 import type { CrewCardRow } from './crewRows';
 

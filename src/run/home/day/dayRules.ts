@@ -1,5 +1,6 @@
 import { type BusinessDayRange, getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
 import type { Database } from '@/core/database';
+import { toCents } from '@/core/money';
 import type { TeamMember } from '@/crew/teamDirectory';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -73,7 +74,7 @@ export function toHomeJob(job: ShownJob, { authorities, balances, team }: CardFa
         isOfClient(balance) &&
         balance.service_type === job.service_type &&
         // Without a price a visit covers any job: the backend counts it so.
-        (balance.price_per_visit_cents ?? Infinity) >= Math.round(job.price * 100),
+        (balance.price_per_visit_cents ?? Infinity) >= toCents(job.price),
     ),
     assigned_to_name: lead?.display_name ?? null,
     assigned_to_color: lead?.color ?? null,

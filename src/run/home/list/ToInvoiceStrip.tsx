@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { isOffice } from '@/core/identity';
+import { wholeAmount } from '@/core/money';
 import { t, tPlural } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { getJobCardStatus } from '@/run/cards/cardStatus';
-import { wholeAmount } from '@/tax/amounts';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 

@@ -1,3 +1,4 @@
+import { fromCents, round2Money } from '../money.ts';
 import { type Country, isAustralia } from './surcharge.ts';
 
 // What a card or bank-debit payment costs. The app previews with these rules, and the server charges by them.
@@ -30,8 +31,6 @@ const PROCESSOR_FIXED = 0.3;
 const WAIVED_AT_MOST = 1;
 const SMALL_AMOUNTS_BELOW = 50;
 
-const roundToCents = (amount: number) => Math.round(amount * 100) / 100;
-
 export const getRegionFees = (country: Country): RegionFees => FEES.get(country) ?? AU_FEES;
 
 export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
@@ -48,13 +47,13 @@ export function previewFeeBrand(
 function pricing(amount: number, method: Method, country: Country, waiver: boolean) {
   const row = getRegionFees(country);
   if (isBankDebit(method) && isAustralia(country)) {
-    const margin = waiver ? 0 : AU_BANK_TAVREL_MARGIN_CENTS / 100;
+    const margin = waiver ? 0 : fromCents(AU_BANK_TAVREL_MARGIN_CENTS);
     return { percent: row.bank_percent, fixed: PROCESSOR_FIXED + margin, ceiling: AU_BANK_CEILING + margin };
   }
   const usual = amount < SMALL_AMOUNTS_BELOW ? row.hv_fixed : row.fixed;
   const fixed = waiver ? Math.max(usual - WAIVED_AT_MOST, PROCESSOR_FIXED) : usual;
   return isBankDebit(method)
-    ? { percent: row.bank_percent, fixed, ceiling: roundToCents(row.bank_cap + fixed) }
+    ? { percent: row.bank_percent, fixed, ceiling: round2Money(row.bank_cap + fixed) }
     : { percent: row.card_percent, fixed, ceiling: Infinity };
 }
 
@@ -77,12 +76,12 @@ export function calculateInvoiceFee(
   const { percent, fixed, ceiling } = pricing(amount, method, country, waiver);
   const onAmount = amount * percent + fixed;
   if (passFees === false) {
-    const fee = Math.min(roundToCents(onAmount), ceiling);
-    return { fee, clientPays: amount, operatorReceives: roundToCents(amount - fee) };
+    const fee = Math.min(round2Money(onAmount), ceiling);
+    return { fee, clientPays: amount, operatorReceives: round2Money(amount - fee) };
   }
   // The processor takes its percentage of the added fee too.
-  const fee = Math.min(roundToCents(onAmount / (1 - percent)), ceiling);
-  return { fee, clientPays: roundToCents(amount + fee), operatorReceives: amount };
+  const fee = Math.min(round2Money(onAmount / (1 - percent)), ceiling);
+  return { fee, clientPays: round2Money(amount + fee), operatorReceives: amount };
 }
 
 /** What a payment that was received cost the business: nothing, where the client carried the fee. */

@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { moneyText } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { realAddress } from '@/jobs/placeholders';
 import { workCardStyles } from '@/run/cards/cardFrame';
-import { moneyText } from '@/tax/money';
 import type { HomeJob } from '../../types';
 
 interface Props {

@@ -1,0 +1,53 @@
+import { getCurrencySymbol } from '@/i18n/tax';
+import { fromCents, round2Money, toCents, twoDecimals } from '../../supabase/functions/_shared/money';
+import { getCachedCountry } from './identity';
+
+// Rounding, reading and writing of money. An amount is in dollars or pounds; cents are always named so.
+
+export { fromCents, round2Money, toCents, twoDecimals };
+
+/** An amount as rows bring it: a number, or a text that begins with one. Anything else is 0. */
+export function readAmount(amount: unknown): number {
+  const number = typeof amount === 'string' ? Number.parseFloat(amount) : amount;
+  return typeof number === 'number' && Number.isFinite(number) ? number : 0;
+}
+
+/** A figure as people and older rows write it: "$1,250.50" is 1250.5, "n/a" is 0. */
+export function readNumber(value: unknown): number {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : 0;
+  const digits = typeof value === 'string' ? value.replace(/[^0-9.-]/g, '') : '';
+  return Number(/^-?(\d+\.?\d*|\.\d+)/.exec(digits)?.[0] ?? 0);
+}
+
+/** A figure as typed, with a point for its decimals: some phones' keypads have only a comma. */
+export const withDecimalPoint = (typed: string): string => typed.replace(/,(?=\d{1,2}$)/, '.');
+
+/** A price or quantity as typed. It can't be below 0, and what can't be read is 0. */
+export const readTyped = (typed: string): number =>
+  Number(withDecimalPoint(typed).replace(/[^0-9.]/g, '')) || 0;
+
+/** Of the business's currency. */
+export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry());
+
+/** An amount without its currency: "40", but "12.50". */
+export function moneyText(amount: unknown): string {
+  const rounded = round2Money(readAmount(amount));
+  return Number.isInteger(rounded) ? String(rounded) : twoDecimals(rounded);
+}
+
+/** "$40", but "$12.50" */
+export const amountText = (amount: unknown): string => currencySymbol() + moneyText(amount);
+
+/** "$150" for 149.50 */
+export const wholeAmount = (amount: number): string => currencySymbol() + Math.round(amount);
+
+/** "$40.00" */
+export const amountWithCents = (amount: number, symbol = currencySymbol()): string =>
+  symbol + twoDecimals(amount);
+
+/** "$1,200" or "$10.50" of so many cents, the same in every language. */
+export function money(cents: number, symbol = currencySymbol()): string {
+  const whole = Math.round(cents) || 0;
+  const minimumFractionDigits = whole % 100 ? 2 : 0;
+  return symbol + fromCents(whole).toLocaleString('en-US', { minimumFractionDigits });
+}
