@@ -3,6 +3,7 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { StatusTracker } from '@/core/logging/status';
 import { abortAfter, pause } from '@/core/net';
 import { getAppState, onAppStateChange } from '@/platform/appState';
+import { noteRequest } from './freshness';
 import { bundledConfig, getClientRevision, getRegionConfig, REGIONS } from './state';
 
 // The road that every request of a backend client takes.
@@ -161,7 +162,10 @@ export async function instrumentedFetch(input: RequestInfo | URL, init?: Request
     if (!QUIET.has(target)) breadcrumb('network', message, { ...data, ...about });
   };
 
+  const noteEnd = QUIET.has(target) ? () => {} : noteRequest(method, target, url);
+
   if (isAnonBearerForSignedInUser(url, init)) {
+    noteEnd(false);
     note(`${name} FAIL`, { error: 'anon_bearer_blocked', ms: 0 });
     kickSessionRecovery();
     throw new Error('not authenticated: no session token, request not sent');
@@ -183,6 +187,7 @@ export async function instrumentedFetch(input: RequestInfo | URL, init?: Request
 
   try {
     const response = await send();
+    noteEnd(response.ok);
     note(name, { status: response.status, ms: Date.now() - start.at, ...retried });
     if (!QUIET.has(target)) {
       businessFailureIn(response).then(
@@ -192,6 +197,7 @@ export async function instrumentedFetch(input: RequestInfo | URL, init?: Request
     }
     return response;
   } catch (failure) {
+    noteEnd(false);
     const error = failure instanceof Error ? failure.message : 'network_failure';
     note(`${name} FAIL`, { error, ms: Date.now() - start.at, ...retried });
     throw failure;

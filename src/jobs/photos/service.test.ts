@@ -10,6 +10,7 @@ import { getQueuedPhotos } from './retryQueue';
 import {
   deleteJobPhoto,
   fetchInvoiceSharedPhotoCount,
+  fetchJobPhotoCount,
   fetchJobPhotosDetailed,
   fetchPhotoCountsForJobs,
   togglePhotoSharingDetailed,
@@ -112,6 +113,22 @@ test('photos are listed with their images, and counted for jobs and invoices', a
   backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
   expect(await fetchJobPhotosDetailed(billed)).toEqual({ photos: [], failed: true });
   expect(await fetchInvoiceSharedPhotoCount(invoice.id)).toBeNull();
+});
+
+test('a run and its cards count their photos in one request, and anew after a change or a failure', async () => {
+  const [first, second] = [await aSavedJob(), await aSavedJob()];
+  const counting = { method: 'GET', path: '/rest/v1/job_photos' };
+  await uploadJobPhoto(first, pictureOf(3));
+  backend.faults.reset();
+  const together = [fetchJobPhotoCount(first), fetchPhotoCountsForJobs([first, second])];
+  expect(await Promise.all(together)).toEqual([1, { [first]: 1 }]);
+  expect(await fetchJobPhotoCount(second)).toBe(0);
+  expect(backend.faults.requests(counting)).toHaveLength(1);
+
+  await uploadJobPhoto(second, pictureOf(3));
+  backend.faults.next(counting, { status: 500 });
+  expect(await fetchJobPhotoCount(second)).toBeNull();
+  expect(await fetchJobPhotoCount(second)).toBe(1);
 });
 
 test('crew share a photo, but a deletion that they may not make changes nothing', async () => {

@@ -7,6 +7,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { files } from '@/platform/files';
 import { network } from '@/platform/network';
 import { noteJobPhotosChanged } from './changes';
+import { countJobPhotos } from './photoCounts';
 import { forgetQueuedPhoto, queuePhotoForRetry } from './retryQueue';
 import {
   compressForUpload,
@@ -114,12 +115,19 @@ export async function fetchPhotosDetailed({ jobId, invoiceId }: PhotoTarget): Pr
     const photos = await Promise.all(rows.map((row) => withLink(row).catch(() => null)));
     return { photos: photos.filter((photo) => photo !== null), failed: false };
   } catch (error) {
-    if (isNetReachable(await network.read())) {
-      logger.logEvent('job_photos_fetch_fail', { error: (error as Error).message || 'unknown' });
-    }
+    await logFetchFailure(error);
     return { photos: [], failed: true };
   }
 }
+
+async function logFetchFailure(error: unknown): Promise<void> {
+  if (!isNetReachable(await network.read())) return;
+  logger.logEvent('job_photos_fetch_fail', { error: (error as Error).message || 'unknown' });
+}
+
+/** For a job's card; null when it can't be read. */
+export const fetchJobPhotoCount = (jobId: string): Promise<number | null> =>
+  countJobPhotos(jobId).catch((error) => logFetchFailure(error).then(() => null));
 
 async function withLink(photo: JobPhoto): Promise<JobPhoto> {
   const { data } = await photoBucket().createSignedUrl(photo.storage_path, LINK_SECONDS);
@@ -161,11 +169,9 @@ export async function fetchInvoiceSharedPhotoCount(invoiceId: string): Promise<n
 /** By job; those without photos are missing. */
 export async function fetchPhotoCountsForJobs(jobIds: string[]): Promise<Record<string, number>> {
   const counts: Record<string, number> = {};
-  if (!jobIds.length) return counts;
   try {
-    for (const { job_id } of await dataOf(photoRows().select('job_id').in('job_id', jobIds))) {
-      counts[job_id!] = (counts[job_id!] ?? 0) + 1;
-    }
+    const found = await Promise.all(jobIds.map(async (id) => [id, await countJobPhotos(id)] as const));
+    for (const [id, count] of found) if (count) counts[id] = count;
   } catch (error) {
     console.warn('The photos of the jobs could not be counted:', error);
   }

@@ -9,7 +9,7 @@ import {
 } from '@/core/identity';
 import { launchGallery } from '@/jobs/photos/pickers';
 import { getQueuedPhotos, retryPendingPhotos } from '@/jobs/photos/retryQueue';
-import { fetchJobPhotosDetailed, uploadJobPhoto } from '@/jobs/photos/service';
+import { fetchJobPhotoCount, uploadJobPhoto } from '@/jobs/photos/service';
 import { openSMS } from '@/messaging/handOff';
 import { useServerSmsStatus } from '@/messaging/serverSms';
 import { saveSingleLock } from '@/scheduling/locks/jobLocks';
@@ -38,7 +38,7 @@ beforeEach(() => {
   setCachedUserId('sam');
   setCachedBusinessId('sam');
   vi.mocked(useServerSmsStatus).mockReturnValue(null);
-  vi.mocked(fetchJobPhotosDetailed).mockReturnValue(new Promise(() => {}));
+  vi.mocked(fetchJobPhotoCount).mockReturnValue(new Promise(() => {}));
   vi.mocked(getQueuedPhotos).mockResolvedValue([]);
 });
 afterEach(() => {
@@ -299,30 +299,28 @@ describe('options', () => {
 
 describe('photos', () => {
   beforeEach(() => {
-    vi.mocked(fetchJobPhotosDetailed).mockResolvedValue({ photos: [], failed: false });
+    vi.mocked(fetchJobPhotoCount).mockResolvedValue(0);
   });
 
   test('a load that failed is flagged only with a network', async () => {
-    vi.mocked(fetchJobPhotosDetailed).mockResolvedValue({ photos: [], failed: true });
+    vi.mocked(fetchJobPhotoCount).mockResolvedValue(null);
     const { change } = show({}, { isOffline: true });
     await settle();
     expect(screen.queryByText(/didn't load/)).toBeNull();
     change({}, { isOffline: false });
     await screen.findByText(/didn't load/);
-    vi.mocked(fetchJobPhotosDetailed).mockResolvedValue({ photos: entries(2), failed: false });
+    vi.mocked(fetchJobPhotoCount).mockResolvedValue(2);
     press(/didn't load/);
     fireEvent.click(await screen.findByRole('button', { name: 'Photos (2)', expanded: false }));
     screen.getByRole('button', { name: 'View photos' });
   });
 
   test('an answer from before the job changed is dropped', async () => {
-    const early = Promise.withResolvers<Awaited<ReturnType<typeof fetchJobPhotosDetailed>>>();
-    vi.mocked(fetchJobPhotosDetailed)
-      .mockReturnValueOnce(early.promise)
-      .mockResolvedValue({ photos: entries(2), failed: false });
+    const early = Promise.withResolvers<number>();
+    vi.mocked(fetchJobPhotoCount).mockReturnValueOnce(early.promise).mockResolvedValue(2);
     show().change({ status: 'completed' });
     await screen.findByText('Photos (2)');
-    await act(async () => early.resolve({ photos: entries(1), failed: false }));
+    await act(async () => early.resolve(1));
     screen.getByText('Photos (2)');
   });
 
@@ -342,7 +340,7 @@ describe('photos', () => {
     vi.mocked(launchGallery).mockResolvedValue('chosen.jpg');
     show({}, { variant: 'crew' });
     press('Photo');
-    vi.mocked(fetchJobPhotosDetailed).mockResolvedValue({ photos: entries(1), failed: false });
+    vi.mocked(fetchJobPhotoCount).mockResolvedValue(1);
     press(button);
     expect(isSheetOpen()).toBe(false);
     expect(launchGallery).not.toHaveBeenCalled();

@@ -1,14 +1,15 @@
-import { useEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useReducer, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { onJobPhotosChanged } from '@/jobs/photos/changes';
+import { forgetPhotoCount } from '@/jobs/photos/photoCounts';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { launchGallery } from '@/jobs/photos/pickers';
 import { getQueuedPhotos, retryPendingPhotos } from '@/jobs/photos/retryQueue';
-import { fetchJobPhotosDetailed, uploadJobPhoto } from '@/jobs/photos/service';
+import { fetchJobPhotoCount, uploadJobPhoto } from '@/jobs/photos/service';
 import { jobPhotosContext } from '@/jobs/photos/targets';
 import { CameraLayer } from '@/jobs/photos/ui/CameraLayer';
 import type { Card } from './card';
@@ -34,21 +35,23 @@ export function useCardPhotos({
 }: Card): CardPhotos {
   const hasRows = cardSize === 'full' && !compact;
   const [loaded, setLoaded] = useState({ id, ...NONE });
-  const [round, reload] = useReducer((before: number) => before + 1, 0);
+  const [round, nextRound] = useReducer((before: number) => before + 1, 0);
+  const reload = useCallback(() => {
+    forgetPhotoCount(id);
+    nextRound();
+  }, [id]);
 
   useEffect(() => {
     if (!id || !hasRows) return;
     let isCurrent = true;
-    void Promise.all([fetchJobPhotosDetailed(id), getQueuedPhotos(id)]).then(
-      ([{ photos, failed }, queued]) => {
-        if (!isCurrent) return;
-        setLoaded({ id, count: photos.length, waiting: queued.length, hasFailed: failed && !isOffline });
-      },
-    );
+    void Promise.all([fetchJobPhotoCount(id), getQueuedPhotos(id)]).then(([count, queued]) => {
+      if (!isCurrent) return;
+      setLoaded({ id, count: count ?? 0, waiting: queued.length, hasFailed: count === null && !isOffline });
+    });
     return () => void (isCurrent = false);
   }, [id, status, isOffline, hasRows, round]);
 
-  useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id]);
+  useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id, reload]);
 
   return { ...(loaded.id === id ? loaded : NONE), reload };
 }
