@@ -37,22 +37,24 @@ export function useOfficePermissions(): { seePay: boolean; seeFinances: boolean 
 
 const UNKNOWN: MemberPermissions = { canSeePay: null, canSeeFinances: null };
 
-/** Reads the rights of an office member. When that fails, they stay as they are. */
+/** Reads the rights of an office member. When that fails, they stay as they are, and it returns false. */
 export async function loadMemberPermissions(
   userId: string,
   businessId: string,
   role: string | null,
-): Promise<void> {
+): Promise<boolean> {
   if (role !== 'office') {
     setCachedMemberPermissions(UNKNOWN);
-    return;
+    return true;
   }
   const rights = await readRights(userId, businessId).catch((error) =>
     isMissingPermissionColumns(error) ? UNKNOWN : null,
   );
   // Somebody else may have signed in meanwhile.
   const isStillTheirs = getCachedUserId() === userId && getCachedBusinessId() === businessId;
-  if (rights && isStillTheirs) setCachedMemberPermissions(rights);
+  if (!rights || !isStillTheirs) return false;
+  setCachedMemberPermissions(rights);
+  return true;
 }
 
 async function readRights(userId: string, businessId: string): Promise<MemberPermissions | null> {

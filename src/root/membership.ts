@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import {
   beginOfficePermissionsRefresh,
+  getCachedBusinessId,
   getCachedRole,
   getCachedUserId,
   setCachedBusinessId,
@@ -36,20 +37,24 @@ export async function loadMembership(root: Root, userId: string): Promise<void> 
 
     const { business_id: businessId, role } = member;
     setCachedBusinessId(businessId);
-    if (role === 'office') beginOfficePermissionsRefresh();
+    const rights =
+      role === 'office' ? learnOfficeRights(userId) : loadMemberPermissions(userId, businessId, role);
     setCachedCanAutopay(member.can_autopay === true);
     if (member.display_name) setCachedDisplayName(member.display_name);
     setRole(root, role);
     // An owner's start route waits for it: so it comes beside the team.
     if (role === 'admin') learnOwnProfile(userId).catch(() => {});
-    await Promise.all([
-      loadMemberPermissions(userId, businessId, role),
-      role !== 'operator' && learnFieldCrew(root, userId, businessId),
-    ]);
+    await Promise.all([rights, role !== 'operator' && learnFieldCrew(root, userId, businessId)]);
   } catch {
     if (isStillTheirs()) goOnAsKnown(root, userId);
   }
 }
+
+/** Once for a start: each read hides the finances until it is answered, and has the bell count anew. */
+const learnOfficeRights = sharedRead((userId) => {
+  beginOfficePermissionsRefresh();
+  return loadMemberPermissions(userId, getCachedBusinessId()!, 'office');
+});
 
 async function learnFieldCrew(root: Root, userId: string, businessId: string): Promise<void> {
   const team = await readTeam(businessId).catch(() => null);
