@@ -15,6 +15,7 @@ import {
   sessionHealth,
   startSessionRecovery,
   stopSessionRecovery,
+  type Wake,
 } from '@/core/session';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -24,8 +25,8 @@ import type { RootState } from '@/root/root';
 import { Icon } from './ui/Icon';
 import { boldText, Colors } from './ui/theme';
 
-function goOn(): void {
-  resumeEvents._emit();
+function goOn(wake: Wake): void {
+  resumeEvents._emit(wake);
   syncOfflineActions().catch(() => {}); // the next chance tries again
 }
 
@@ -33,7 +34,7 @@ function recover(from: string): void {
   logger.logEvent('session_recovery_start', { from });
   startSessionRecovery(() => {
     logger.logEvent('session_recovered');
-    goOn();
+    goOn('return');
   });
 }
 
@@ -52,7 +53,7 @@ async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
     authEvents._emit();
     return;
   }
-  goOn();
+  goOn(from === 'cold_start' ? 'routine' : 'return');
   if (state === 'unknown' && getAppState() === 'active') recover(from);
   else stopSessionRecovery();
 }

@@ -99,17 +99,20 @@ export const authEvents = {
   _emit: () => authFailureHandler?.(),
 };
 
-const resumeListeners = new Set<() => void>();
+/** "routine": part of every start, so nothing was missed. "return": the app, the network or the session is back. */
+export type Wake = 'routine' | 'return';
+
+const resumeListeners = new Set<(wake: Wake) => void>();
 let lastResume = 0;
 
 /** Tells screens that they may load anew. */
 export const resumeEvents = {
-  subscribe: (listener: () => void) => void resumeListeners.add(listener),
-  unsubscribe: (listener: () => void) => void resumeListeners.delete(listener),
+  subscribe: (listener: (wake: Wake) => void) => void resumeListeners.add(listener),
+  unsubscribe: (listener: (wake: Wake) => void) => void resumeListeners.delete(listener),
   getLastEmitTime: () => lastResume,
-  _emit(): void {
+  _emit(wake: Wake = 'return'): void {
     lastResume = Date.now();
-    for (const listener of resumeListeners) listener();
+    for (const listener of resumeListeners) listener(wake);
   },
 };
 

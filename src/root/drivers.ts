@@ -62,6 +62,8 @@ function refreshOfficeRights(): void {
 /** For each report of the network, not only when it comes back. */
 function followNetwork(state: NetworkState): void {
   const isReachable = isNetReachable(state);
+  // A phone reports its network at every start, and once more when it has found the internet.
+  const wake = StatusTracker.getStatus('network') === 'offline' ? 'return' : 'routine';
   StatusTracker.setStatus('network', isReachable ? 'online' : 'offline', {
     cause: { category: 'network' },
     extra: { type: state.type },
@@ -69,7 +71,7 @@ function followNetwork(state: NetworkState): void {
   if (!isReachable) return;
   void sendWaitingChanges();
   syncExpenseReviewActions().catch(() => {});
-  if (getAppState() !== 'background') resumeEvents._emit();
+  if (getAppState() !== 'background') resumeEvents._emit(wake);
 }
 
 /** Notifications and tax reminders, once the member works in the app. */

@@ -1,4 +1,5 @@
 import { bankFeedCountry } from '@/bankfeed/region';
+import { trackFreshness } from '@/core/backend/freshness';
 import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator } from '@/core/identity';
 import { canSeeFinances } from '@/core/permissions';
 import { subscribeHoursRequests } from '@/hours/requestChanges';
@@ -28,15 +29,21 @@ const REFRESH_MS = 60_000;
 export function createCounting(publish: (change: (before: Found) => Found) => void) {
   let foundFor: string | null = null;
   let countOthers = (): void => {};
+  /** Only while no other count has followed it. */
+  let first: { isFresh: () => boolean; ended: Promise<unknown> } | undefined;
 
   async function count(): Promise<void> {
     const member = currentMember();
     const id = idOf(member);
-    if (id !== foundFor) publish(() => NOTHING_FOUND);
+    const isFirst = id !== foundFor;
+    if (isFirst) publish(() => NOTHING_FOUND);
     foundFor = id;
     if (!member) return;
+    const isFresh = trackFreshness();
     countOthers();
-    const news = await findWhatNeeds(member);
+    const finding = findWhatNeeds(member);
+    first = isFirst ? { isFresh, ended: finding } : undefined;
+    const news = await finding;
     // Somebody else may have signed in meanwhile.
     if (idOf(currentMember()) === id) publish((before) => ({ ...before, ...news }));
   }
@@ -44,8 +51,18 @@ export function createCounting(publish: (change: (before: Found) => Found) => vo
   const [refresh, cancel] = oneAtATime(count);
   const recount = () => void refresh();
 
+  async function refreshIfStale(): Promise<void> {
+    if (first?.isFresh()) {
+      const { isFresh, ended } = first;
+      await ended;
+      if (isFresh()) return;
+    }
+    await refresh();
+  }
+
   return {
     refresh,
+    refreshIfStale,
     /** For counts that features keep themselves: they begin with each of ours. */
     alongside(next: () => void): void {
       countOthers = next;

@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { getClient } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
   setCachedBusinessId,
@@ -178,6 +179,18 @@ test('what can’t be counted stays as it was, and the doubt is told', async () 
   backend.faults.reset();
   await refresh();
   expect(listed()).not.toContain('unavailable');
+});
+
+test('the first count serves home’s first jobs too, but nothing after a write', async () => {
+  await signIn('crew');
+  const counts = () => backend.faults.requests({ method: 'GET', path: '/rest/v1/jobs' }).length;
+  await show();
+  await act(() => seen.current.refreshIfStale());
+  expect(counts()).toBe(1);
+
+  await getClient().from('jobs').update({ notes: 'Gate' }).eq('id', owner.id);
+  await act(() => seen.current.refreshIfStale());
+  expect(counts()).toBe(2);
 });
 
 test('however often it is asked for during a load, one more follows', async () => {

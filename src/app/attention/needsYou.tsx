@@ -15,9 +15,16 @@ interface NeedsYou {
   total: number;
   /** Never fails. */
   refresh: () => Promise<void>;
+  /** The same, unless the start's own count went well moments ago and nothing was written since. */
+  refreshIfStale: () => Promise<void>;
 }
 
-const NeedsYouContext = createContext<NeedsYou>({ counts: NO_COUNTS, total: 0, refresh: async () => {} });
+const NeedsYouContext = createContext<NeedsYou>({
+  counts: NO_COUNTS,
+  total: 0,
+  refresh: async () => {},
+  refreshIfStale: async () => {},
+});
 
 export const useNeedsYou = () => useContext(NeedsYouContext);
 
@@ -33,7 +40,7 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
   const seasonals = useSeasonals(undefined, seesFinances);
   const [found, setFound] = useState(NOTHING_FOUND);
   const [counting] = useState(() => createCounting(setFound));
-  const { refresh } = counting;
+  const { refresh, refreshIfStale } = counting;
 
   useEffect(() =>
     counting.alongside(() => {
@@ -58,7 +65,10 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
   // Also when a load finds the same: a reminder that could not be put off comes back.
   useEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
-  const needsYou = useMemo(() => ({ counts, total: totalOf(counts), refresh }), [counts, refresh]);
+  const needsYou = useMemo(
+    () => ({ counts, total: totalOf(counts), refresh, refreshIfStale }),
+    [counts, refresh, refreshIfStale],
+  );
   return <NeedsYouContext value={needsYou}>{children}</NeedsYouContext>;
 }
 

@@ -1,3 +1,4 @@
+import { trackFreshness } from '@/core/backend/freshness';
 import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import type { OrderSaver } from '../actions/runOrder';
 import { cleanupStaleAnchorKeys, showAnchorTime } from './anchorTime';
@@ -11,12 +12,15 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
   let isOpen = false;
   let isRunning = false;
   let isAskedAgain = false;
+  let isAskedAgainIfStale = false;
+  let isFresh = () => false;
   let hasRenewedSession = false;
   let sequence = 0;
   /** The phone's copy has the taps of an app that was killed, and the business's zone is known. */
   let prepared: Promise<unknown> = Promise.resolve();
 
   const isViewed = (day: string) => isOpen && store.get().day === day;
+  const isStale = () => !isFresh() || store.get().isOffline;
 
   async function showCachedBusiness(): Promise<void> {
     const business = await readCachedBusiness();
@@ -40,6 +44,7 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
     store.set({ isLoading: true });
     await prepared;
 
+    isFresh = trackFreshness();
     const { day } = store.get();
     const later: Promise<void>[] = [];
     const result = await loadDay({
@@ -54,7 +59,8 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
     // Only once: a backend that goes on refusing must not be asked without end.
     const triesAgain = result === 'session renewed' && !hasRenewedSession;
     hasRenewedSession = triesAgain;
-    const goesOn = triesAgain || isAskedAgain || !isViewed(day);
+    const goesOn = triesAgain || isAskedAgain || (isAskedAgainIfStale && isStale()) || !isViewed(day);
+    isAskedAgainIfStale = false;
     isRunning = false;
     store.set({ isLoading: goesOn, loadCount: store.get().loadCount + 1 });
     if (goesOn) void reload();
@@ -63,6 +69,11 @@ export function createDayLoader(store: DayStore, orders: OrderSaver) {
 
   return {
     reload,
+    /** Unless the last load will do. Of a running one, that is known when it has ended. */
+    reloadIfStale: (): void => {
+      if (isRunning) isAskedAgainIfStale = true;
+      else if (isStale()) void reload();
+    },
     /** Answers how to close it: loads that end after that change nothing. */
     open(): () => void {
       isOpen = true;

@@ -1,5 +1,6 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
+import { setClock } from '../../../../tests/support/clock.ts';
 import {
   homePhone,
   JOB_WRITE,
@@ -12,6 +13,7 @@ import { people } from '../../../../tests/support/people.ts';
 import { aClient, anInvoice } from '../../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
 import { getCachedTzid, setCachedUserId } from '@/core/identity';
+import { pause } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
 import { createJobOffline } from '@/core/offline/writers';
 import { authEvents } from '@/core/session';
@@ -291,4 +293,33 @@ test('each day keeps its restart time for a month', async () => {
   home.data.setAnchorTime(null);
   const kept = (await storage.keys()).filter((key) => key.startsWith('anchorTime_'));
   expect(kept).toEqual(['anchorTime_2025-03-09', 'anchorTime_soon']);
+});
+
+describe('a wake that is part of the start', () => {
+  const loads = () => backend.faults.requests(PROFILE_READ).length;
+  /** Long enough for a further load to have asked. */
+  const aMoment = () => pause(300);
+
+  test.each([
+    ['went well serves it', null, 1],
+    ['was refused a read is followed by another', { status: 500 }, 2],
+  ])('a running load that %s', async (_case, fault, expected) => {
+    if (fault) backend.faults.next({ path: '/rest/v1/prepaid_balances' }, fault);
+    const home = phone.mount();
+    home.data.reloadIfStale();
+    await home.loaded(expected);
+    await aMoment();
+    expect(loads()).toBe(expected);
+  });
+
+  test.each([
+    ['a write', (id: string) => getClient().from('jobs').update({ notes: 'Gate' }).eq('id', id)],
+    ['a minute', () => setClock(`${MONDAY}T09:41[Australia/Brisbane]`)],
+  ])('loads anew after %s', async (_case, meanwhile) => {
+    const id = await phone.book();
+    const home = await phone.open();
+    await meanwhile(id);
+    home.data.reloadIfStale();
+    await home.loaded(2);
+  });
 });

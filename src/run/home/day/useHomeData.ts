@@ -40,6 +40,8 @@ export interface HomeData extends HomeActions {
   dayCapacityMinutes: number;
   /** While a load is running it only asks for one more, and is done at once. It never fails. */
   fetchRemoteData: () => Promise<void>;
+  /** The same, unless a load of moments ago went well and nothing was written since. */
+  reloadIfStale: () => void;
   owedCount: number;
   owedTotal: number;
   declinedCount: number;
@@ -75,6 +77,7 @@ export function useHomeData(dateKey = getBusinessToday()): HomeData {
       setRawJobs: store.setJobs,
       setAnchorTime,
       fetchRemoteData: loader.reload,
+      reloadIfStale: loader.reloadIfStale,
     }),
     [state, dateKey, actions, store, setAnchorTime, loader],
   );

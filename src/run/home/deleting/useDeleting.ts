@@ -23,7 +23,8 @@ export function useDeleting(scope: HomeScope) {
   const [skippedRefreshKey, setSkippedRefreshKey] = useState(0);
   const [skippedDeleteBusy, whileDeleting] = useBusy();
 
-  const skipped = useRollingSkipped(data.rawJobs, data.loadCount + skippedRefreshKey);
+  // The first read goes beside the day's first load, so the end of that load asks for no second.
+  const skipped = useRollingSkipped(data.rawJobs, Math.max(data.loadCount, 1) + skippedRefreshKey);
   const visibleSkipped = useMemo(
     () => skipped.filter((job) => !hiddenSkippedIds.has(job.id) && isInFilter(job, filter)),
     [skipped, hiddenSkippedIds, filter],

@@ -6,9 +6,10 @@ import { countedOf } from '@/core/net';
 import type { HomeData } from '../day/useHomeData';
 
 /** How many clients the business has; null until they are counted. */
-export function useActiveClients({ rawJobs, loading, userProfile }: HomeData) {
+export function useActiveClients({ rawJobs, loading, loadCount, userProfile }: HomeData) {
   const [activeClientCount, setCount] = useState<number | null>(null);
-  const jobCount = rawJobs.length;
+  // The first count goes beside the day's first load, and serves whatever that load shows.
+  const countedFor = loadCount > 1 ? `${rawJobs.length} ${loading}` : 'first load';
 
   useEffect(() => {
     const businessId = getCachedBusinessId();
@@ -19,7 +20,7 @@ export function useActiveClients({ rawJobs, loading, userProfile }: HomeData) {
       () => {},
     );
     return () => void (isCurrent = false);
-  }, [jobCount, loading]);
+  }, [countedFor]);
 
   const isEmpty = activeClientCount === 0;
   const [wasEmpty, setWasEmpty] = useState(false);

@@ -5,7 +5,7 @@ import type { HomeJob } from '../types';
 import { useNeedsYouRecount } from './useCounters';
 
 const { refresh } = vi.hoisted(() => ({ refresh: vi.fn() }));
-vi.mock('@/app/attention/needsYou', () => ({ useNeedsYou: () => ({ refresh }) }));
+vi.mock('@/app/attention/needsYou', () => ({ useNeedsYou: () => ({ refreshIfStale: refresh }) }));
 
 test('the bell counts once for a Done: when the backend has it', () => {
   const open = aHomeJob({ updated_at: '2025-04-07T06:00:00Z' });

@@ -43,7 +43,7 @@ export function useSyncCounts({ isOffline, rawJobs }: HomeData) {
  */
 export function useNeedsYouRecount(data: Pick<HomeData, 'rawJobs' | 'pastPendingJobs' | 'owedCount'>): void {
   const { rawJobs, pastPendingJobs, owedCount } = data;
-  const { refresh } = useNeedsYou();
+  const { refreshIfStale } = useNeedsYou();
   const versions = [...rawJobs, ...pastPendingJobs].map(({ id, updated_at }) => `${id} ${updated_at}`).join();
-  useEffect(() => void refresh(), [refresh, versions, owedCount]);
+  useEffect(() => void refreshIfStale(), [refreshIfStale, versions, owedCount]);
 }

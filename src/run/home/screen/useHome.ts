@@ -6,7 +6,6 @@ import { getCachedHasOperators } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { warmMessageTemplates } from '@/messaging/templates';
-import { nowIn } from '@/scheduling/clock';
 import { useRefetchOnAppWake } from '../appWake';
 import { useCompletion } from '../cards/useCompletion';
 import { useRunCards } from '../cards/useRunCards';
@@ -31,6 +30,7 @@ import { useOpenings } from './useOpenings';
 import { usePanel } from './usePanel';
 import { usePhotoCounts } from './usePhotoCounts';
 import { useTimers } from './useTimers';
+import { useToday } from './useToday';
 import { useDayFollowing, useViewedDay } from './useViewedDay';
 
 /** All topics of the home screen, joined. */
@@ -43,7 +43,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   const [notice, setNotice] = useNotice(`${viewed.day} ${choices.tab}`);
   const data = useHomeData(viewed.day);
   const tzid = resolveBusinessTz(data.userProfile?.tzid);
-  const today = nowIn(tzid).toPlainDate().toString();
+  const today = useToday(tzid);
   const scope: HomeScope = {
     data,
     day: viewed.day,
@@ -88,7 +88,7 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   });
 
   useDayFollowing(viewed, today, data.fetchRemoteData);
-  useRefetchOnAppWake(data.fetchRemoteData);
+  useRefetchOnAppWake(data.fetchRemoteData, data.reloadIfStale);
   const { fetchRemoteData } = data;
   useEffect(() => onReplayed(() => void fetchRemoteData()), [fetchRemoteData]);
   useGoalBurst(scope, counts.earnedToday);
