@@ -1,0 +1,71 @@
+import type { Request } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
+import { freshDemo } from './support/demo.ts';
+import { tab } from './support/home.ts';
+import type { Phone } from './support/phone.ts';
+
+const demo = freshDemo();
+
+/** A feature that has to ask at the start may raise this, but the whole app must stay within 45. */
+const MOST_REQUESTS = 35;
+/** Longer than a screen waits before it catches up with a wake. */
+const QUIET_MS = 3000;
+
+/** Diagnostics go in batches by the clock: two on a start as a rule, more on a busy machine. They count as two. */
+const LOG_BATCHES = 2;
+
+/** Starts the app again, and lists what it asks of the backend until it falls quiet. */
+async function restart(phone: Phone): Promise<string[]> {
+  const asked: string[] = [];
+  const open = new Set<Request>();
+  await phone.goto('about:blank');
+  phone.on('request', (request) => {
+    const { hostname, pathname } = new URL(request.url());
+    const isAppFile = !hostname.endsWith('.localhost');
+    if (isAppFile || pathname.endsWith('/log-events')) return;
+    asked.push(`${request.method()} ${pathname}`);
+    open.add(request);
+  });
+  phone.on('requestfinished', (request) => open.delete(request));
+  phone.on('requestfailed', (request) => open.delete(request));
+
+  await phone.goto(addressOf('app'));
+  await tab(phone, /^Pending \([1-9]/).waitFor();
+  let seen;
+  do {
+    await expect.poll(() => open.size).toBe(0);
+    seen = asked.length;
+    // By the page's own timers, which a busy machine holds up as it does the app's.
+    await phone.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), QUIET_MS);
+  } while (asked.length > seen);
+  return asked.toSorted();
+}
+
+/** Books more jobs until the demo's today has 40 to do. */
+async function fillTheDay(): Promise<void> {
+  await demo.backend.regions.AU.db.query(`
+    with today as (
+      select jobs.* from jobs join profiles on profiles.id = jobs.user_id
+      where scheduled_date = (now() at time zone tzid)::date and status = 'pending' and not archived
+    )
+    insert into jobs (user_id, client_id, service_type, price, duration_minutes, scheduled_date, sort_order)
+    select user_id, client_id, 'Mowing', 50, 10, scheduled_date, 100 + place
+    from (select * from today limit 1) one, generate_series(1, 40 - (select count(*) from today)) place`);
+}
+
+test.each(['owner', 'office'])(
+  'a warm start asks once, for 40 jobs as for a usual day: %s',
+  async (login) => {
+    const phone = await demo.phoneOf(login);
+    await restart(phone); // fills the phone's copy
+    const usual = await restart(phone);
+    expect(usual.length + LOG_BATCHES, usual.join('\n')).toBeLessThanOrEqual(MOST_REQUESTS);
+
+    await fillTheDay();
+    await restart(phone); // the phone's copy gets them
+    await tab(phone, 'Pending (40)').waitFor();
+    const busy = await restart(phone);
+    expect(busy).toEqual(usual);
+  },
+);
