@@ -1,0 +1,102 @@
+import 'fake-indexeddb/auto';
+import { afterAll, beforeAll, test } from 'vitest';
+import { startSession } from '../../local/auth/sessions.ts';
+import { findUser } from '../../local/auth/users.ts';
+import type { Backend } from '../../local/backend.ts';
+import { businesses } from '../../local/demo/businesses.ts';
+import { loadDemo } from '../../local/demo/loadDemo.ts';
+import { routeOwnHosts } from '../../local/http.ts';
+import { growBusiness } from '../../tests/support/bigBusiness.ts';
+import { openCopy } from '../../tests/support/copies.ts';
+import { currentRights } from '@/app/attention/counting';
+import { findWhatNeeds } from '@/app/attention/needsYouData';
+import {
+  fetchActiveClients,
+  fetchAddressCounts,
+  fetchArchivedClients,
+  fetchOwedAmounts,
+} from '@/clients/list/clientListData';
+import { initRegionalClient } from '@/core/backend/client';
+import { getClient } from '@/core/backend/state';
+import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
+import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
+import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchWeek } from '@/run/calendar/weekReads';
+import { windowAround } from '@/run/calendar/weekSchedule';
+import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
+import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
+
+// Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
+// one should take at most twice as long.
+
+const REQUEST_MS = 300;
+const { business, people } = businesses.AU;
+
+/** What each screen reads side by side when it opens. A new screen adds its entry. */
+const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
+  home: (id) => [
+    readDay(id, getBusinessToday(), getBusinessDayRange(business.tzid)),
+    countArchivedDeclined(id),
+  ],
+  'the bell': (id) => [findWhatNeeds({ userId: id, businessId: id, ...currentRights() })],
+  'the calendar': (id) => [
+    fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),
+  ],
+  'the client list': (id) =>
+    [
+      fetchActiveClients,
+      fetchArchivedClients,
+      fetchAutopayClientIds,
+      fetchOwedAmounts,
+      fetchAddressCounts,
+    ].map((read) => read(id)),
+  'the wizard’s days': (id) => [
+    fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
+  ],
+};
+
+type Business = Awaited<ReturnType<typeof openDemo>>;
+let demo: Business;
+let big: Business;
+let stopRouting = () => {};
+
+async function openDemo(): Promise<{ backend: Backend; id: string }> {
+  const backend = await openCopy('empty');
+  await loadDemo(backend.regions.AU);
+  const { id } = (await findUser(backend.regions.AU.db, 'email', people[0]!.email))!;
+  backend.faults.next({ path: /^\/(rest|functions)\// }, 'stall', { ms: REQUEST_MS, times: Infinity });
+  return { backend, id };
+}
+
+/** Both backends have the same address: the app's requests go to this one from now on. */
+async function signInTo({ backend, id }: Business): Promise<void> {
+  stopRouting();
+  stopRouting = routeOwnHosts(backend.hosts);
+  await initRegionalClient();
+  const { error } = await getClient().auth.setSession(await startSession(backend.regions.AU, id));
+  if (error) throw error;
+  setCachedUserId(id);
+  setCachedBusinessId(id);
+  setCachedRole('admin');
+  setCachedTzid(business.tzid);
+}
+
+beforeAll(async () => {
+  [demo, big] = await Promise.all([openDemo(), openDemo()]);
+  await growBusiness(big.backend.regions.AU.db, big.id);
+}, 600_000);
+afterAll(async () => {
+  stopRouting();
+  await Promise.all([demo.backend.close(), big.backend.close()]);
+});
+
+test.for(Object.entries(SCREENS))('%s', { timeout: 600_000 }, async ([, reads], { bench }) => {
+  const timed = (name: string, of: Business) =>
+    bench(name, { beforeAll: () => signInTo(of) }, async () => Promise.all(reads(of.id)));
+  await bench.compare(timed('the demo', demo), timed('the big business', big), {
+    iterations: 5,
+    time: 0,
+    warmupIterations: 1,
+    warmupTime: 0,
+  });
+});

@@ -1,0 +1,57 @@
+import type { Pool } from 'pg';
+import { inTransaction } from '../../local/db.ts';
+
+const CLIENTS = 2000;
+const JOBS = 50_000;
+const JOBS_A_DAY = 24;
+const DAYS_AHEAD = 84;
+
+/**
+ * Grows a business to 2,000 more clients and 50,000 more jobs: full days from more than five years ago until twelve
+ * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. A feature with a table of
+ * its own adds a statement to `GROWTH`.
+ */
+export async function growBusiness(db: Pool, businessId: string): Promise<void> {
+  await inTransaction(db, async (tx) => {
+    // The jobs' triggers would take minutes for so many rows.
+    await tx.query('alter table jobs disable trigger user');
+    for (const statement of GROWTH) {
+      await tx.query(statement, [businessId]);
+      await tx.query('analyze'); // else the next rows' references are checked as if the tables were still small
+    }
+    await tx.query('set constraints all immediate');
+    await tx.query('alter table jobs enable trigger user');
+  });
+  await db.query('vacuum analyze');
+}
+
+/** Ids are made from a row's number, so that the statements can refer to each other's rows. `$1` is the business. */
+const idOf = (table: string, number: string) => `md5('${table}' || (${number}))::uuid`;
+
+const VISITS = `(
+  select n, ${idOf('client', `n % ${CLIENTS}`)} as client_id, day, day < current_date as is_done,
+    day < current_date - 14 as is_paid
+  from generate_series(1, ${JOBS}) n, lateral (select current_date + ${DAYS_AHEAD} - n / ${JOBS_A_DAY} as day) d
+) visits`;
+
+const GROWTH = [
+  `insert into clients (id, user_id, name, address_text, phone, email, lat, lng)
+   select ${idOf('client', 'n')}, $1, 'Client ' || n, n || ' Riding Road, Hawthorne', '0412 55' || lpad(n::text, 4, '0'),
+     'client' || n || '@mail.example', -27.46 + sin(n) / 20, 153.06 + cos(n * 1.7) / 20
+   from generate_series(0, ${CLIENTS - 1}) n`,
+
+  `insert into invoices (id, user_id, client_id, invoice_number, status, share_token, issue_date, due_date, items,
+     total_amount, net_amount, paid_at, created_at)
+   select ${idOf('invoice', 'n')}, $1, client_id, 200000 - n, case when is_paid then 'paid' else 'sent' end,
+     md5('token' || n), day, day + 7, '[{"id": "primary", "description": "Mowing", "price": 60}]', 60, 60,
+     case when is_paid then day + 3 end, day
+   from ${VISITS} where is_done`,
+
+  `insert into jobs (id, user_id, client_id, service_type, price, duration_minutes, scheduled_date, sort_order, status,
+     completed_at, invoice_id, payment_status, created_at)
+   select ${idOf('job', 'n')}, $1, client_id, 'Mowing', 60, 20, day, 100 + n % ${JOBS_A_DAY},
+     case when is_done then 'completed' else 'pending' end, case when is_done then day + time '02:00' end,
+     case when is_done then ${idOf('invoice', 'n')} end,
+     case when is_paid then 'paid' when is_done then 'invoiced' else 'unpaid' end, least(day, current_date)
+   from ${VISITS}`,
+];
