@@ -22,10 +22,19 @@ export interface InvoicingCapability {
   primary: 'stripe' | 'bank' | 'outside' | 'none';
 }
 
+interface CardAccount {
+  stripe_onboarded?: boolean | null;
+  stripe_account_id?: string | null;
+  online_payments_disabled?: boolean | null;
+}
+
+/** Whether the business takes payments through the card processor. */
+export const hasCardAccount = (profile?: CardAccount | null): boolean =>
+  !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
+
 /** How clients can pay the business, as its invoices say. */
 export function getInvoicingCapability(profile?: Profile | null): InvoicingCapability {
-  const stripe =
-    !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
+  const stripe = hasCardAccount(profile);
   const bank =
     !!profile?.show_bank_on_invoices && !!profile.bank_bsb?.trim() && !!profile.bank_account?.trim();
   const outside = hasUsableInstructions(profile?.payment_instructions);
