@@ -13,23 +13,29 @@ export interface LinkedInvoice {
   invoice_number?: number | null;
 }
 
-export function buildInvoiceViewUrl(token?: string | null): string | null {
-  const trimmed = token?.trim();
-  return trimmed ? `${settings.siteUrl()}/invoice?t=${encodeURIComponent(trimmed)}` : null;
+/** Ready for an address; empty when there is no usable token. */
+const encoded = (token: unknown): string =>
+  typeof token === 'string' ? encodeURIComponent(token.trim()) : '';
+
+export const buildInvoiceViewUrl = (token: unknown): string | null =>
+  encoded(token) ? `${settings.siteUrl()}/invoice?t=${encoded(token)}` : null;
+
+export function buildInvoiceDownloadUrl(token: unknown): string | null {
+  const view = buildInvoiceViewUrl(token);
+  return view && `${view}&dl=1`;
 }
 
-export function buildPdfInvoiceUrl(token?: string | null, backendUrl?: string | null): string | null {
-  const trimmed = token?.trim();
-  if (!trimmed || !backendUrl) return null;
-  return `${backendUrl.replace(/\/+$/, '')}/functions/v1/pdf-invoice?t=${encodeURIComponent(trimmed)}`;
+export function buildPdfInvoiceUrl(token: unknown, backendUrl?: string | null): string | null {
+  if (!encoded(token) || !backendUrl) return null;
+  return `${backendUrl.replace(/\/+$/, '')}/functions/v1/pdf-invoice?t=${encoded(token)}`;
 }
 
 export const getInvoiceViewUrl = (invoice?: LinkedInvoice | null): string | null =>
   buildInvoiceViewUrl(invoice?.share_token) ?? (invoice?.short_view_url || null);
 
 export function getInvoiceDownloadUrl(invoice?: LinkedInvoice | null): string | null {
-  const view = buildInvoiceViewUrl(invoice?.share_token);
-  if (view) return `${view}&dl=1`;
+  const download = buildInvoiceDownloadUrl(invoice?.share_token);
+  if (download) return download;
   try {
     const url = new URL(invoice?.short_view_url ?? '');
     url.searchParams.set('dl', '1');

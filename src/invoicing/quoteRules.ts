@@ -1,4 +1,5 @@
 import type { Database } from '@/core/database';
+import { isSeasonalQuote } from '@/seasonal/terms';
 
 type Invoice = Database['public']['Tables']['invoices']['Row'];
 type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
@@ -10,12 +11,13 @@ export const PLAIN_QUOTE_META_FILTER =
 /** Whether work can be booked as what the client accepted. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
+/** Whether the client's acceptance may be taken back. */
+export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
+  !isSeasonalQuote(quote) && canBookQuote(quote);
+
 /** Whether its lines may still change. The offer of a season is made anew instead. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
-  Object(quote.quote_meta).type !== 'seasonal' &&
-  !quote.accepted_at &&
-  quote.status !== 'void' &&
-  quote.status !== 'paid';
+  !isSeasonalQuote(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 
 /** The invoice wizard works on jobs: this stands for a quote, which has none. */
 export function quoteToWizardJob<Client>(quote: Invoice, client: Client | null) {
