@@ -1,5 +1,4 @@
 import type { Database } from '@/core/database';
-import { isSeasonalQuote } from '@/seasonal/terms';
 
 type Invoice = Database['public']['Tables']['invoices']['Row'];
 type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
@@ -8,16 +7,20 @@ type Quote = Pick<Invoice, 'status' | 'accepted_at'>;
 export const PLAIN_QUOTE_META_FILTER =
   'quote_meta.is.null,quote_meta->>type.is.null,quote_meta->>type.neq.seasonal';
 
+/** By its mark alone: an offer whose terms are damaged is still no plain quote. */
+export const isSeasonOffer = (quote: { quote_meta?: unknown }): boolean =>
+  Object(quote.quote_meta).type === 'seasonal';
+
 /** Whether work can be booked as what the client accepted. */
 export const canBookQuote = ({ status, accepted_at }: Quote): boolean => status === 'sent' && !!accepted_at;
 
 /** Whether the client's acceptance may be taken back. */
 export const canRevertQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
-  !isSeasonalQuote(quote) && canBookQuote(quote);
+  !isSeasonOffer(quote) && canBookQuote(quote);
 
 /** Whether its lines may still change. The offer of a season is made anew instead. */
 export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
-  !isSeasonalQuote(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
+  !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 
 /** The invoice wizard works on jobs: this stands for a quote, which has none. */
 export function quoteToWizardJob<Client>(quote: Invoice, client: Client | null) {
