@@ -54,11 +54,13 @@ function removeAbandonedDrafts(): void {
   }
 }
 
-/** Of all files in `src`, `assets` and `public` but tests, and of those at the top, where settings and lockfile lie. */
+/** Of all files that the app can import but tests, and of those at the top, where settings and lockfile lie. */
 function hashOfSources(settings: string): string {
   const hash = createHash('sha256').update(settings);
   const topFiles = readdirSync(ROOT, { withFileTypes: true }).filter((entry) => entry.isFile());
-  const folders = ['src', 'assets', 'public'].filter((name) => existsSync(join(ROOT, name)));
+  const folders = ['src', 'assets', 'public', 'supabase/functions/_shared'].filter((name) =>
+    existsSync(join(ROOT, name)),
+  );
   const nested = folders.flatMap((name) =>
     readdirSync(join(ROOT, name), { withFileTypes: true, recursive: true }).filter((entry) => entry.isFile()),
   );

@@ -10,7 +10,7 @@ import {
 import { type ManualTimeError, validateManualJobTime } from '@/scheduling/locks/manualTime';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import { compareRunOrder } from '@/scheduling/runOrder';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import type { CrewOption, QuoteStage, Wizard, WizardState } from './types';
 
 // What follows from the wizard's present state. Objects are made anew at each call: compare them by value.

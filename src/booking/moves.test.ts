@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { t } from '@/i18n/messages';
 import { formatJobFromDB } from '@/jobs/job';
 import type { SlotOption } from '@/scheduling/slotOption';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { aJob } from '../../tests/support/records.ts';
 import { aWizard } from '../../tests/support/wizard.ts';
 import { uncheckedQuickAddSlot } from './day/uncheckedSlot';

@@ -10,7 +10,7 @@ import type { MapPoint } from '@/scheduling/mapPoint';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import type { RouteDirection } from '@/scheduling/route';
 import type { SlotOption } from '@/scheduling/slotOption';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import type { QuickAddOrderReceipt } from './records/orderReceipt';
 import type { PendingSeasonalBooking } from './records/pendingSeasonal';
 import type { EndCondition } from '@/jobs/fields/endCondition';

@@ -1,7 +1,7 @@
+import { isRecord } from '../../supabase/functions/_shared/isRecord';
 import type { Json } from './database';
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export { isRecord };
 
 /** Empty for anything but an object. */
 export const fieldsOf = (value: Json | undefined): Record<string, Json | undefined> =>

@@ -2,9 +2,9 @@ import { getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { readNumber, toCents } from '@/core/money';
 import { getTaxConfig } from '@/i18n/tax';
-import { hasCardAccount } from '@/payments/capability';
+import { hasCardAccount } from '../../supabase/functions/_shared/invoices/capability';
 import { splitTax, type TaxSplit } from '@/payments/taxSplit';
-import { mileageTz } from '@/utils/mileage/zone';
+import { mileageTz } from '../../supabase/functions/_shared/zone';
 import {
   calculateInvoiceFee,
   type InvoiceFee,

@@ -10,8 +10,8 @@ import { dataOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { turnOffBusinessInvoiceReminders } from '@/invoicing/reminders';
-import { getInvoicingCapability } from '@/payments/capability';
-import { effectiveReminderDays } from './reminderDays';
+import { getInvoicingCapability } from '../../supabase/functions/_shared/invoices/capability';
+import { effectiveReminderDays } from '../../supabase/functions/_shared/invoices/reminderDays';
 
 /** The days on which clients are reminded, or why they aren't. */
 type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];

@@ -3,7 +3,7 @@ import { fromCents, twoDecimals } from '@/core/money';
 import { settings } from '@/core/settings';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { getInvoicingCapability } from '@/payments/capability';
+import { getInvoicingCapability } from '../../supabase/functions/_shared/invoices/capability';
 
 export type BusinessProfile = Database['public']['Tables']['profiles']['Row'];
 

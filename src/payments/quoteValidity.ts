@@ -2,7 +2,8 @@ import { getBusinessDateOffset, getBusinessToday, getIsoDateInTz, isIsoDay } fro
 import { getCachedCountry, getCachedTzid } from '@/core/identity';
 import type { InvoiceStatus } from '@/core/states';
 import { shortDay } from '@/i18n/dates';
-import { mileageTz } from '@/utils/mileage/zone';
+import { isExpiredOn } from '../../supabase/functions/_shared/invoices/quoteExpiry';
+import { mileageTz } from '../../supabase/functions/_shared/zone';
 
 interface Quote {
   status?: InvoiceStatus | null;
@@ -37,11 +38,8 @@ export function quoteBusinessToday(): string {
   return zone ? getIsoDateInTz(zone, new Date()) : getBusinessToday();
 }
 
-/** Only a quote that waits for its answer expires, and it holds through the whole of its last day. */
-export function isQuoteExpired(quote: Quote, today = quoteBusinessToday()): boolean {
-  const lastDay = normalizeValidUntil(quote.valid_until);
-  return !!lastDay && quote.status === 'sent' && !quote.accepted_at && today > lastDay;
-}
+export const isQuoteExpired = (quote: Quote, today = quoteBusinessToday()): boolean =>
+  isExpiredOn({ ...quote, valid_until: normalizeValidUntil(quote.valid_until) }, today);
 
 export function normalizeValidDays(stored: unknown): number | null {
   const days = typeof stored === 'number' || typeof stored === 'string' ? Number(stored) : NaN;

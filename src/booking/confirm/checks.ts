@@ -3,7 +3,7 @@ import { logger } from '@/core/logging/logger';
 import { toCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import { manualTimeError, seasonalTerms, siteVisitOf } from '../derived';
 import { requiredJobLength } from '@/jobs/fields/lengths';
 import { agreedMinutes, agreedTimeClashes } from '../season';

@@ -1,7 +1,7 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';

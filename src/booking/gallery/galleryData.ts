@@ -3,7 +3,7 @@ import { fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
 import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
 import { canBookQuote } from '@/invoicing/quoteRules';
-import { seasonalQuoteTerms } from '@/seasonal/terms';
+import { seasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import type { QuickAddProps } from '../types';
 
 export interface GalleryEntry {

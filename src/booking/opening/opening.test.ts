@@ -13,7 +13,7 @@ import { t } from '@/i18n/messages';
 import { serviceToLine } from '@/invoicing/lines/lineItems';
 import { formatJobFromDB } from '@/jobs/job';
 import { storage } from '@/platform/storage';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import { finishSavedBooking } from '../confirm/savedBooking';
 import { loadQuickAddDraft, type QuickAddDraft, saveQuickAddDraft } from '../records/draft';
 import { saveQuickAddOrderReceipt } from '../records/orderReceipt';

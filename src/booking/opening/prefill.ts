@@ -6,7 +6,7 @@ import { canBookQuote } from '@/invoicing/quoteRules';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { lastVisitDate } from '@/seasonal/schedule';
-import type { SeasonalQuoteTerms } from '@/seasonal/terms';
+import type { SeasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
 import { endConditionFromJob } from '@/jobs/fields/endCondition';
 import type { QuickAddProps, QuoteToBook, WizardState } from '../types';
 

@@ -1,6 +1,10 @@
 import type { Database } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
-import { hasUsableInstructions, howToPayLines, PAYMENT_METHOD_ORDER } from '@/payments/instructions';
+import {
+  hasUsableInstructions,
+  howToPayLines,
+  PAYMENT_METHOD_ORDER,
+} from '../../../supabase/functions/_shared/invoices/instructions';
 
 // A US business can note how each client usually pays it.
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getInvoicingCapability } from './capability';
+import { getInvoicingCapability } from './capability.ts';
 
 const nothing = {
   stripe_onboarded: false,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatZelleRecipient, howToPayLines } from './instructions';
+import { formatZelleRecipient, howToPayLines } from './instructions.ts';
 
 test('each method that is on has its line, the preferred one first', () => {
   const stored = {

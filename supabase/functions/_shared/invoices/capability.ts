@@ -1,16 +1,14 @@
-import type { Database } from '@/core/database';
-import { hasUsableInstructions } from './instructions';
+import { hasUsableInstructions } from './instructions.ts';
 
-type Profile = Pick<
-  Database['public']['Tables']['profiles']['Row'],
-  | 'stripe_onboarded'
-  | 'stripe_account_id'
-  | 'online_payments_disabled'
-  | 'show_bank_on_invoices'
-  | 'bank_bsb'
-  | 'bank_account'
-  | 'payment_instructions'
->;
+export interface PaymentSettings {
+  stripe_onboarded: boolean;
+  stripe_account_id: string | null;
+  online_payments_disabled: boolean;
+  show_bank_on_invoices: boolean;
+  bank_bsb: string | null;
+  bank_account: string | null;
+  payment_instructions: unknown;
+}
 
 export interface InvoicingCapability {
   /** Cards, and debits by the card processor. */
@@ -33,7 +31,7 @@ export const hasCardAccount = (profile?: CardAccount | null): boolean =>
   !!profile?.stripe_onboarded && !!profile.stripe_account_id && profile.online_payments_disabled !== true;
 
 /** How clients can pay the business, as its invoices say. */
-export function getInvoicingCapability(profile?: Profile | null): InvoicingCapability {
+export function getInvoicingCapability(profile?: PaymentSettings | null): InvoicingCapability {
   const stripe = hasCardAccount(profile);
   const bank =
     !!profile?.show_bank_on_invoices && !!profile.bank_bsb?.trim() && !!profile.bank_account?.trim();

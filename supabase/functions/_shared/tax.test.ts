@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getTaxConfig } from './tax';
+import { getTaxConfig } from './tax.ts';
 
 test.each([
   ['NZ', null, 0.15, 'IRD Number'],

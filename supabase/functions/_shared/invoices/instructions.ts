@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/json';
+import { isRecord } from '../isRecord.ts';
 
 // The ways to pay that a business names on its invoices, and in which the app takes no part.
 

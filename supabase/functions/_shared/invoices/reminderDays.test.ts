@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectiveReminderDays } from './reminderDays';
+import { effectiveReminderDays } from './reminderDays.ts';
 
 test.each([
   ['advanced', [10, 3, 3, 0, 91, 7.5, 45], [3, 10, 45]],

@@ -1,13 +1,12 @@
-import type { Database } from '@/core/database';
-
-type Profile = Database['public']['Tables']['profiles']['Row'];
+export interface ReminderSettings {
+  reminder_cadence: string;
+  reminder_schedule_days: unknown;
+}
 
 const STANDARD_DAYS = [3, 7, 10];
 
 /** After how many days clients are reminded of an unpaid invoice. */
-export function effectiveReminderDays(
-  profile: Pick<Profile, 'reminder_cadence' | 'reminder_schedule_days'>,
-): number[] {
+export function effectiveReminderDays(profile: ReminderSettings): number[] {
   const { reminder_cadence: cadence, reminder_schedule_days: chosen } = profile;
   if (cadence === 'gentle') return [7];
   if (cadence !== 'advanced' || !Array.isArray(chosen)) return STANDARD_DAYS;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { seasonalQuoteTerms } from './terms';
+import { seasonalQuoteTerms } from './seasonTerms.ts';
 
 const terms = {
   service_type: 'Mowing',

@@ -1,0 +1,107 @@
+export interface TaxConfig {
+  /** A fraction: 0.1 is 10 %. */
+  taxRate: number;
+  /** What texts say for "{tax}". */
+  taxLabel: string;
+  taxRegistrationLabel: string;
+  taxInvoiceTitle: string;
+  taxReceiptTitle: string;
+  taxSummaryTitle: string;
+  /** The financial year's first month, from 1. */
+  fyStartMonth: number;
+  /** Its first day; absent: the 1st. */
+  fyStartDay?: number;
+  /** Prices include tax, unless the user says otherwise. */
+  taxInclusiveDefault: boolean;
+  hasTaxFeatures: boolean;
+  /** For money and distances with grouped digits. */
+  currencyLocale: string;
+  /** Tax paid on purchases counts against tax collected. */
+  taxReclaimable: boolean;
+}
+
+const AU: TaxConfig = {
+  taxRate: 0.1,
+  taxLabel: 'GST',
+  taxRegistrationLabel: 'ABN',
+  taxInvoiceTitle: 'TAX INVOICE',
+  taxReceiptTitle: 'TAX RECEIPT',
+  taxSummaryTitle: 'BAS SUMMARY',
+  fyStartMonth: 7,
+  taxInclusiveDefault: true,
+  hasTaxFeatures: true,
+  currencyLocale: 'en-AU',
+  taxReclaimable: true,
+};
+
+const NZ: TaxConfig = {
+  taxRate: 0.15,
+  taxLabel: 'GST',
+  taxRegistrationLabel: 'IRD Number',
+  taxInvoiceTitle: 'TAX INVOICE',
+  taxReceiptTitle: 'TAX RECEIPT',
+  taxSummaryTitle: 'TAX SUMMARY',
+  fyStartMonth: 4,
+  taxInclusiveDefault: true,
+  hasTaxFeatures: true,
+  currencyLocale: 'en-NZ',
+  taxReclaimable: true,
+};
+
+const GB: TaxConfig = {
+  taxRate: 0.2,
+  taxLabel: 'VAT',
+  taxRegistrationLabel: 'VAT Number',
+  taxInvoiceTitle: 'VAT INVOICE',
+  taxReceiptTitle: 'VAT RECEIPT',
+  taxSummaryTitle: 'VAT SUMMARY',
+  fyStartMonth: 4,
+  fyStartDay: 6,
+  taxInclusiveDefault: true,
+  hasTaxFeatures: true,
+  currencyLocale: 'en-GB',
+  taxReclaimable: true,
+};
+
+const CA: TaxConfig = {
+  taxRate: 0.05,
+  taxLabel: 'GST/HST',
+  taxRegistrationLabel: 'BN/GST Number',
+  taxInvoiceTitle: 'INVOICE',
+  taxReceiptTitle: 'RECEIPT',
+  taxSummaryTitle: 'TAX SUMMARY',
+  fyStartMonth: 1,
+  taxInclusiveDefault: false,
+  hasTaxFeatures: true,
+  currencyLocale: 'en-CA',
+  taxReclaimable: true,
+};
+
+const US: TaxConfig = {
+  taxRate: 0,
+  taxLabel: 'Sales Tax',
+  taxRegistrationLabel: 'Tax ID (EIN)',
+  taxInvoiceTitle: 'INVOICE',
+  taxReceiptTitle: 'RECEIPT',
+  taxSummaryTitle: 'TAX SUMMARY',
+  fyStartMonth: 1,
+  taxInclusiveDefault: false,
+  hasTaxFeatures: true,
+  currencyLocale: 'en-US',
+  taxReclaimable: false,
+};
+
+const byCountry = new Map(Object.entries({ AU, NZ, GB, CA, US }));
+
+/** `percent` is the business's own rate. Without a country it doesn't count. */
+export function getTaxConfig(country?: string | null, percent?: number | null): TaxConfig {
+  if (!country) return AU;
+  const config = byCountry.get(country) ?? AU;
+  return percent && percent > 0 ? { ...config, taxRate: percent / 100 } : config;
+}
+
+/** Stands before the amount. */
+export function getCurrencySymbol(country?: string | null): string {
+  if (country === 'GB') return '£';
+  return ['IE', 'DE', 'FR'].includes(country ?? '') ? '€' : '$';
+}
