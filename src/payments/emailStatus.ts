@@ -1,4 +1,45 @@
 export const UNDELIVERED_INVOICE_EMAIL_STATUSES = ['bounced', 'suppressed', 'complained', 'failed'];
 
+export const isUndeliveredEmailStatus = (status: unknown): boolean =>
+  typeof status === 'string' && UNDELIVERED_INVOICE_EMAIL_STATUSES.includes(status);
+
 /** For comparing two addresses. */
 export const normaliseEmail = (address?: string | null): string => (address ?? '').trim().toLowerCase();
+
+type Status = string | null | undefined;
+
+/** The status that stands for an invoice: one undelivered mail of its jobs outweighs all others. */
+export function invoiceEmailStatusFrom(jobStatuses: readonly Status[], own?: Status): string | null {
+  return jobStatuses.find(isUndeliveredEmailStatus) || jobStatuses.find(Boolean) || own || null;
+}
+
+/** The last invoice that was e-mailed to a client. */
+export interface LastInvoiceEmail {
+  status: string | null;
+  sentAt: string | null;
+  sentTo: string | null;
+}
+
+interface EmailHistory {
+  currentEmail?: string | null;
+  last?: LastInvoiceEmail | null;
+  /** The last change of the client's address that was made on this phone. */
+  change?: { address: string; at: string } | null;
+  sendsViaOwnerMailbox?: boolean;
+}
+
+/** Whether the client's present address is known not to receive our mail. */
+export function isEmailUndeliverable(history: EmailHistory): boolean {
+  const { currentEmail, last, change, sendsViaOwnerMailbox } = history;
+  const current = normaliseEmail(currentEmail);
+  if (!current || !last || !isUndeliveredEmailStatus(last.status) || sendsViaOwnerMailbox) return false;
+  const failedAt = normaliseEmail(last.sentTo);
+  if (failedAt && failedAt !== current) return false;
+  const wasCorrected = !!change && normaliseEmail(change.address) === current && isAfterSend(change.at, last);
+  return !wasCorrected;
+}
+
+/** A send whose time is unknown counts as long ago. */
+function isAfterSend(time: string, { sentAt }: LastInvoiceEmail): boolean {
+  return !sentAt || Date.parse(time) > (Date.parse(sentAt) || 0);
+}

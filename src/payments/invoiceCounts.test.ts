@@ -8,12 +8,14 @@ const backend = freshBackend();
 
 test('lost mail is counted once for each invoice, by its jobs alone where the database is older', async () => {
   const [both, byJob, byInvoice] = [{ email_status: 'bounced' }, {}, { email_status: 'complained' }].map(
-    anInvoice,
+    (fields) => anInvoice({ sent_via: 'email+sms', ...fields }),
   );
-  await backend.insert('invoices', [both!, byJob!, byInvoice!]);
+  // Its job's booking notice bounced, which is why it was texted.
+  const texted = anInvoice({ sent_via: 'sms' });
+  await backend.insert('invoices', [both!, byJob!, byInvoice!, texted]);
   await backend.insert(
     'jobs',
-    [both!, byJob!, byJob!].map(({ id }) => aJob({ invoice_id: id, email_status: 'suppressed' })),
+    [both!, byJob!, byJob!, texted].map(({ id }) => aJob({ invoice_id: id, email_status: 'suppressed' })),
   );
   const count = async () => countUndeliveredInvoices(client, people.owner.id);
   const client = await backend.clientFor('owner');

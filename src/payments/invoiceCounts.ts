@@ -60,7 +60,12 @@ export async function countUndeliveredInvoices(client: RegionalClient, businessI
       .limit(MOST_ROWS);
   const [byInvoice, byJob] = await Promise.all([
     readUnlessMissing(client, () => dataOf(sent('id').in('email_status', UNDELIVERED))),
-    dataOf(sent('id, jobs!jobs_invoice_id_fkey!inner(id)').in('jobs.email_status', UNDELIVERED)),
+    // A job's status may be that of its booking notice, so it counts only where the invoice was e-mailed.
+    dataOf(
+      sent('id, jobs!jobs_invoice_id_fkey!inner(id)')
+        .like('sent_via', '%email%')
+        .in('jobs.email_status', UNDELIVERED),
+    ),
   ]);
   return new Set([...byInvoice, ...byJob].map(({ id }) => id)).size;
 }
