@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { toastError } from '@/core/dialogs';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
@@ -9,18 +8,10 @@ import { t } from '@/i18n/messages';
 import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
 import { formatJobFromDB } from '@/jobs/job';
+import { readQuote } from './quotes/quoteRows';
 
 const fetchQuote = (businessId: string, quoteId: string) =>
-  dataOf(
-    getClient()
-      .from('invoices')
-      .select('*, clients(*)')
-      .eq('id', quoteId)
-      .eq('user_id', businessId)
-      .eq('type', 'quote')
-      .maybeSingle(),
-    10_000,
-  );
+  dataOf(readQuote(quoteId, businessId, '*, clients(*)'));
 
 /** Opens the quote of a site visit, to be priced and sent. `element` is the wizard, for the screen to draw. */
 export function useFinishQuote(profile: object | null, onSent?: () => unknown) {

@@ -1,7 +1,10 @@
 import { getClient } from '@/core/backend/state';
-import type { Database } from '@/core/database';
+import type { Row } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
+import type { InvoiceStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { fetchJobsOfQuotes } from './quotes/linkedJobsData';
+import { readQuote, updateQuote } from './quotes/quoteRows';
 
 /** The job that was booked from a quote. */
 export interface QuoteBooking {
@@ -17,46 +20,30 @@ interface QuoteBookings {
   supported: boolean;
 }
 
-type BookedJob = Pick<
-  Database['public']['Tables']['jobs']['Row'],
-  'id' | 'origin_quote_id' | 'scheduled_date' | 'status' | 'invoice_id' | 'payment_status'
->;
+export const QUOTE_BOOKING_JOB_SELECT =
+  'id, origin_quote_id, scheduled_date, status, invoice_id, payment_status, archived';
 
-const QUOTES_A_READ = 100;
-const JOBS_A_READ = 500;
+type BookedJob = Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'status'> &
+  Partial<Pick<Row<'jobs'>, 'origin_quote_id' | 'invoice_id' | 'payment_status' | 'archived'>>;
 
 export async function fetchQuoteBookings(
   businessId: string,
   quoteIds: readonly string[],
 ): Promise<QuoteBookings> {
-  const reads = [];
-  for (let start = 0; start < quoteIds.length; start += QUOTES_A_READ) {
-    reads.push(readJobs(businessId, quoteIds.slice(start, start + QUOTES_A_READ)));
-  }
   try {
-    return { bookings: bookingsIn((await Promise.all(reads)).flat()), supported: true };
+    const jobs = await fetchJobsOfQuotes(businessId, 'origin_quote_id', quoteIds, QUOTE_BOOKING_JOB_SELECT);
+    return { bookings: quoteBookingsFromJobs(jobs), supported: true };
   } catch (failure) {
     if (!isMissingOriginQuoteColumn(failure)) throw failure;
     return { bookings: new Map(), supported: false };
   }
 }
 
-const readJobs = (businessId: string, quoteIds: readonly string[]): Promise<BookedJob[]> =>
-  dataOf(
-    getClient()
-      .from('jobs')
-      .select('id, origin_quote_id, scheduled_date, status, invoice_id, payment_status')
-      .eq('user_id', businessId)
-      .in('origin_quote_id', quoteIds)
-      .eq('archived', false)
-      .limit(JOBS_A_READ),
-  );
-
 /** Of several jobs from one quote, work to come says more than finished work, and the earliest most. */
-function bookingsIn(jobs: BookedJob[]): Map<string, QuoteBooking> {
+export function quoteBookingsFromJobs(jobs: readonly BookedJob[]): Map<string, QuoteBooking> {
   const bookings = new Map<string, QuoteBooking>();
   for (const job of jobs) {
-    if (!job.origin_quote_id) continue;
+    if (!job.origin_quote_id || job.archived) continue;
     const booking = { state: stateOf(job), jobId: job.id, scheduledDate: job.scheduled_date } as const;
     const held = bookings.get(job.origin_quote_id);
     if (!held || isBefore(booking, held)) bookings.set(job.origin_quote_id, booking);
@@ -64,8 +51,8 @@ function bookingsIn(jobs: BookedJob[]): Map<string, QuoteBooking> {
   return bookings;
 }
 
-function stateOf({ status, invoice_id, payment_status }: BookedJob): QuoteBooking['state'] {
-  const isBilled = invoice_id !== null || !['unpaid', 'failed'].includes(payment_status);
+function stateOf({ status, invoice_id, payment_status = 'unpaid' }: BookedJob): QuoteBooking['state'] {
+  const isBilled = !!invoice_id || !['unpaid', 'failed'].includes(payment_status);
   return status === 'completed' || isBilled ? 'done' : 'booked';
 }
 
@@ -132,13 +119,18 @@ const linkJob = ({ jobId, quoteId, businessId }: QuoteLink) =>
   );
 
 const voidUsedQuote = ({ quoteId, businessId }: QuoteLink) =>
-  dataOf(
-    getClient()
-      .from('invoices')
-      .update({ status: 'void' })
-      .eq('id', quoteId)
-      .eq('user_id', businessId)
-      .eq('type', 'quote')
-      .neq('status', 'paid')
-      .select('id'),
+  dataOf(updateQuote(quoteId, businessId, { status: 'void' }).neq('status', 'paid').select('id'));
+
+const VOIDABLE: readonly InvoiceStatus[] = ['draft', 'sent'];
+
+/** "changed": it was booked, paid or voided meanwhile, and nothing was written. A site visit is left alone. */
+export async function voidUnbookedQuote(quoteId: string, businessId: string): Promise<'voided' | 'changed'> {
+  const quote = await dataOf(readQuote(quoteId, businessId, 'id, status'));
+  if (!quote || !VOIDABLE.includes(quote.status)) return 'changed';
+  const { bookings } = await fetchQuoteBookings(businessId, [quoteId]);
+  if (bookings.has(quoteId)) return 'changed';
+  const voided = await dataOf(
+    updateQuote(quoteId, businessId, { status: 'void' }).in('status', VOIDABLE).select('id'),
   );
+  return voided.length === 1 ? 'voided' : 'changed';
+}

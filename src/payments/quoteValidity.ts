@@ -21,7 +21,7 @@ export interface QuoteValidity {
 
 export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
 /** As `valid_days`: the owner chose that it never expires. */
-const NO_EXPIRY_VALID_DAYS = 0;
+export const NO_EXPIRY_VALID_DAYS = 0;
 const MOST_VALID_DAYS = 365;
 
 /** So many days from the sending on, no expiry, or the last day that the quote already has. */
@@ -68,6 +68,30 @@ export function validityColumns(
   const days = normalizeValidDays(choice);
   return { valid_until: days ? validUntilFor(days, today) : null, valid_days: days ?? NO_EXPIRY_VALID_DAYS };
 }
+
+/** Whether the owner has given it a last day, or has said that it never expires. */
+export const isValidityChosen = (quote?: Quote | null): boolean =>
+  !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
+
+/** Whether it takes the business's default when it is sent. */
+export const isValidityOpen = (quote: Quote): boolean =>
+  quote.status === 'draft' && !quote.accepted_at && !isValidityChosen(quote);
+
+/** What to write just before a quote's first send. Null when there is nothing to write. */
+export function draftSendValidityColumns(
+  quote: Quote,
+  businessDefault: unknown,
+  today = quoteBusinessToday(),
+): QuoteValidity | null {
+  const days = normalizeValidDays(businessDefault);
+  return days && isValidityOpen(quote) ? validityColumns(days, today) : null;
+}
+
+export const RESEND_FALLBACK_VALID_DAYS = 14;
+
+/** For how many days an expired quote holds when it is sent again. */
+export const resendValidDays = (quote: Quote, businessDefault: unknown): number =>
+  normalizeValidDays(quote.valid_days) ?? normalizeValidDays(businessDefault) ?? RESEND_FALLBACK_VALID_DAYS;
 
 /** "Thu 10 Apr", with its year when that isn't this one. */
 export function formatQuoteDay(text: string, locale: string, today = quoteBusinessToday()): string {

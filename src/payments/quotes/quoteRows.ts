@@ -1,0 +1,18 @@
+import { getClient } from '@/core/backend/state';
+import type { Database } from '@/core/database';
+
+// Requests for one quote of one business. Quotes share their table with invoices, which these never touch.
+
+export const readQuote = <Columns extends string>(quoteId: string, businessId: string, columns: Columns) =>
+  getClient()
+    .from('invoices')
+    .select(columns)
+    .match({ id: quoteId, user_id: businessId, type: 'quote' })
+    .maybeSingle();
+
+/** The caller adds the state that it expects, and asks for the changed row. */
+export const updateQuote = (
+  quoteId: string,
+  businessId: string,
+  change: Database['public']['Tables']['invoices']['Update'],
+) => getClient().from('invoices').update(change).match({ id: quoteId, user_id: businessId, type: 'quote' });

@@ -1,0 +1,36 @@
+import { addresseeName, propertyInvoiceEmailForApp } from '@/clients/properties/addressee';
+import { loadInvoicePropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { readQuote } from './quoteRows';
+
+const READ_MS = 8000;
+
+export interface QuoteRecipient {
+  name: string | null;
+  email: string | null;
+}
+
+/** To whom the quote's e-mail goes. Null when that can't be found out: it only words a question. */
+export const quoteRecipient = (quoteId: string): Promise<QuoteRecipient | null> =>
+  readRecipient(quoteId).catch(() => null);
+
+async function readRecipient(quoteId: string): Promise<QuoteRecipient | null> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return null;
+  const quote = await dataOf(readQuote(quoteId, businessId, 'seasonal_plan_id, clients(*)'), READ_MS);
+  const client = quote?.clients;
+  if (!client) return null;
+  try {
+    const billing = await loadInvoicePropertyBillingStrict(quoteId, businessId, quote.seasonal_plan_id);
+    return {
+      name: filled(addresseeName(client, billing)),
+      email: filled(propertyInvoiceEmailForApp(client, billing)),
+    };
+  } catch {
+    // The property may have an address of its own, so the client's is not promised.
+    return { name: filled(addresseeName(client, null)), email: null };
+  }
+}
+
+const filled = (text: string | null) => text?.trim() || null;
