@@ -5,6 +5,7 @@ import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { functionService } from './functions.ts';
 import { behindGateway } from './gateway.ts';
 import type { RegionKeys } from './keys.ts';
+import { createCardProcessor } from './outside/cards/processor.ts';
 import { createOutbox } from './outside/outbox.ts';
 import { allowOwnPages } from './origins.ts';
 import { outsideService, outsideSettings } from './outside/outside.ts';
@@ -44,6 +45,7 @@ export function openBackend({ server, databases, keys, filesDir }: BackendOption
     keys: keys[region],
     filesDir: join(filesDir, region),
     outbox: createOutbox(),
+    cards: createCardProcessor(region, keys[region], join(filesDir, `cards-${region}.json`)),
     settings: {
       SUPABASE_URL: addressOf(region),
       SUPABASE_SECRET_KEYS: JSON.stringify({ default: keys[region].serviceRoleKey }),

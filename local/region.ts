@@ -1,5 +1,6 @@
 import type { Pool } from 'pg';
 import type { RegionKeys } from './keys.ts';
+import type { CardProcessor } from './outside/cards/processor.ts';
 import type { Outbox } from './outside/outbox.ts';
 
 /** A part of the backend on this machine: a request in, its answer out. */
@@ -20,6 +21,8 @@ export interface RegionSetup {
   filesDir: string;
   /** The e-mails and texts that the region sent. */
   outbox: Outbox;
+  /** The card processor's side of the region's payments, to look at and to steer. */
+  cards: CardProcessor;
   /** What edge functions read through `env`. */
   settings: Record<string, string>;
 }

@@ -46,6 +46,7 @@ Demo logins, all with the password ${DEMO_PASSWORD}:
 ${logins.join('\n')}
 
 The e-mails and texts that it sent: ${addressOf('outside')}/outbox
+The card payments, and the bank that settles them: ${addressOf('outside')}/card-pages
 Ctrl-C stops it.
 `;
 }

@@ -2,6 +2,9 @@ import { Hono } from 'hono';
 import { addressOf } from '../addresses.ts';
 import { outsideKey, type RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
+import { cardService } from './cards/api.ts';
+import { webhookSecret } from './cards/events.ts';
+import { cardPages } from './cards/pages.ts';
 import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
@@ -18,6 +21,7 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
   sms: smsService,
   push: pushService,
   chat: chatService,
+  cards: cardService,
   roads: () => roadService,
   model: () => modelService,
 };
@@ -25,6 +29,7 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
 export function outsideService(regions: Record<Region, RegionSetup>): Service {
   const app = new Hono();
   app.get('/outbox', (c) => c.html(outboxPage(regions), 200, { 'cache-control': 'no-store' }));
+  app.route('/card-pages', cardPages(regions));
   app.all('/weather/*', (c) => weatherService(c.req.raw));
   const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
   app.all('/places/*', (c) => places(c.req.raw));
@@ -43,10 +48,11 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
 }
 
 export function outsideSettings(region: Region, keys: RegionKeys): Record<string, string> {
-  return Object.fromEntries(
+  const addressesAndKeys = Object.fromEntries(
     [...Object.keys(STAND_INS), 'places'].flatMap((name) => [
       [`${name.toUpperCase()}_URL`, `${addressOf('outside')}/${name}`],
       [`${name.toUpperCase()}_KEY`, outsideKey(name, region, keys)],
     ]),
   );
+  return { ...addressesAndKeys, CARDS_WEBHOOK_SECRET: webhookSecret(region, keys) };
 }

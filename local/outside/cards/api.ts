@@ -1,0 +1,141 @@
+import { type Context, Hono } from 'hono';
+import { z } from 'zod';
+import { addressOf } from '../../addresses.ts';
+import type { RegionSetup, Service } from '../../region.ts';
+import { CardsError, newId, nowInSeconds, type PaymentIntent, type Session } from './ledger.ts';
+
+const cents = z.coerce.number().int().nonnegative();
+const listOf = <T extends z.ZodType>(item: T) =>
+  z.record(z.string(), item).transform((items) => Object.values(items));
+
+const IntentData = z.object({
+  application_fee_amount: cents.optional(),
+  transfer_data: z.object({ destination: z.string() }).optional(),
+  description: z.string().optional(),
+  metadata: z.record(z.string(), z.string()).optional(),
+});
+const methods = listOf(z.string()).default(['card']);
+const NewIntent = IntentData.extend({
+  amount: cents.positive(),
+  currency: z.string().length(3),
+  customer: z.string().optional(),
+  payment_method: z.string().optional(),
+  allowed_payment_method_types: methods,
+});
+const price_data = z.object({ currency: z.string(), unit_amount: cents });
+const NewSession = z.object({
+  mode: z.enum(['payment', 'setup']),
+  currency: z.string().optional(),
+  line_items: listOf(z.object({ quantity: cents, price_data })).default([]),
+  allowed_payment_method_types: methods,
+  payment_intent_data: IntentData.optional(),
+  setup_intent_data: IntentData.optional(),
+  customer: z.string().optional(),
+  custom_text: z.object({ submit: z.object({ message: z.string() }) }).optional(),
+  expires_at: z.coerce.number().optional(),
+  success_url: z.url(),
+  cancel_url: z.url().optional(),
+});
+const Details = z.object({ name: z.string(), email: z.string(), phone: z.string() }).partial();
+
+/** The card processor's REST API, as far as our functions call it. */
+export function cardService({ region, cards }: RegionSetup): Service {
+  const { ledger } = cards;
+  const app = new Hono().basePath('/cards/v1');
+
+  // Any id is taken for a customer: tests and the demo write their own into the database.
+  app.post('/customers/:id', async (c) =>
+    c.json(ledger.put({ object: 'customer', id: c.req.param('id'), ...(await formOf(c, Details)) })),
+  );
+  app.get('/payment_methods/:id', (c) => c.json(ledger.get('payment_method', c.req.param('id'))));
+
+  app.post('/payment_intents', async (c) => {
+    const { allowed_payment_method_types: payment_method_types, ...fields } = await formOf(c, NewIntent);
+    const status = fields.payment_method ? 'requires_confirmation' : 'requires_payment_method';
+    return c.json(
+      ledger.put<PaymentIntent>({
+        object: 'payment_intent',
+        id: newId('pi'),
+        status,
+        payment_method_types,
+        ...fields,
+      }),
+    );
+  });
+  app.get('/payment_intents/:id', (c) => c.json(ledger.get('payment_intent', c.req.param('id'))));
+  app.post('/payment_intents/:id/confirm', (c) => c.json(cards.confirm(c.req.param('id'))));
+  app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));
+
+  app.post('/checkout/sessions', async (c) => {
+    const { line_items, allowed_payment_method_types, payment_intent_data, setup_intent_data, ...fields } =
+      await formOf(c, NewSession);
+    const id = newId('cs');
+    const total = line_items.reduce((sum, line) => sum + line.quantity * line.price_data.unit_amount, 0);
+    const session: Session = {
+      object: 'checkout.session',
+      id,
+      status: 'open',
+      url: `${addressOf('outside')}/card-pages/${region}/${id}`,
+      amount_total: fields.mode === 'payment' ? total : null,
+      currency: line_items[0]?.price_data.currency ?? 'usd',
+      payment_method_types: allowed_payment_method_types,
+      payment_intent: null,
+      expires_at: nowInSeconds() + 24 * 3600,
+      intent_data: payment_intent_data ?? setup_intent_data ?? {},
+      ...fields,
+    };
+    return c.json(ledger.put(session));
+  });
+  app.get('/checkout/sessions/:id', (c) => {
+    const session = cards.session(c.req.param('id'));
+    const intentId = c.req.query('expand[0]') === 'payment_intent' && session.payment_intent;
+    return c.json(
+      intentId ? { ...session, payment_intent: ledger.get('payment_intent', intentId) } : session,
+    );
+  });
+  app.post('/checkout/sessions/:id/expire', (c) => c.json(cards.expire(c.req.param('id'))));
+
+  app.notFound((c) =>
+    c.json({ error: { type: 'invalid_request_error', message: 'Unrecognized request URL.' } }, 404),
+  );
+  app.onError((error, c) => {
+    if (!(error instanceof CardsError)) throw error;
+    return c.json(
+      { error: { type: 'invalid_request_error', message: error.message, ...error.details } },
+      error.status,
+    );
+  });
+  return idempotent(async (request) => app.fetch(request));
+}
+
+/** A request with a known idempotency key gets the first one's answer. */
+function idempotent(service: Service): Service {
+  const answers = new Map<string, Promise<{ status: number; body: unknown }>>();
+  return async (request) => {
+    const key = request.headers.get('idempotency-key');
+    if (!key) return service(request);
+    if (!answers.has(key)) {
+      answers.set(
+        key,
+        service(request).then(async (first) => ({ status: first.status, body: await first.json() })),
+      );
+    }
+    const { status, body } = await answers.get(key)!;
+    return Response.json(body, { status });
+  };
+}
+
+type Nested = { [key: string]: string | Nested };
+
+/** Reads a form whose names nest, such as "line_items[0][quantity]". A list arrives as an object. */
+async function formOf<T extends z.ZodType>(c: Context, schema: T): Promise<z.output<T>> {
+  const form: Nested = Object.create(null);
+  for (const [name, value] of new URLSearchParams(await c.req.text())) {
+    const path = name.replaceAll(']', '').split('[');
+    const last = path.pop()!;
+    path.reduce((outer, key) => (outer[key] ??= Object.create(null)) as Nested, form)[last] = value;
+  }
+  const { data, error } = schema.safeParse(form);
+  if (error) throw new CardsError(400, z.prettifyError(error), { param: error.issues[0]?.path[0] });
+  return data;
+}

@@ -1,0 +1,54 @@
+import { createHmac } from 'node:crypto';
+import { addressOf } from '../../addresses.ts';
+import { outsideKey, type RegionKeys } from '../../keys.ts';
+import type { Region } from '../../region.ts';
+import { newId, nowInSeconds } from './ledger.ts';
+
+export interface CardEvent {
+  object: 'event';
+  id: string;
+  type: string;
+  created: number;
+  data: { object: object };
+}
+
+export const webhookSecret = (region: Region, keys: RegionKeys) =>
+  `whsec_${outsideKey('card-events', region, keys)}`;
+
+/** The processor's signed events to a region's webhook. */
+export function createEvents(region: Region, keys: RegionKeys) {
+  const all: CardEvent[] = [];
+  let isHeld = false;
+
+  /** Answers the webhook's status, or null without an answer. An event that failed isn't sent again by itself. */
+  async function deliver(event: CardEvent): Promise<number | null> {
+    const [body, at] = [JSON.stringify(event), nowInSeconds()];
+    const signature = createHmac('sha256', webhookSecret(region, keys)).update(`${at}.${body}`).digest('hex');
+    const request = { method: 'POST', headers: { 'stripe-signature': `t=${at},v1=${signature}` }, body };
+    const response = await fetch(`${addressOf(region)}/functions/v1/stripe-webhook`, request).catch(
+      () => null,
+    );
+    return response?.status ?? null;
+  }
+
+  return {
+    /** Oldest first, also those that were held. */
+    list: (): readonly CardEvent[] => all,
+    deliver,
+    /** While held, new events are only listed: `deliver` sends one late, twice or out of order. */
+    hold(hold = true): void {
+      isHeld = hold;
+    },
+    async send(type: string, object: object): Promise<void> {
+      const event: CardEvent = {
+        object: 'event',
+        id: newId('evt'),
+        type,
+        created: nowInSeconds(),
+        data: { object },
+      };
+      all.push(event);
+      if (!isHeld) await deliver(event);
+    },
+  };
+}

@@ -1,0 +1,98 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+
+// What the processor knows, in the shapes of its protocol.
+
+type Metadata = Record<string, string>;
+
+export interface PaymentIntent {
+  object: 'payment_intent';
+  id: string;
+  status: 'requires_confirmation' | 'requires_payment_method' | 'processing' | 'succeeded' | 'canceled';
+  amount: number;
+  currency: string;
+  application_fee_amount?: number;
+  transfer_data?: { destination: string };
+  description?: string;
+  metadata?: Metadata;
+  customer?: string;
+  payment_method?: string;
+  payment_method_types: string[];
+}
+
+export interface Session {
+  object: 'checkout.session';
+  id: string;
+  mode: 'payment' | 'setup';
+  status: 'open' | 'complete' | 'expired';
+  url: string;
+  amount_total: number | null;
+  currency: string;
+  payment_method_types: string[];
+  payment_intent: string | null;
+  customer?: string;
+  expires_at: number;
+  success_url: string;
+  cancel_url?: string;
+  custom_text?: { submit: { message: string } };
+  /** For the intent that is made when the client finishes the page. */
+  intent_data: Pick<PaymentIntent, 'application_fee_amount' | 'transfer_data' | 'description' | 'metadata'>;
+}
+
+export interface Customer {
+  object: 'customer';
+  id: string;
+  name?: string;
+  email?: string;
+  phone?: string;
+}
+
+export interface PaymentMethod {
+  object: 'payment_method';
+  id: string;
+  type: string;
+}
+
+/** A new kind of object is added here. */
+type Stored = PaymentIntent | Session | Customer | PaymentMethod;
+type Kind = Stored['object'];
+type OfKind<K extends Kind> = Extract<Stored, { object: K }>;
+
+/** The processor's "no", with its status and the fields of its `error`. */
+export class CardsError extends Error {
+  readonly status: 400 | 402 | 404;
+  readonly details: object;
+  constructor(status: CardsError['status'], message: string, details: object = {}) {
+    super(message);
+    this.status = status;
+    this.details = details;
+  }
+}
+
+export const newId = (prefix: string) => `${prefix}_${randomBytes(12).toString('hex')}`;
+export const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+/** Kept in a file: the database still names these objects after a restart. */
+export function openLedger(file: string) {
+  const stored: Stored[] = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : [];
+  const objects = new Map(stored.map((object) => [object.id, object]));
+  return {
+    put<T extends Stored>(object: T): T {
+      objects.set(object.id, object);
+      mkdirSync(dirname(file), { recursive: true });
+      writeFileSync(`${file}.new`, JSON.stringify([...objects.values()]));
+      renameSync(`${file}.new`, file);
+      return object;
+    },
+    get<K extends Kind>(kind: K, id: string): OfKind<K> {
+      const object = objects.get(id);
+      if (object?.object !== kind)
+        throw new CardsError(404, `No such ${kind}: '${id}'`, { code: 'resource_missing' });
+      return object as OfKind<K>;
+    },
+    /** Oldest first. */
+    list: <K extends Kind>(kind: K) =>
+      [...objects.values()].filter((one): one is OfKind<K> => one.object === kind),
+  };
+}

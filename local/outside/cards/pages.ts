@@ -1,0 +1,121 @@
+import { Hono } from 'hono';
+import { html } from 'hono/html';
+import { REGIONS, type Region, type RegionSetup } from '../../region.ts';
+import { CardsError, type PaymentIntent, type Session } from './ledger.ts';
+import type { Outcome } from './processor.ts';
+
+const STYLE = `
+  body { max-width: 30rem; margin: 0 auto; padding: 1rem; font: 1rem/1.5 system-ui, sans-serif; }
+  label, select { display: block; box-sizing: border-box; width: 100%; margin: 0.25rem 0 1rem; }
+  select, button { padding: 0.75rem; font: inherit; }
+  article { margin: 1rem 0; padding: 1rem; border: 1px solid #ccc; border-radius: 0.5rem; }
+  [role=alert] { color: #b00020; }
+`;
+
+const OUTCOMES: Record<Exclude<Outcome, 'succeeds'>, string> = {
+  settles_later: 'Settles later',
+  declines: 'Declines',
+  lacks_funds: 'Finds too little money',
+  wants_approval: 'Wants approval',
+};
+
+/** What people open in a browser: the pay and setup pages, and a list of payments in which to play the bank. */
+export function cardPages(regions: Record<Region, RegionSetup>): Hono {
+  const app = new Hono();
+  app.get('/', (c) => {
+    const rows = REGIONS.flatMap((region) =>
+      regions[region].cards
+        .payments()
+        .reverse()
+        .map((one) => paymentRow(region, one)),
+    );
+    return c.html(page('Card payments', rows.length ? rows : html`<p>Nothing was paid yet.</p>`));
+  });
+
+  for (const region of REGIONS) {
+    const { cards } = regions[region];
+    app.get(`/${region}/:id`, (c) => c.html(sessionPage(cards.session(c.req.param('id')))));
+    app.post(`/${region}/:id`, async (c) => {
+      const { method, outcome } = await c.req.parseBody<{ method: string; outcome: string }>();
+      const chosen = Object.hasOwn(OUTCOMES, outcome) ? (outcome as Outcome) : undefined;
+      try {
+        return c.redirect((await cards.finishPage(c.req.param('id'), method, chosen)).success_url, 303);
+      } catch (error) {
+        if (!(error instanceof CardsError)) throw error;
+        return c.html(sessionPage(cards.session(c.req.param('id')), error.message));
+      }
+    });
+    app.post(`/${region}/:id/settle`, async (c) => {
+      const { result } = await c.req.parseBody();
+      await cards.settle(c.req.param('id'), result === 'fails' ? 'fails' : 'succeeds');
+      return c.redirect('/card-pages', 303);
+    });
+  }
+  app.onError((error, c) => {
+    if (!(error instanceof CardsError)) throw error;
+    return c.text(error.message, error.status);
+  });
+  return app;
+}
+
+const money = (cents: number, currency: string) =>
+  new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' }).format(
+    cents / 100,
+  );
+
+function sessionPage(session: Session, failure?: string) {
+  if (session.status !== 'open')
+    return page(session.status === 'expired' ? 'This page has expired' : 'All done', '');
+  const isPayment = session.mode === 'payment';
+  return page(
+    isPayment ? (session.intent_data.description ?? 'Payment') : 'Set up AutoPay',
+    html`<form method="post">
+      <p>${session.custom_text?.submit.message}</p>
+      <label>
+        Payment method
+        <select name="method">
+          ${session.payment_method_types.map((type) => html`<option>${type}</option>`)}
+        </select>
+      </label>
+      <label>
+        What the bank does with a payment
+        <select name="outcome">
+          <option value="">The usual</option>
+          ${Object.entries(OUTCOMES).map(([value, words]) => html`<option value="${value}">${words}</option>`)}
+        </select>
+      </label>
+      ${failure && html`<p role="alert">${failure}</p>`}
+      <button>${isPayment ? `Pay ${money(session.amount_total!, session.currency)}` : 'Save'}</button>
+      ${session.cancel_url && html`<a href="${session.cancel_url}">Back</a>`}
+    </form>`,
+  );
+}
+
+function paymentRow(region: Region, { id, amount, currency, description, status }: PaymentIntent) {
+  const bank = html`<form method="post" action="/card-pages/${region}/${id}/settle">
+    <button name="result" value="succeeds">Settle</button>
+    <button name="result" value="fails">Fail</button>
+  </form>`;
+  return html`<article>
+    ${money(amount, currency)}, ${description}, ${region}: ${status} ${status === 'processing' ? bank : ''}
+  </article>`;
+}
+
+function page(title: string, content: unknown) {
+  return html`<!doctype html>
+    <html lang="en">
+      <head>
+        <meta charset="utf-8" />
+        <meta name="viewport" content="width=device-width" />
+        <title>${title}</title>
+        <style>
+          ${STYLE}
+        </style>
+      </head>
+      <body>
+        <small>A stand-in for the card processor. No money moves.</small>
+        <h1>${title}</h1>
+        ${content}
+      </body>
+    </html>`;
+}

@@ -1,0 +1,149 @@
+import type { RegionKeys } from '../../keys.ts';
+import type { Region } from '../../region.ts';
+import { createEvents } from './events.ts';
+import { CardsError, newId, nowInSeconds, openLedger, type PaymentIntent, type Session } from './ledger.ts';
+
+const DECLINES = {
+  declines: { code: 'card_declined', decline_code: 'generic_decline', message: 'Your card was declined.' },
+  lacks_funds: {
+    code: 'card_declined',
+    decline_code: 'insufficient_funds',
+    message: 'Your card has insufficient funds.',
+  },
+  wants_approval: {
+    code: 'authentication_required',
+    decline_code: 'authentication_required',
+    message: 'Your card was declined. This transaction requires authentication.',
+  },
+};
+
+/** What the client's bank does with a payment. */
+export type Outcome = 'succeeds' | 'settles_later' | keyof typeof DECLINES;
+
+/** A saved method whose id names an outcome, such as "pm_declines", always has it. Any other id works. */
+function usualOutcome({ payment_method, payment_method_types }: PaymentIntent): Outcome {
+  const named = [...Object.keys(DECLINES), 'settles_later'].find((outcome) =>
+    payment_method?.includes(outcome),
+  );
+  return (
+    (named as Outcome | undefined) ?? (payment_method_types[0] === 'card' ? 'succeeds' : 'settles_later')
+  );
+}
+
+export type CardProcessor = ReturnType<typeof createCardProcessor>;
+
+/** What happens at the card processor. Its protocol and its pages call this, and so can a test. */
+export function createCardProcessor(region: Region, keys: RegionKeys, file: string) {
+  const ledger = openLedger(file);
+  const events = createEvents(region, keys);
+  const planned: Outcome[] = [];
+
+  /** Asks the bank. Throws its decline. */
+  function collect(intent: PaymentIntent): PaymentIntent {
+    const outcome = planned.shift() ?? usualOutcome(intent);
+    if (outcome === 'settles_later') return move(intent, 'processing', 'processing');
+    if (outcome === 'succeeds') return move(intent, 'succeeded', 'succeeded');
+    const { message, ...reason } = DECLINES[outcome];
+    const payment_intent = move(intent, 'requires_payment_method', 'payment_failed');
+    throw new CardsError(402, message, { type: 'card_error', ...reason, payment_intent });
+  }
+
+  function move(intent: PaymentIntent, status: PaymentIntent['status'], event: string): PaymentIntent {
+    const moved = ledger.put({ ...intent, status });
+    void events.send(`payment_intent.${event}`, moved);
+    return moved;
+  }
+
+  function intentThatIs(id: string, ...statuses: PaymentIntent['status'][]): PaymentIntent {
+    const intent = ledger.get('payment_intent', id);
+    if (statuses.includes(intent.status)) return intent;
+    const details = { code: 'payment_intent_unexpected_state', payment_intent: intent };
+    throw new CardsError(400, `This PaymentIntent has a status of ${intent.status}.`, details);
+  }
+
+  function session(id: string): Session {
+    const found = ledger.get('checkout.session', id);
+    return found.status === 'open' && found.expires_at < nowInSeconds()
+      ? { ...found, status: 'expired' }
+      : found;
+  }
+
+  function openSession(idOrUrl: string): Session {
+    const found = session(idOrUrl.split('/').at(-1)!);
+    if (found.status !== 'open') throw new CardsError(400, `This Checkout Session is ${found.status}.`);
+    return found;
+  }
+
+  return {
+    ledger,
+    events,
+    session,
+
+    /** Decides what the bank does with the next payments. */
+    next: (...outcomes: Outcome[]): void => void planned.push(...outcomes),
+
+    /** The payments that took money or are about to, oldest first. */
+    payments: () =>
+      ledger.list('payment_intent').filter(({ status }) => ['processing', 'succeeded'].includes(status)),
+
+    /** Ends a payment that settles later. When this returns, the backend has had the events. */
+    async settle(intentId: string, result: 'succeeds' | 'fails' = 'succeeds'): Promise<void> {
+      const isPaid = result === 'succeeds';
+      const status = isPaid ? 'succeeded' : 'requires_payment_method';
+      const intent = ledger.put<PaymentIntent>({ ...intentThatIs(intentId, 'processing'), status });
+      await events.send(`payment_intent.${isPaid ? 'succeeded' : 'payment_failed'}`, intent);
+      const page = ledger.list('checkout.session').find(({ payment_intent }) => payment_intent === intentId);
+      if (page) await events.send(`checkout.session.async_payment_${isPaid ? 'succeeded' : 'failed'}`, page);
+    },
+
+    /**
+     * The client finishes a pay page or a setup page, with its first method unless another is named. A decline
+     * is thrown, and leaves the page open. When this returns, the backend has had the events.
+     */
+    async finishPage(idOrUrl: string, method?: string, outcome?: Outcome): Promise<Session> {
+      const page = openSession(idOrUrl);
+      const type = method ?? page.payment_method_types[0]!;
+      if (!page.payment_method_types.includes(type)) throw new CardsError(400, `This page takes no ${type}.`);
+      const payment_method = ledger.put({
+        object: 'payment_method',
+        id: newId(outcome ? `pm_${outcome}` : 'pm'),
+        type,
+      }).id;
+      const finished: Session = { ...page, status: 'complete' };
+
+      if (page.mode === 'payment') {
+        finished.payment_intent = collect({
+          object: 'payment_intent',
+          id: newId('pi'),
+          status: 'requires_confirmation',
+          amount: page.amount_total!,
+          currency: page.currency,
+          payment_method,
+          payment_method_types: [type],
+          ...page.intent_data,
+        }).id;
+      } else {
+        finished.customer ??= ledger.put({ object: 'customer', id: newId('cus') }).id;
+      }
+      await events.send('checkout.session.completed', ledger.put(finished));
+      if (page.mode === 'setup') {
+        const setup = { object: 'setup_intent', id: newId('seti'), status: 'succeeded', ...page.intent_data };
+        await events.send('setup_intent.succeeded', {
+          ...setup,
+          customer: finished.customer,
+          payment_method,
+        });
+      }
+      return finished;
+    },
+
+    confirm: (id: string) => collect(intentThatIs(id, 'requires_confirmation', 'requires_payment_method')),
+    cancel: (id: string) =>
+      move(intentThatIs(id, 'requires_confirmation', 'requires_payment_method'), 'canceled', 'canceled'),
+    expire(id: string): Session {
+      const expired = ledger.put<Session>({ ...openSession(id), status: 'expired' });
+      void events.send('checkout.session.expired', expired);
+      return expired;
+    },
+  };
+}
