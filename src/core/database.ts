@@ -931,9 +931,23 @@ export type Database = {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
       };
+      begin_card_payment: {
+        Args: {
+          p_invoice_id: string | null;
+          p_intent_id: string | null;
+          p_via: string | null;
+          p_amount_cents: number | null;
+          p_expires_at?: string | null;
+        };
+        Returns: string | null;
+      };
       business_of_login: {
         Args: { p_email: string | null };
         Returns: string | null;
+      };
+      card_payments_to_check: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['card_payments']['Row'][];
       };
       change_job_date_and_frequency: {
         Args: {
@@ -1032,6 +1046,10 @@ export type Database = {
         Args: { p_business_id: string | null };
         Returns: number | null;
       };
+      mark_invoice_paid: {
+        Args: { p_invoice_id: string | null; p_paid_at?: string | null };
+        Returns: string | null;
+      };
       mark_job_paid_no_invoice: {
         Args: { p_job_id: string | null };
         Returns: Json | null;
@@ -1046,8 +1064,27 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      record_card_payment: {
+        Args: {
+          p_intent_id: string | null;
+          p_status: string | null;
+          p_payment_intent_id?: string | null;
+          p_fee_cents?: number | null;
+        };
+        Returns: string | null;
+      };
       reorder_jobs_for_day: {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
+        Returns: undefined;
+      };
+      save_payment_authority: {
+        Args: {
+          p_link_id: string | null;
+          p_customer_id: string | null;
+          p_payment_method_id: string | null;
+          p_brand: string | null;
+          p_at: string | null;
+        };
         Returns: undefined;
       };
       set_day_order: {

@@ -134,3 +134,38 @@ begin
     when 'es' then 'Esta visita no salió de ningún saldo prepagado, así que no se devolvió ninguna.'
     else 'This visit was not taken from a prepaid balance, so none was given back.' end);
 end $$;
+
+/** However an invoice is paid, each of its items with prepaid visits opens a balance. */
+create function private.open_prepaid_balances() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  -- Phones write the items: one that can't be read must not keep a payment from being recorded.
+  insert into public.prepaid_balances as balance
+      (user_id, client_id, invoice_id, item_index, total_visits, price_per_visit_cents, service_type)
+    select new.user_id, new.client_id, new.id, place - 1, (item ->> 'prepaid_visits')::integer,
+      round(substring(item ->> 'price_per_visit' from '^\d{1,7}(?:\.\d+)?$')::numeric * 100),
+      coalesce(item ->> 'service_type',
+        (select service_type from public.jobs where invoice_id = new.id and not archived order by created_at limit 1))
+    from json_array_elements(new.items) with ordinality items (item, place)
+    where item ->> 'prepaid_visits' ~ '^[1-9]\d{0,3}$'
+    on conflict (invoice_id, item_index) do update set
+      total_visits = excluded.total_visits, price_per_visit_cents = excluded.price_per_visit_cents,
+      status = case when balance.used_visits < excluded.total_visits then 'active' else 'used_up' end;
+  return null;
+end $$;
+create trigger invoices_prepaid_open after update of status on invoices
+  for each row
+  when (new.status = 'paid' and old.status <> 'paid' and new.client_id is not null and json_typeof(new.items) = 'array')
+  execute function private.open_prepaid_balances();
+
+/** An invoice that turns out unpaid covers no further visits. Those that were used stay counted. */
+create function private.close_prepaid_balances() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  delete from public.prepaid_balances where invoice_id = new.id and used_visits = 0;
+  update public.prepaid_balances set status = 'used_up', total_visits = used_visits where invoice_id = new.id;
+  return null;
+end $$;
+create trigger invoices_prepaid_close after update of status on invoices
+  for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.close_prepaid_balances();

@@ -1,8 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aClient } from '../../../tests/support/records.ts';
-import { handler } from './handler.ts';
 
 const backend = freshBackend();
 
@@ -25,31 +24,18 @@ test.each([
   ['nobody', 'not_signed_in'],
 ] as const)('called by %s', async (who, code) => {
   const answer = await callFunction(backend, who, 'sync-stripe-customer', { clientId: await aCustomer() });
-  expect(answer).toEqual({ success: !code, code });
+  expect(answer).toMatchObject(code ? { success: false, code } : { success: true });
 });
 
-test('a card processor is told the client’s details, and its refusal is no success', async () => {
-  const settings: Record<string, string> = {
-    ...backend.regions.AU.settings,
-    CARDS_URL: 'https://cards.example',
-    CARDS_KEY: 'key',
-  };
-  const { data } = await (await backend.clientFor('owner')).auth.getSession();
-  const headers = { authorization: `Bearer ${data.session!.access_token}` };
-  const body = JSON.stringify({ clientId: await aCustomer() });
-  const sync = () =>
-    handler(new Request('https://app.example', { method: 'POST', headers, body }), (name) => settings[name]);
-
-  const processor = vi.fn<typeof fetch>(async () => Response.json({}));
-  const usual = globalThis.fetch;
-  vi.stubGlobal('fetch', (...call: Parameters<typeof fetch>) =>
-    (call[0] === 'https://cards.example/v1/customers/cus_1' ? processor : usual)(...call),
-  );
-  onTestFinished(() => void vi.unstubAllGlobals());
-
-  expect(await (await sync()).json()).toEqual({ success: true });
-  const sent = await new Response(processor.mock.lastCall![1]!.body).text();
-  expect(sent).toBe('name=Ada&email=pay%40clients.example&phone=');
-  processor.mockResolvedValue(new Response(null, { status: 402 }));
-  await expect(sync()).rejects.toThrow('402');
+test('the card processor is told the client’s details, and its refusal is no success', async () => {
+  const clientId = await aCustomer();
+  const sync = () => callFunction(backend, 'owner', 'sync-stripe-customer', { clientId });
+  expect(await sync()).toEqual({ success: true });
+  expect(backend.regions.AU.cards.ledger.get('customer', 'cus_1')).toMatchObject({
+    name: 'Ada',
+    email: 'pay@clients.example',
+    phone: '',
+  });
+  backend.faults.next({ at: 'outside' }, { status: 400, body: { error: { type: 'invalid_request_error' } } });
+  expect(await sync()).toMatchObject({ success: false });
 });

@@ -1,0 +1,24 @@
+import { rowOf } from '../staff.ts';
+import { payUrlOf, viewUrlOf } from './links.ts';
+import { type Cards, hasProcessor } from './processor.ts';
+import { type PayingClient, setupLinkOnInvoice } from './setup.ts';
+import { centsOf, merchantOf, type PayableInvoice, whyNotOnline, whyNotOwed } from './terms.ts';
+
+/** Where the client reads a document, pays it and sets up AutoPay. A link that doesn't apply is an empty text. */
+export async function invoiceLinks(cards: Cards, invoice: PayableInvoice) {
+  const { server, env } = cards;
+  const token = invoice.share_token;
+  const viewUrl = token ? viewUrlOf(env, token) : '';
+  const merchant = await merchantOf(server, invoice.user_id);
+  if (!hasProcessor(env) || whyNotOnline(merchant) || whyNotOwed(invoice))
+    return { payUrl: '', setupUrl: '', viewUrl };
+
+  const client =
+    invoice.client_id && (await rowOf<PayingClient>(server, 'clients', invoice.client_id, [merchant.id]));
+  const setupUrl = client && (await setupLinkOnInvoice(cards, client, centsOf(client.autopay_limit) || null));
+  return {
+    payUrl: token && centsOf(invoice.total_amount) > 0 ? payUrlOf(env, token) : '',
+    setupUrl: setupUrl ?? '',
+    viewUrl,
+  };
+}

@@ -1,0 +1,13 @@
+import type { Env } from '../answer.ts';
+
+// The processor's pages expire within a day and are fixed to one amount. So clients get links to our function
+// `card-link`, which opens a page when they are followed.
+
+export const cardLinkUrl = (env: Env, path: string): string =>
+  `${env('SUPABASE_URL')}/functions/v1/card-link/${path}`;
+
+export const payUrlOf = (env: Env, shareToken: string): string =>
+  cardLinkUrl(env, `pay?t=${encodeURIComponent(shareToken)}`);
+
+export const viewUrlOf = (env: Env, shareToken: string): string =>
+  `${env('SITE_URL')}/invoice?t=${encodeURIComponent(shareToken)}`;

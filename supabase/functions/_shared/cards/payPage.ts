@@ -1,0 +1,94 @@
+import { limit } from '../limits.ts';
+import { viewUrlOf } from './links.ts';
+import { beginPayment, cancelAtProcessor, makeWay, runningPayment } from './payments.ts';
+import { type Cards, hasProcessor, processorOf, refusal, refuseUnreachable } from './processor.ts';
+import {
+  invoiceTitle,
+  type Merchant,
+  merchantOf,
+  methodsOf,
+  type PayableInvoice,
+  paymentTerms,
+  refuseFor,
+  whyNotOnline,
+  whyNotOwed,
+} from './terms.ts';
+import type { RefusalCode } from './wire.ts';
+
+const PAGE_MINUTES = 60;
+
+/** Why the client can't pay an invoice online, or null: whether to offer "Pay Now". */
+export function whyNoPayPage(
+  { env }: Pick<Cards, 'env'>,
+  invoice: PayableInvoice,
+  merchant: Merchant,
+): RefusalCode | null {
+  if (invoice.status === 'processing') return 'race_condition';
+  if (!hasProcessor(env)) return 'server_misconfigured';
+  return whyNotOwed(invoice) ?? (invoice.status === 'draft' ? 'not_sent' : whyNotOnline(merchant));
+}
+
+/**
+ * The address of the processor's page on which the client pays the invoice's present total. An open page for
+ * that total is used again. Throws a `Refusal` with a code of `REFUSALS`.
+ */
+export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promise<string> {
+  const merchant = await merchantOf(cards.server, invoice.user_id);
+  refuseFor(whyNoPayPage(cards, invoice, merchant));
+  // Of two taps at once, the second finds the page of the first.
+  for (let tries = 0; tries < 2; tries++) {
+    const url = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
+    if (url) return url;
+  }
+  throw refusal('checkout_active');
+}
+
+async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
+  const { sessions } = processorOf(cards).checkout;
+  // One method for each page: the fee depends on it, and is fixed when the page opens.
+  const method = methodsOf(merchant)[0]!;
+  const { amount, currency, routing } = paymentTerms(invoice, merchant, method);
+
+  const running = await runningPayment(cards, invoice.id);
+  if (running?.via === 'checkout' && running.amount_cents === amount) {
+    const open = await sessions.retrieve(running.intent_id);
+    if (open.status === 'open' && open.payment_method_types.includes(method)) return open.url;
+  }
+  refuseFor(await makeWay(cards, running));
+
+  await limit(cards.server, {
+    kind: 'pay_page',
+    subject: invoice.id,
+    most: 30,
+    minutes: 60,
+    code: 'checkout_active',
+  });
+  const back = viewUrlOf(cards.env, invoice.share_token ?? '');
+  const session = await sessions.create({
+    mode: 'payment',
+    allowed_payment_method_types: [method],
+    line_items: [
+      {
+        quantity: 1,
+        price_data: { currency, unit_amount: amount, product_data: { name: invoiceTitle(invoice) } },
+      },
+    ],
+    payment_intent_data: routing,
+    expires_at: Math.floor(Date.now() / 1000) + PAGE_MINUTES * 60,
+    success_url: back,
+    cancel_url: back,
+  });
+  const payment = {
+    intent_id: session.id,
+    via: 'checkout',
+    invoice_id: invoice.id,
+    amount_cents: amount,
+  } as const;
+  const obstacle = await beginPayment(cards, payment, new Date(session.expires_at * 1000));
+  if (!obstacle) return session.url;
+
+  // Nobody got its address, so no harm is done if it stays open.
+  await cancelAtProcessor(cards, payment).catch(() => {});
+  if (obstacle !== 'checkout_active') throw refusal(obstacle);
+  return null;
+}

@@ -1,0 +1,121 @@
+import type Stripe from 'stripe';
+import { type Cards, isTurnedDown, processorOf } from './processor.ts';
+import type { RefusalCode } from './wire.ts';
+
+// Keeps `card_payments` in step with the processor. Each payment is written there before it can move money,
+// so the processor can always be asked what became of it.
+
+export type PaymentStatus = 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
+
+export interface CardPayment {
+  id: string;
+  user_id: string;
+  invoice_id: string;
+  intent_id: string;
+  via: 'charge' | 'sheet' | 'checkout';
+  status: PaymentStatus;
+  amount_cents: number;
+  is_unmatched: boolean;
+  created_at: string;
+}
+
+export type PaymentRef = Pick<CardPayment, 'intent_id' | 'via'>;
+
+/** The invoice's one payment that is open or settling. */
+export async function runningPayment({ server }: Cards, invoice_id: string): Promise<CardPayment | null> {
+  const read = server.from('card_payments').select().match({ invoice_id }).in('status', ['open', 'settling']);
+  return (await read.maybeSingle().throwOnError()).data;
+}
+
+/** Claims the invoice for a payment. Answers why not, or null. */
+export async function beginPayment(
+  { server }: Cards,
+  payment: PaymentRef & Pick<CardPayment, 'invoice_id' | 'amount_cents'>,
+  expiresAt?: Date,
+): Promise<RefusalCode | null> {
+  const claim = server.rpc('begin_card_payment', {
+    p_invoice_id: payment.invoice_id,
+    p_intent_id: payment.intent_id,
+    p_via: payment.via,
+    p_amount_cents: payment.amount_cents,
+    p_expires_at: expiresAt,
+  });
+  return (await claim.throwOnError()).data;
+}
+
+/** Answers the status that the payment has now, which is a later one where another report came first. */
+export async function recordPayment(
+  { server }: Cards,
+  { intent_id }: PaymentRef,
+  status: PaymentStatus,
+  intent?: Stripe.PaymentIntent | null,
+): Promise<PaymentStatus> {
+  const record = server.rpc('record_card_payment', {
+    p_intent_id: intent_id,
+    p_status: status,
+    p_payment_intent_id: intent?.id,
+    p_fee_cents: intent?.application_fee_amount,
+  });
+  return (await record.throwOnError()).data;
+}
+
+export function statusOfIntent({ status }: Stripe.PaymentIntent, via: CardPayment['via']): PaymentStatus {
+  if (status === 'succeeded' || status === 'canceled') return status as PaymentStatus;
+  if (status === 'processing') return 'settling';
+  // On a payment sheet, the client can try another card after a decline.
+  return status === 'requires_payment_method' && via !== 'sheet' ? 'failed' : 'open';
+}
+
+/** Asks the processor how a payment stands, and records that. */
+export async function refreshPayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
+  const processor = processorOf(cards);
+  if (payment.via !== 'checkout') {
+    const intent = await processor.paymentIntents.retrieve(payment.intent_id);
+    return recordPayment(cards, payment, statusOfIntent(intent, payment.via), intent);
+  }
+  const session = await processor.checkout.sessions.retrieve(payment.intent_id, {
+    expand: ['payment_intent'],
+  });
+  if (session.status !== 'complete') {
+    return recordPayment(cards, payment, session.status === 'expired' ? 'canceled' : 'open');
+  }
+  const intent = session.payment_intent as Stripe.PaymentIntent;
+  const status = statusOfIntent(intent, payment.via);
+  // A page that was finished can't be expired any more, also while its debit waits for the client's consent.
+  return recordPayment(cards, payment, status === 'open' ? 'settling' : status, intent);
+}
+
+/**
+ * Ends an open payment at the processor, so that the invoice can be paid another way. If the client was faster,
+ * the answer is "succeeded" or "settling".
+ */
+export async function closePayment(cards: Cards, payment: PaymentRef): Promise<PaymentStatus> {
+  // Looked at first: the processor would also cancel a debit that has begun to settle.
+  const status = await refreshPayment(cards, payment);
+  if (status !== 'open') return status;
+  try {
+    await cancelAtProcessor(cards, payment);
+  } catch (error) {
+    if (!isTurnedDown(error)) throw error;
+    return refreshPayment(cards, payment);
+  }
+  return recordPayment(cards, payment, 'canceled');
+}
+
+export async function cancelAtProcessor(cards: Cards, { intent_id, via }: PaymentRef): Promise<void> {
+  const processor = processorOf(cards);
+  await (via === 'checkout'
+    ? processor.checkout.sessions.expire(intent_id)
+    : processor.paymentIntents.cancel(intent_id));
+}
+
+/**
+ * Makes way for a new payment: closes the invoice's open page or sheet. A charge is left to finish.
+ * Answers what still stands in the way, or null.
+ */
+export async function makeWay(cards: Cards, running: CardPayment | null): Promise<RefusalCode | null> {
+  if (!running) return null;
+  const status = await (running.via === 'charge' ? refreshPayment : closePayment)(cards, running);
+  // After a success the claim decides: the money may have been for an older total.
+  return status === 'open' || status === 'settling' ? 'race_condition' : null;
+}

@@ -1,0 +1,53 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import Stripe from 'stripe';
+import { type Env, Refusal } from '../answer.ts';
+import { REFUSALS, type RefusalCode } from './wire.ts';
+
+/** All that collecting money needs, so that it can be done without a request. */
+export interface Cards {
+  server: SupabaseClient;
+  env: Env;
+  /** Ends every call to the processor. Without it, each has its own time. */
+  deadline?: AbortSignal;
+}
+
+export const PROCESSOR_MS = 10_000;
+
+export const refusal = (code: RefusalCode) => new Refusal(code, REFUSALS[code]);
+
+export const hasProcessor = (env: Env): boolean => !!env('CARDS_URL') && !!env('CARDS_KEY');
+
+/**
+ * The processor's client, as our platform. Customers and their saved cards are the platform's; each payment
+ * is passed on to the business's connected account.
+ */
+export function processorOf({ env, deadline }: Cards): Stripe {
+  if (!hasProcessor(env)) throw refusal('server_misconfigured');
+  const base = env('CARDS_URL')!.replace(/\/$/, '');
+  // The library can be given a host, but no path.
+  const fetchAtBase: typeof fetch = (url, init) => {
+    const { pathname, search } = new URL(url instanceof Request ? url.url : url);
+    const signal = AbortSignal.any([init?.signal, deadline].filter((given) => !!given));
+    return fetch(base + pathname + search, { ...init, signal });
+  };
+  return new Stripe(env('CARDS_KEY')!, {
+    httpClient: Stripe.createFetchHttpClient(fetchAtBase),
+    timeout: PROCESSOR_MS,
+    maxNetworkRetries: 0,
+    telemetry: false,
+  });
+}
+
+/** The processor answered and said no. After any other failure, what was asked of it may have happened. */
+export const isTurnedDown = (error: unknown): error is InstanceType<typeof Stripe.errors.StripeError> =>
+  error instanceof Stripe.errors.StripeError && [400, 402, 404].includes(error.statusCode ?? 0);
+
+/** Puts a failure of the processor into words, for work that has moved no money. Other errors pass. */
+export function refuseUnreachable(error: unknown): never {
+  if (!(error instanceof Stripe.errors.StripeError)) throw error;
+  console.error(`The card processor failed: ${error.type} ${error.code ?? ''} ${error.requestId ?? ''}`);
+  throw refusal(isTurnedDown(error) ? 'stripe_error' : 'processor_unreachable');
+}
+
+export const idOf = (object: string | { id: string } | null): string | undefined =>
+  typeof object === 'string' ? object : object?.id;

@@ -1,0 +1,122 @@
+import type Stripe from 'stripe';
+import { z } from 'zod';
+import { limit } from '../limits.ts';
+import { cardLinkUrl } from './links.ts';
+import { type Cards, idOf, processorOf, refusal, refuseUnreachable } from './processor.ts';
+import { amountText, currencyOf, merchantOf, methodsOf, refuseFor, whyNotOnline } from './terms.ts';
+
+// A client saves a card or bank account for AutoPay.
+
+export interface PayingClient {
+  id: string;
+  user_id: string;
+  name: string;
+  phone: string | null;
+  email: string | null;
+  invoice_email: string | null;
+  autopay_limit: number | null;
+  stripe_customer_id: string | null;
+}
+
+const LINK_DAYS = 30;
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+
+/** `limitCents` is the most that the client allows for one charge. */
+export async function createSetupLink(
+  { server, env }: Cards,
+  client: PayingClient,
+  limitCents: number | null,
+): Promise<string> {
+  const id = crypto.randomUUID();
+  const url = cardLinkUrl(env, `setup?t=${id}`);
+  const link = { id, url, user_id: client.user_id, client_id: client.id, max_amount_cents: limitCents };
+  await server.from('setup_links').insert(link).throwOnError();
+  return url;
+}
+
+/** The link to offer on an invoice: none for a client with AutoPay, and the same for all invoices of a day. */
+export async function setupLinkOnInvoice(
+  cards: Cards,
+  client: PayingClient,
+  limitCents: number | null,
+): Promise<string | null> {
+  const { server } = cards;
+  const client_id = client.id;
+  const [authorities, links] = await Promise.all([
+    server
+      .from('payment_authorities')
+      .select('id')
+      .match({ client_id, mandate_status: 'active' })
+      .throwOnError(),
+    server
+      .from('setup_links')
+      .select()
+      .match({ client_id })
+      .is('used_at', null)
+      .gt('created_at', daysAgo(1))
+      .throwOnError(),
+  ]);
+  if (authorities.data.length) return null;
+  const recent = links.data.find(({ max_amount_cents }) => max_amount_cents === limitCents);
+  return recent?.url ?? createSetupLink(cards, client, limitCents);
+}
+
+/** The address of the processor's page for a setup link. Throws a `Refusal` with a code of `REFUSALS`. */
+export async function openSetupPage(cards: Cards, linkId: string): Promise<string> {
+  const { server, env } = cards;
+  if (!z.guid().safeParse(linkId).success) throw refusal('setup_link_expired');
+  const { data: link } = await server
+    .from('setup_links')
+    .select('*, clients(*)')
+    .eq('id', linkId)
+    .is('used_at', null)
+    .gt('created_at', daysAgo(LINK_DAYS))
+    .maybeSingle()
+    .throwOnError();
+  if (!link) throw refusal('setup_link_expired');
+  const client: PayingClient = link.clients;
+  const merchant = await merchantOf(server, client.user_id);
+  refuseFor(whyNotOnline(merchant));
+  await limit(server, { kind: 'setup_page', subject: linkId, most: 30, minutes: 60 });
+
+  const methods = methodsOf(merchant);
+  const most: number | null = link.max_amount_cents;
+  const email = z.email().safeParse(client.invoice_email || client.email).data;
+  const session = await processorOf(cards)
+    .checkout.sessions.create({
+      mode: 'setup',
+      currency: currencyOf(merchant),
+      allowed_payment_method_types: methods,
+      ...(client.stripe_customer_id
+        ? { customer: client.stripe_customer_id }
+        : { customer_creation: 'always', customer_email: email }),
+      ...(methods.includes('payto') &&
+        most && {
+          payment_method_options: { payto: { mandate_options: { amount: most, amount_type: 'maximum' } } },
+        }),
+      setup_intent_data: { on_behalf_of: merchant.stripe_account_id!, metadata: { setup_link_id: linkId } },
+      custom_text: {
+        submit: {
+          message: `${merchant.business_name ?? 'The business'} may charge you after each visit${most ? `, up to ${amountText(most, merchant)} at a time` : ''}.`,
+        },
+      },
+      success_url: cardLinkUrl(env, 'saved'),
+    })
+    .catch(refuseUnreachable);
+  return session.url!;
+}
+
+/** Takes the processor's report of a setup that succeeded at `at`. */
+export async function finishSetup(cards: Cards, intent: Stripe.SetupIntent, at: Date): Promise<void> {
+  const linkId = z.guid().safeParse(intent.metadata?.setup_link_id).data;
+  if (!linkId) return;
+  const method = await processorOf(cards).paymentMethods.retrieve(idOf(intent.payment_method)!);
+  const save = cards.server.rpc('save_payment_authority', {
+    p_link_id: linkId,
+    p_customer_id: idOf(intent.customer),
+    p_payment_method_id: method.id,
+    p_brand: method.type,
+    p_at: at,
+  });
+  await save.throwOnError();
+}

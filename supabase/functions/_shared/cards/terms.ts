@@ -1,0 +1,113 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { calculateInvoiceFee } from '../fees/fees.ts';
+import { refusal } from './processor.ts';
+import type { RefusalCode } from './wire.ts';
+
+// On which terms a business collects an invoice: whether at all, by which methods, and for what fee.
+
+export interface Merchant {
+  id: string;
+  business_name: string | null;
+  country: string | null;
+  stripe_account_id: string | null;
+  stripe_onboarded: boolean;
+  online_payments_disabled: boolean;
+  card_payments_disabled: boolean;
+  referral_fee_credits: number;
+}
+
+export interface PayableInvoice {
+  id: string;
+  user_id: string;
+  client_id: string | null;
+  type: string;
+  status: string;
+  invoice_number: number | null;
+  share_token: string | null;
+  total_amount: number | null;
+  net_amount: number | null;
+  fees_passed: boolean;
+}
+
+export async function merchantOf(server: SupabaseClient, businessId: string): Promise<Merchant> {
+  const { data } = await server.from('profiles').select().eq('id', businessId).single().throwOnError();
+  return data;
+}
+
+const CURRENCIES: Record<string, string> = { AU: 'aud', US: 'usd', NZ: 'nzd', GB: 'gbp', CA: 'cad' };
+const BANK_DEBITS: Record<string, 'payto' | 'us_bank_account' | 'bacs_debit'> = {
+  AU: 'payto',
+  US: 'us_bank_account',
+  GB: 'bacs_debit',
+};
+/** The processor takes no more in one payment. */
+const MOST_CENTS = 99_999_999;
+
+export const currencyOf = ({ country }: Pick<Merchant, 'country'>): string =>
+  CURRENCIES[country ?? ''] ?? 'aud';
+
+export const centsOf = (amount: number | null): number => Math.round((amount ?? 0) * 100);
+
+export const amountText = (cents: number, merchant: Pick<Merchant, 'country'>): string =>
+  new Intl.NumberFormat('en', {
+    style: 'currency',
+    currency: currencyOf(merchant),
+    currencyDisplay: 'narrowSymbol',
+  }).format(cents / 100);
+
+export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_number'>): string =>
+  invoice_number === null ? 'Invoice' : `Invoice INV-${invoice_number}`;
+
+/** What clients may pay with, a card first. */
+export function methodsOf(merchant: Merchant) {
+  const card = merchant.card_payments_disabled ? undefined : ('card' as const);
+  return [card, BANK_DEBITS[merchant.country ?? '']].filter((method) => method !== undefined);
+}
+
+/** Why a business takes no payments online, or null. */
+export function whyNotOnline(merchant: Merchant): RefusalCode | null {
+  if (merchant.online_payments_disabled) return 'online_payments_off';
+  if (!merchant.stripe_onboarded || !merchant.stripe_account_id) return 'stripe_not_onboarded';
+  return methodsOf(merchant).length ? null : 'card_payments_disabled';
+}
+
+/** Why nothing is owed on an invoice, or null. The database asks the same again, under its lock. */
+export function whyNotOwed({ type, status }: Pick<PayableInvoice, 'type' | 'status'>): RefusalCode | null {
+  if (type === 'quote') return 'is_quote';
+  if (status === 'paid') return 'already_paid';
+  return ['void', 'refunded', 'disputed'].includes(status) ? 'invoice_closed' : null;
+}
+
+export function refuseFor(code: RefusalCode | null): void {
+  if (code) throw refusal(code);
+}
+
+/** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
+export function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
+  const feeOn = (amount: number | null, isPassed: boolean) =>
+    calculateInvoiceFee(amount ?? 0, isPassed, method, merchant.country, merchant.referral_fee_credits > 0);
+  // A fee that was passed on can lift a small amount over the limit of the lower fixed part.
+  const passed = feeOn(invoice.net_amount, true);
+  const isAsPassed = invoice.fees_passed && centsOf(passed.clientPays) === centsOf(invoice.total_amount);
+  return centsOf(isAsPassed ? passed.fee : feeOn(invoice.total_amount, false).fee);
+}
+
+/** The invoice's total, and how the processor shares it between the business and us. */
+export function paymentTerms(invoice: PayableInvoice, merchant: Merchant, method: string | null) {
+  const amount = centsOf(invoice.total_amount);
+  const fee = feeCents(invoice, merchant, method);
+  if (amount <= 0 || amount > MOST_CENTS) throw refusal('invalid_amount');
+  if (fee >= amount) throw refusal('net_amount_too_low');
+  const account = merchant.stripe_account_id!;
+  return {
+    amount,
+    currency: currencyOf(merchant),
+    routing: {
+      application_fee_amount: fee,
+      on_behalf_of: account,
+      transfer_data: { destination: account },
+      description: invoiceTitle(invoice),
+      metadata: { invoice_id: invoice.id },
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal } from './answer.ts';
+import { signedInCaller } from './clients.ts';
+
+export interface Membership {
+  business_id: string;
+  user_id: string;
+  role: 'admin' | 'office' | 'operator';
+  can_autopay: boolean;
+}
+
+/** Where the user works at present, in any role. */
+export async function membershipsOf(server: SupabaseClient, user_id: string): Promise<Membership[]> {
+  const { data } = await server
+    .from('business_members')
+    .select('business_id, user_id, role, can_autopay')
+    .match({ user_id, is_active: true })
+    .throwOnError();
+  return data;
+}
+
+/** The businesses in which the signed-in caller is the owner or works in the office. */
+export async function staffBusinesses(request: Request, server: SupabaseClient): Promise<string[]> {
+  const memberships = await membershipsOf(server, await signedInCaller(request, server));
+  return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
+}
+
+const NOT_FOUND = {
+  clients: ['client_not_found', 'That client no longer exists.'],
+  invoices: ['invoice_not_found', 'That invoice no longer exists.'],
+  jobs: ['job_not_found', 'That job no longer exists.'],
+} as const;
+
+/** A whole row of one of these businesses. Another business's row is refused like one that doesn't exist. */
+export async function rowOf<Row>(
+  server: SupabaseClient,
+  table: keyof typeof NOT_FOUND,
+  id: string,
+  businessIds: string[],
+): Promise<Row> {
+  const read = server.from(table).select().eq('id', id).in('user_id', businessIds);
+  const { data } = await read.maybeSingle().throwOnError();
+  const [code, text] = NOT_FOUND[table];
+  if (!data) throw new Refusal(code, text);
+  return data;
+}

@@ -1,0 +1,132 @@
+import { expect, test, vi } from 'vitest';
+import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+const cards = () => backend.regions.AU.cards;
+const sessionOf = (page: string) => cards().session(page.split('/').at(-1)!);
+const linksOf = ({ invoiceId }: { invoiceId: string }) =>
+  callFunction(backend, 'office', 'generate-invoice-links', { invoiceId });
+async function setTotal({ invoiceId }: { invoiceId: string }, total_amount: number) {
+  const app = await backend.clientFor('owner');
+  await app.from('invoices').update({ total_amount }).eq('id', invoiceId).throwOnError();
+}
+
+test('an invoice’s links: AutoPay only for who lacks it, and none without online payments', async () => {
+  const [owed, withCard] = [await anOwedInvoice(backend, {}, null), await anOwedInvoice(backend)];
+  const links = await linksOf(owed);
+  expect(links).toMatchObject({ payUrl: owed.payUrl, viewUrl: expect.stringContaining('/invoice?t=token-') });
+  expect(sessionOf(await follow(links.setupUrl)).mode).toBe('setup');
+  expect(await linksOf(owed)).toEqual(links);
+  expect((await linksOf(withCard)).setupUrl).toBe('');
+  expect((await callFunction(backend, 'crew', 'generate-invoice-links', owed)).code).toBe(
+    'invoice_not_found',
+  );
+
+  await setBusiness(backend, { online_payments_disabled: true });
+  expect(await linksOf(owed)).toEqual({ ...links, payUrl: '', setupUrl: '' });
+  expect(await follow(links.payUrl)).toBe(links.viewUrl);
+  expect((await fetch(links.setupUrl)).status).toBe(503);
+});
+
+test('taps on a pay link share one page, on which a declined client tries again and pays', async () => {
+  const owed = await anOwedInvoice(backend);
+  const [page, other] = await Promise.all([follow(owed.payUrl), follow(owed.payUrl)]);
+  expect(other).toBe(page);
+  expect(await (await fetch(page)).text()).toContain('Pay $60.00');
+  expect(await owed.now()).toMatchObject({
+    status: 'sent',
+    processing_at: null,
+    stripe_payment_intent_id: null,
+  });
+
+  const submit = (outcome: string) =>
+    fetch(page, { method: 'POST', body: new URLSearchParams({ method: 'card', outcome }) });
+  expect(await (await submit('declines')).text()).toContain('Your card was declined.');
+  const back = (await submit('')).headers.get('location');
+  expect(await owed.now()).toMatchObject({
+    status: 'paid',
+    stripe_fee: 2.32,
+    stripe_payment_intent_id: owed.payments()[0]!.id,
+    checkout_session_id: null,
+    job: { payment_status: 'paid' },
+  });
+  expect(await follow(owed.payUrl)).toBe(back);
+});
+
+test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { type: 'quote' }] as const)(
+  'no pay page for %o',
+  async (fields) => {
+    expect(await follow((await anOwedInvoice(backend, fields)).payUrl)).toContain('/invoice?t=');
+  },
+);
+
+test('with cards off the page takes a bank debit, whose events may come twice and out of order', async () => {
+  const owed = await anOwedInvoice(backend);
+  const withCard = await follow(owed.payUrl);
+  await setBusiness(backend, { card_payments_disabled: true });
+  const page = await follow(owed.payUrl);
+  expect([sessionOf(withCard).status, sessionOf(page).payment_method_types]).toEqual(['expired', ['payto']]);
+
+  await cards().finishPage(page);
+  expect(await owed.now()).toMatchObject({ status: 'processing', job: { payment_status: 'processing' } });
+  await cards().settle(owed.payments()[0]!.id);
+  const paid = await owed.now();
+  expect(paid).toMatchObject({ status: 'paid', stripe_fee: 1.4 });
+
+  await backend.regions.AU.db.query('delete from outside_events');
+  for (const event of cards().events.list().toReversed())
+    expect(await cards().events.deliver(event)).toBe(200);
+  expect(await owed.now()).toEqual(paid);
+});
+
+test('an event without the processor’s signature is refused', async () => {
+  const owed = await anOwedInvoice(backend);
+  cards().events.hold();
+  await cards().finishPage(await follow(owed.payUrl));
+  const response = await fetch(`${backend.regions.AU.url}/functions/v1/stripe-webhook`, {
+    method: 'POST',
+    headers: { 'stripe-signature': `t=${Math.floor(Date.now() / 1000)},v1=${'0'.repeat(64)}` },
+    body: JSON.stringify(cards().events.list().at(-1)),
+  });
+  expect(await response.json()).toMatchObject({ code: 'invalid_signature' });
+  expect((await owed.now()).status).toBe('sent');
+});
+
+test('a new total closes the open page, and the same link asks for the new one', async () => {
+  await tellSecrets(backend.regions.AU);
+  const owed = await anOwedInvoice(backend);
+  const page = await follow(owed.payUrl);
+  await setTotal(owed, 80);
+  await sendRequests(backend.regions.AU);
+  await vi.waitFor(() => expect(sessionOf(page).status).toBe('expired'), 10_000);
+  expect(sessionOf(await follow(owed.payUrl)).amount_total).toBe(8000);
+});
+
+test('money for an old total settles nothing, bars a second payment, and the owner is told', async () => {
+  const region = backend.regions.AU;
+  const owed = await anOwedInvoice(backend, { invoice_number: 1234 });
+  const page = await follow(owed.payUrl);
+  await setTotal(owed, 80);
+  await region.db.query('delete from net.http_request_queue'); // the client is faster than the closing
+  await cards().finishPage(page);
+  expect((await owed.now()).status).toBe('sent');
+  expect(await follow(owed.payUrl)).toContain('/invoice?t=');
+  expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).code).toBe('unmatched_payment');
+
+  await tellSecrets(region);
+  await runJobs(region, new Date());
+  await sendRequests(region);
+  await vi.waitFor(
+    async () => expect((await region.db.query('select from card_payments_to_check()')).rowCount).toBe(0),
+    10_000,
+  );
+  expect(region.outbox.list()).toMatchObject([
+    { to: people.owner.email, body: expect.stringMatching(/\$60\.00.*INV-1234/) },
+  ]);
+});

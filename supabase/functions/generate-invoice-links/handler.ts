@@ -1,0 +1,18 @@
+import { z } from 'zod';
+import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { invoiceLinks } from '../_shared/cards/invoiceLinks.ts';
+import type { PayableInvoice } from '../_shared/cards/terms.ts';
+import type { InvoiceLinksAnswer } from '../_shared/cards/wire.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { rowOf, staffBusinesses } from '../_shared/staff.ts';
+
+const Body = z.object({ invoiceId: z.guid() });
+
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const businessIds = await staffBusinesses(request, server);
+  const { invoiceId } = await bodyOf(request, Body);
+  const invoice = await rowOf<PayableInvoice>(server, 'invoices', invoiceId, businessIds);
+  const links = await invoiceLinks({ server, env }, invoice);
+  return Response.json({ success: true, ...links } satisfies InvoiceLinksAnswer);
+};

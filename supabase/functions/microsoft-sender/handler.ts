@@ -1,0 +1,1 @@
+export { mailboxStatus as handler } from '../_shared/mailboxStatus.ts';

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+const cards = () => backend.regions.AU.cards;
+const linkFor = (clientId: string, autoPayLimit?: number) =>
+  callFunction(backend, 'office', 'stripe-create-setup-link', { clientId, autoPayLimit });
+async function authorityOf(clientId: string) {
+  const { rows } = await backend.regions.AU.db.query(
+    `select to_jsonb(a) || to_jsonb(c) as found from payment_authorities a join clients c on c.id = client_id where c.id = $1`,
+    [clientId],
+  );
+  return rows[0]?.found;
+}
+
+test('a finished setup takes over a paused authority, which can then be charged; the link works once', async () => {
+  const owed = await anOwedInvoice(
+    backend,
+    {},
+    { mandate_status: 'revoked', is_paused: true, paused_by: 'client' },
+  );
+  const { url } = await linkFor(owed.clientId, 120.5);
+  const page = await follow(url);
+  expect(await (await fetch(page)).text()).toContain('up to $120.50');
+  const { customer } = await cards().finishPage(page);
+
+  expect(await authorityOf(owed.clientId)).toMatchObject({
+    mandate_status: 'active',
+    is_paused: false,
+    paused_by: null,
+    brand: 'card',
+    max_amount: 120.5,
+    max_amount_cents: 12050,
+    platform_customer_id: customer,
+    stripe_customer_id: customer,
+  });
+  expect((await callFunction(backend, 'owner', 'stripe-charge-client', owed)).status).toBe('succeeded');
+  expect((await fetch(url)).status).toBe(410);
+});
+
+test('the late event of an older setup does not replace a newer one', async () => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  cards().events.hold();
+  await cards().finishPage(await follow((await linkFor(clientId, 100)).url));
+  const older = cards().events.list().at(-1)!;
+  cards().events.hold(false);
+  await backend.regions.AU.db.query('delete from rate_hits');
+  await cards().finishPage(await follow((await linkFor(clientId, 200)).url), 'payto');
+
+  expect(await cards().events.deliver({ ...older, created: older.created - 600 })).toBe(200);
+  expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto', max_amount_cents: 20000 });
+});
+
+test('a second link within ten minutes is refused with status 200', async () => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  await linkFor(clientId);
+  const app = await backend.clientFor('owner');
+  const { data } = await app.functions.invoke('stripe-create-setup-link', { body: { clientId } });
+  expect(data).toMatchObject({ success: false, code: 'rate_limit' });
+});
+
+test('links are for staff, and follow both switches of the business', async () => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  for (const who of ['crew', 'stranger'] as const) {
+    expect((await callFunction(backend, who, 'stripe-create-setup-link', { clientId })).code).toBe(
+      'client_not_found',
+    );
+  }
+  await setBusiness(backend, { online_payments_disabled: true });
+  expect((await linkFor(clientId)).code).toBe('online_payments_off');
+  await setBusiness(backend, { online_payments_disabled: false, card_payments_disabled: true });
+  await expect(cards().finishPage(await follow((await linkFor(clientId)).url), 'card')).rejects.toThrow(
+    'takes no card',
+  );
+});

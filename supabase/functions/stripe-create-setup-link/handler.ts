@@ -1,0 +1,38 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
+import { hasProcessor } from '../_shared/cards/processor.ts';
+import { createSetupLink, type PayingClient } from '../_shared/cards/setup.ts';
+import { centsOf, merchantOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
+import { rowOf, staffBusinesses } from '../_shared/staff.ts';
+
+const Body = z.object({
+  clientId: z.guid(),
+  autoPayLimit: z.number().min(50).max(10_000).optional(),
+}) satisfies z.ZodType<SetupLinkRequest>;
+
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const businessIds = await staffBusinesses(request, server);
+  const { clientId, autoPayLimit } = await bodyOf(request, Body);
+  const client = await rowOf<PayingClient>(server, 'clients', clientId, businessIds);
+  refuseFor(
+    hasProcessor(env) ? whyNotOnline(await merchantOf(server, client.user_id)) : 'server_misconfigured',
+  );
+
+  try {
+    await limit(server, { kind: 'setup_link', subject: clientId, most: 1, minutes: 10 });
+  } catch (error) {
+    if (!isRefusal(error, 'rate_limit')) throw error;
+    // With status 200: the app reads no code from the body of an error.
+    return Response.json({
+      success: false,
+      code: 'rate_limit',
+      error: REFUSALS.rate_limit,
+    } satisfies SetupLinkAnswer);
+  }
+  const url = await createSetupLink({ server, env }, client, autoPayLimit ? centsOf(autoPayLimit) : null);
+  return Response.json({ success: true, url } satisfies SetupLinkAnswer);
+};

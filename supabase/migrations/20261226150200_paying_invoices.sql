@@ -1,0 +1,239 @@
+-- How an invoice becomes paid. Each function locks the invoice first. Its visits follow it into "paid" by trigger.
+
+/** Why no payment can be taken for an invoice, or null. */
+create function private.why_not_payable(invoice public.invoices) returns text
+  language sql immutable set search_path = '' as $$
+  select case
+    when invoice.id is null then 'invoice_not_found'
+    when invoice.type = 'quote' then 'is_quote'
+    when invoice.status = 'paid' then 'already_paid'
+    when invoice.status in ('void', 'refunded', 'disputed') then 'invoice_closed'
+  end
+$$;
+
+create function private.has_running_payment(invoice uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from public.card_payments where invoice_id = invoice and status in ('open', 'settling'))
+$$;
+
+/**
+ * For money that came by other means than the card processor. Answers why it was not marked, or null.
+ * A payment that is open at the processor bars it: close that first, or the client could pay twice.
+ * The fee becomes 0, which is also what lets the owner take the mark back.
+ */
+create function private.mark_invoice_paid(invoice_id uuid, at timestamptz, keeps_fee boolean default false)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+begin
+  select * into invoice from public.invoices where id = invoice_id for no key update;
+  if private.why_not_payable(invoice) is not null then
+    return private.why_not_payable(invoice);
+  end if;
+  -- "processing" without anything at the processor is a charge that stalled.
+  if private.has_running_payment(invoice.id)
+    or (invoice.status = 'processing' or invoice.processing_at is not null)
+      and num_nonnulls(invoice.stripe_payment_intent_id, invoice.checkout_session_id) > 0 then
+    return 'race_condition';
+  end if;
+  update public.invoices
+    set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = case when keeps_fee then stripe_fee else 0 end,
+      processing_at = null, stripe_payment_intent_id = null,
+      replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
+    where id = invoice.id;
+  return null;
+end $$;
+
+create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null) returns text
+  language sql set search_path = '' as $$
+  select private.mark_invoice_paid(p_invoice_id, p_paid_at)
+$$;
+
+/** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
+create function private.set_invoice_processing(invoice uuid, intent text) returns void
+  language sql set search_path = '' as $$
+  update public.invoices
+    set status = 'processing', processing_at = coalesce(processing_at, now()), stripe_payment_intent_id = intent
+    where id = invoice;
+  update public.jobs
+    set payment_status = 'processing', payment_processing_at = coalesce(payment_processing_at, now()),
+      stripe_payment_intent_id = intent
+    where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
+$$;
+
+/**
+ * Claims an invoice for one payment, which the processor has prepared but can't collect yet. Answers why not,
+ * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
+ */
+create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
+    p_expires_at timestamptz default null)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+begin
+  select * into invoice from public.invoices where id = p_invoice_id for no key update;
+  if private.why_not_payable(invoice) is not null then
+    return private.why_not_payable(invoice);
+  end if;
+  if invoice.status = 'processing' or invoice.processing_at is not null or exists (
+      select from public.card_payments
+      where invoice_id = invoice.id and (status = 'settling' or status = 'open' and via = 'charge')) then
+    return 'race_condition';
+  end if;
+  if private.has_running_payment(invoice.id) then
+    return 'checkout_active';
+  end if;
+  if exists (select from public.card_payments where invoice_id = invoice.id and is_unmatched) then
+    return 'unmatched_payment';
+  end if;
+  if invoice.total_amount * 100 is distinct from p_amount_cents then
+    return 'invoice_changed';
+  end if;
+
+  insert into public.card_payments (user_id, invoice_id, intent_id, via, amount_cents)
+    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_amount_cents);
+  if p_via = 'charge' then
+    perform private.set_invoice_processing(invoice.id, null);
+  elsif p_via = 'checkout' then
+    update public.invoices set checkout_session_id = p_intent_id, checkout_expires_at = p_expires_at
+      where id = invoice.id;
+  end if;
+  return null;
+end $$;
+
+create function private.settle_invoice(invoice uuid, intent text, fee numeric) returns void
+  language sql set search_path = '' as $$
+  -- One visit carries the fee, so that a sum over visits counts it once.
+  update public.jobs
+    set stripe_payment_intent_id = intent, stripe_fee = case when id = (
+      select id from public.jobs where invoice_id = invoice order by archived, created_at, id limit 1) then fee end
+    where invoice_id = invoice and payment_status <> 'prepaid';
+  -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
+  update public.invoices
+    set status = 'paid', paid_at = now(), processing_at = null, stripe_payment_intent_id = intent, stripe_fee = fee,
+      net_amount = case when fees_passed then net_amount else total_amount - fee end
+    where id = invoice;
+$$;
+
+/** A payment intent or `processing_at` that stayed would bar the invoice from being edited and sent. */
+create function private.fail_invoice(invoice uuid) returns void
+  language sql set search_path = '' as $$
+  update public.invoices
+    set status = case when status = 'processing' then 'failed' else status end, processing_at = null,
+      stripe_payment_intent_id = null
+    where id = invoice and status not in ('paid', 'refunded', 'disputed');
+  update public.jobs set payment_status = 'failed', payment_processing_at = null, stripe_payment_intent_id = null
+    where invoice_id = invoice and payment_status = 'processing';
+$$;
+
+/**
+ * Notes what the processor says of a payment, and draws the consequence for its invoice. Reports come twice
+ * and out of order, so a payment only moves forward. Answers the status that it has now.
+ */
+create function record_card_payment(p_intent_id text, p_status text, p_payment_intent_id text default null,
+    p_fee_cents integer default null)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+  payment public.card_payments;
+  is_owed boolean;
+begin
+  select * into strict invoice from public.invoices
+    where id = (select invoice_id from public.card_payments where intent_id = p_intent_id) for no key update;
+  select * into payment from public.card_payments where intent_id = p_intent_id;
+  if p_status = 'open' or payment.status = 'succeeded'
+    or payment.status in ('failed', 'canceled') and p_status <> 'succeeded' then
+    return payment.status;
+  end if;
+
+  is_owed := (private.why_not_payable(invoice) is null and invoice.total_amount * 100 = payment.amount_cents) is true;
+  update public.card_payments
+    set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp()
+    where id = payment.id;
+
+  if p_status = 'settling' then
+    if private.why_not_payable(invoice) is null then
+      perform private.set_invoice_processing(invoice.id, p_payment_intent_id);
+    end if;
+    return p_status;
+  end if;
+  update public.invoices set checkout_session_id = null, checkout_expires_at = null
+    where id = invoice.id and checkout_session_id = p_intent_id;
+  if p_status = 'succeeded' and is_owed then
+    perform private.settle_invoice(invoice.id, p_payment_intent_id, p_fee_cents / 100.0);
+  elsif payment.via = 'charge' or payment.status = 'settling' then
+    perform private.fail_invoice(invoice.id);
+  end if;
+  return p_status;
+end $$;
+
+/**
+ * What the server has to look after: charges that got no answer, open pages that ask for what is no longer
+ * owed, debits whose event may have been lost, and money of which the owner hasn't been told.
+ */
+create function card_payments_to_check() returns setof card_payments
+  language sql stable set search_path = '' as $$
+  select p.* from public.card_payments p
+  join public.invoices i on i.id = p.invoice_id
+  join public.profiles business on business.id = p.user_id
+  where p.status = 'open' and case p.via
+      when 'charge' then p.created_at < now() - interval '1 minute'
+      else i.checkout_expires_at < now() or business.online_payments_disabled
+        or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
+    or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
+    or p.is_unmatched and p.owner_told_at is null
+$$;
+
+select cron.schedule('check-card-payments', '* * * * *', $$
+  select private.call_function('check-card-payments') where exists (select from public.card_payments_to_check())
+$$);
+
+/** Closes the open pay page of a changed invoice at once: the client may be looking at it. */
+create function private.close_outdated_payment() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if private.has_running_payment(new.id) then
+    perform private.call_function('check-card-payments');
+  end if;
+  return null;
+end $$;
+create trigger invoices_outdated_payment after update of total_amount, status on invoices
+  for each row when (new.total_amount is distinct from old.total_amount or new.status = 'void' and old.status <> 'void')
+  execute function private.close_outdated_payment();
+
+/**
+ * A client has finished a setup page at `p_at`. A link works once, and the late report of an older setup never
+ * replaces a newer one.
+ */
+create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text, p_brand text,
+    p_at timestamptz)
+  returns void
+  language plpgsql set search_path = '' as $$
+declare
+  link public.setup_links;
+begin
+  perform from public.clients
+    where id = (select client_id from public.setup_links where id = p_link_id) for no key update;
+  update public.setup_links set used_at = p_at where id = p_link_id and used_at is null returning * into link;
+  if not found or exists (select from public.setup_links where client_id = link.client_id and used_at > p_at) then
+    return;
+  end if;
+  insert into public.payment_authorities
+      (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, max_amount, max_amount_cents)
+    values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id,
+      round(link.max_amount_cents / 100.0, 2), link.max_amount_cents)
+    on conflict (merchant_id, client_id) do update set
+      mandate_status = 'active', is_paused = false, paused_by = null, brand = excluded.brand,
+      platform_customer_id = excluded.platform_customer_id,
+      platform_payment_method_id = excluded.platform_payment_method_id,
+      max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents;
+  update public.clients set stripe_customer_id = p_customer_id where id = link.client_id;
+end $$;
+
+revoke execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check,
+  save_payment_authority from public, anon, authenticated;
+grant execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check,
+  save_payment_authority to service_role;
