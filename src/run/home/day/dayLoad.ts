@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isNetReachable } from '@/core/net';
-import { getDataCacheEpoch } from '@/core/offline/caches';
+import { getDataCacheEpoch, readRows } from '@/core/offline/caches';
 import { authEvents, ensureValidSession } from '@/core/session';
 import { mergeShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB } from '@/jobs/job';
@@ -44,15 +44,22 @@ export async function loadDay(load: DayLoad): Promise<'over' | 'session renewed'
     await showPhonesCopy(load);
   } catch (failure) {
     logFailure('home_fetch', failure instanceof Error ? failure.message : String(failure));
-    if (store.get().jobsDay !== load.day || !store.get().jobs.length) await showPhonesCopy(load);
+    await showPhonesCopy(load, await findUncached(load));
     store.set({ isOffline: true });
   }
   return 'over';
 }
 
-async function showPhonesCopy({ store, day, isWanted }: DayLoad): Promise<void> {
+/** Jobs on screen that the phone's copy has dropped, as it does those of a far day. */
+async function findUncached({ store, day }: DayLoad): Promise<HomeJob[]> {
+  const cached = new Set((await readRows('JOB')).map(({ id }) => id));
+  const { jobs, jobsDay } = store.get();
+  return jobsDay === day ? jobs.filter(({ id, status }) => !cached.has(id) && status !== 'pending_sync') : [];
+}
+
+async function showPhonesCopy({ store, day, isWanted }: DayLoad, uncached: HomeJob[] = []): Promise<void> {
   const jobs = await readCachedJobs();
-  if (isWanted()) store.showJobs(jobs, day);
+  if (isWanted()) store.showJobs([...jobs, ...uncached], day);
 }
 
 async function loadFromBackend(load: DayLoad, businessId: string) {

@@ -15,7 +15,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedTzid, setCachedUserId } from '@/core/identity';
 import { pause } from '@/core/net';
 import { getDataCacheEpoch } from '@/core/offline/caches';
-import { createJobOffline } from '@/core/offline/writers';
+import { createJobOffline, updateJobOffline } from '@/core/offline/writers';
 import { authEvents } from '@/core/session';
 import { storage } from '@/platform/storage';
 import { fetchWeek, withOwnChanges } from '@/run/calendar/weekReads';
@@ -222,6 +222,17 @@ test.each([
   const home = await phone.open();
   expect(home.ids()).toEqual([id]);
   expect(home.data.isOffline).toBe(isOffline);
+});
+
+test('while requests fail though the phone claims a network, the run shows what was saved since', async () => {
+  const id = await phone.book();
+  const home = await phone.open();
+  backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+  const booked = await createJobOffline({ client_id: 'new', scheduled_date: MONDAY });
+  await updateJobOffline(id, { price: 130 });
+  await home.tap(home.data.fetchRemoteData);
+  expect(home.ids()).toEqual([id, booked.id]);
+  expect(home.job(id)?.price).toBe(130);
 });
 
 test('reads that are turned down under a good session are tried once more, and only once', async () => {
