@@ -168,6 +168,25 @@ describe('an insert without an answer', () => {
     );
     expect(phone.toasts.includes(savedEarlier())).toBe(booked.length === 1);
   });
+
+  test.each([
+    ['as it was', {}, false],
+    ['with another note', { notes: 'Bring a ladder' }, true],
+    ['without its note', { notes: '' }, true],
+    ['for another member', { assignedTo: people.crew.id }, true],
+  ])('whose draft is resumed offline %s says whether it differs', async (_how, change, isTold) => {
+    await killedDuringInsert({ notes: 'Side gate' });
+    setOnline(false);
+    backend.faults.next({}, 'cut', { times: Infinity });
+    phone.dialog.mockResolvedValue(0);
+    const w = await phone.opened();
+    w.store.set({ ...change, step: 'time' });
+    await fetchDayContext(w);
+    await handleConfirm(w);
+    await phone.sync();
+    expect(await phone.booked()).toMatchObject([{ notes: 'Side gate' }]);
+    expect(phone.toasts.includes(savedEarlier())).toBe(isTold);
+  });
 });
 
 describe('an answer that comes after the wizard was closed', () => {

@@ -4,15 +4,19 @@ import { t } from '@/i18n/messages';
 import { isSame } from './compare';
 
 const TERMS = ['scheduled_date', 'price', 'duration_minutes', 'frequency', 'property_id'] as const;
+/** A booking leaves these out when they are empty. */
+const OPTIONAL_TERMS = ['notes', 'fixed_start_time', 'assigned_to'] as const;
 
-type Terms = Partial<Record<(typeof TERMS)[number], unknown>>;
+type Terms = Partial<Record<(typeof TERMS | typeof OPTIONAL_TERMS)[number], unknown>>;
 
 /** A booking whose earlier try has landed stays as that try made it. Who has confirmed it otherwise since is told. */
 export function tellIfLandedOtherwise(
   landed: Terms & { scheduled_date: string | null },
   wanted: Terms,
 ): void {
-  const differs = TERMS.some((column) => column in wanted && !isSame(column, landed[column], wanted[column]));
+  const differs = [...TERMS.filter((column) => column in wanted), ...OPTIONAL_TERMS].some(
+    (column) => !isSame(column, landed[column], wanted[column]),
+  );
   if (!differs || !landed.scheduled_date) return;
   longToast(t('quickAdd.jobSavedEarlier', { date: shortDay(landed.scheduled_date) }));
 }
