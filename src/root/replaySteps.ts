@@ -3,7 +3,7 @@ import { restampClientJobsQuery } from '@/clients/saving/restamp';
 import { registerReplaySteps } from '@/core/offline/steps';
 import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns';
 import { remapQueuedPhotoJobId, retryPendingPhotos } from '@/jobs/photos/retryQueue';
-import { drainPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
+import { drainPendingReanchors, finishPendingReanchors, queueReanchor } from '@/jobs/series/reanchor';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { parseFixedTime } from '@/scheduling/clock';
 
@@ -12,6 +12,7 @@ export const connectReplay = (): void =>
   registerReplaySteps({
     queueReanchor,
     drainPendingReanchors,
+    finishPendingReanchors,
     retryPendingPhotos,
     remapQueuedPhotoJobId,
     deleteNote,

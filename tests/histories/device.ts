@@ -78,6 +78,7 @@ export class Device {
   private readonly steps: ReplaySteps = {
     queueReanchor: async (intent) => void this.reanchors.push(intent),
     drainPendingReanchors: async () => {},
+    finishPendingReanchors: async () => [],
     retryPendingPhotos: async () => 0,
     remapQueuedPhotoJobId: async () => {},
     deleteNote: async () => {},

@@ -178,6 +178,8 @@ export const isRefusedCreate = ({ op, status, sentAt }: QueuedAction): boolean =
 
 function canTake(last: QueuedAction, update: QueuedAction): boolean {
   if (update.entityType === 'TIME_ENTRY') return false;
+  // The series has to follow while the visit is still open.
+  if (last.reanchor && (update.payload.status ?? 'pending') !== 'pending') return false;
   // The server may have made this visit of the series too, and then keeps its own: changes must follow.
   if (last.op === 'CREATE') return !last.payload.recurrence_source_id;
   const isOnSameVersion = !update.baseUpdatedAt || update.baseUpdatedAt === last.baseUpdatedAt;

@@ -168,6 +168,13 @@ const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
   const patch = stripServerOwnedPayment(toServerJobUpdate(action.payload));
+  // A series can't follow a visit that is closed, or has moved on.
+  if (
+    (patch.status || patch.scheduled_date) &&
+    (await replaySteps().finishPendingReanchors([entityId])).length
+  ) {
+    throw new Error('Network request failed');
+  }
   const read = () => readJob(sender, 'id', entityId);
   /** Goes on from what an earlier attempt has made of the job. */
   const goOnFrom = async ({ updated_at }: JobRow): Promise<Sent> => ({

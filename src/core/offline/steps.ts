@@ -31,6 +31,8 @@ export interface NewAddress {
 export interface ReplaySteps {
   queueReanchor: (intent: ReanchorIntent) => Promise<unknown>;
   drainPendingReanchors: (businessId: string) => Promise<void>;
+  /** Returns those of the jobs whose series still has to follow, as the backend could not be reached. */
+  finishPendingReanchors: (jobIds: string[]) => Promise<string[]>;
   retryPendingPhotos: () => Promise<number>;
   remapQueuedPhotoJobId: (localId: string, serverId: string) => Promise<void>;
   deleteNote: (noteId: string) => Promise<unknown>;
