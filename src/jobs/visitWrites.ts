@@ -5,6 +5,7 @@ import { dataOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import type { Frequency } from './frequencies';
 import type { JobUpdate } from './job';
+import { currentVersion, withItsSeries } from './writes/phoneCopy';
 import type { JobChange } from './writes/types';
 import { writeJobsAtOnce } from './writes/writeJob';
 import { writeJobsOnline } from './writes/writeOnline';
@@ -26,12 +27,19 @@ interface ChangeAnswer {
 }
 
 /** Moves a visit and gives its series another rhythm from there on: both or nothing. */
-export async function changeJobDateAndFrequency(
+export const changeJobDateAndFrequency = async (change: DateAndFrequencyChange) =>
+  writeJobsOnline(
+    await withItsSeries(change.jobId),
+    () => sendDateAndFrequency(change),
+    ({ ok }) => ok,
+  );
+
+async function sendDateAndFrequency(
   change: DateAndFrequencyChange,
 ): Promise<{ ok: true; updatedAt: string | null } | { ok: false; reason: string }> {
   const call = getClient().rpc('change_job_date_and_frequency', {
     p_job_id: change.jobId,
-    p_expected_updated_at: change.expectedUpdatedAt ?? null,
+    p_expected_updated_at: await currentVersion(change.jobId, change.expectedUpdatedAt),
     p_new_date: change.newDate,
     p_frequency: change.frequency,
     p_updates: change.updates ?? {},

@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { DataError, dataOf, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 // Money that came by other means than the card processor.
 
@@ -25,15 +26,19 @@ interface JobMarkPaidResult {
 /** Never fails. */
 export async function markJobPaidNoInvoice(jobId: string): Promise<JobMarkPaidResult> {
   try {
-    const call = getClient().rpc('mark_job_paid_no_invoice', { p_job_id: jobId });
-    const answer = await withTimeout(call, WRITE_MS, 'mark paid timed out');
-    if (!answer.error) return resultOf(answer.data);
-    if (!isFunctionMissing(answer.error)) return { error: new DataError(answer) };
-    await markDirectly(jobId);
-    return { error: null };
+    return await writeJobsOnline([jobId], () => markOnBackend(jobId));
   } catch (failure) {
     return { error: failure instanceof Error ? failure : new Error(NOT_UPDATED) };
   }
+}
+
+async function markOnBackend(jobId: string): Promise<JobMarkPaidResult> {
+  const call = getClient().rpc('mark_job_paid_no_invoice', { p_job_id: jobId });
+  const answer = await withTimeout(call, WRITE_MS, 'mark paid timed out');
+  if (!answer.error) return resultOf(answer.data);
+  if (!isFunctionMissing(answer.error)) throw new DataError(answer);
+  await markDirectly(jobId);
+  return { error: null };
 }
 
 function resultOf(answer: unknown): JobMarkPaidResult {

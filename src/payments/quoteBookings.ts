@@ -3,6 +3,7 @@ import type { Row } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
 import type { InvoiceStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchJobsOfQuotes } from './quotes/linkedJobsData';
 import { readQuote, updateQuote } from './quotes/quoteRows';
 
@@ -109,14 +110,7 @@ function requireChange(rows: unknown[]): void {
 }
 
 const linkJob = ({ jobId, quoteId, businessId }: QuoteLink) =>
-  dataOf(
-    getClient()
-      .from('jobs')
-      .update({ origin_quote_id: quoteId })
-      .eq('id', jobId)
-      .eq('user_id', businessId)
-      .select('id'),
-  );
+  updateJobsOnline([jobId], { origin_quote_id: quoteId }, (update) => update.eq('user_id', businessId));
 
 const voidUsedQuote = ({ quoteId, businessId }: QuoteLink) =>
   dataOf(updateQuote(quoteId, businessId, { status: 'void' }).neq('status', 'paid').select('id'));

@@ -1,6 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf, withTimeout } from '@/core/net';
+import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 const WRITE_MS = 10_000;
 
@@ -20,6 +22,11 @@ interface VoidRequest {
 /** Cancels an invoice, and its job is to be invoiced again. Each refusal fails with words for the user. */
 export async function voidInvoiceAndDetachJob({ invoiceId, jobId, businessId }: VoidRequest): Promise<void> {
   if (!invoiceId) throw new Error(t('invoices.voidMissingReference'));
+  const jobs = jobId ? [jobId] : (job: CachedJob) => job.invoice_id === invoiceId;
+  await writeJobsOnline(jobs, () => voidAndDetach(invoiceId, jobId, businessId));
+}
+
+async function voidAndDetach(invoiceId: string, jobId?: string | null, businessId?: string | null) {
   const voided = await voidUnlessMoneyMoved([invoiceId], businessId);
   if (!voided.length) throw new Error(t('invoices.voidBlockedPaidOrProcessing'));
 

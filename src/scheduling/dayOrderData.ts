@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
 
 /** Puts a job into the order of a day: `insertIndex` jobs come before it. */
 export async function applyScheduleUpdate(
@@ -17,6 +18,6 @@ export async function applyScheduleUpdate(
 }
 
 /** Puts these jobs of a day into this order. */
-export async function saveDayOrder(date: string, ids: string[]): Promise<void> {
-  await getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }).throwOnError();
+export async function saveDayOrder(date: string, ids: string[], ms?: number): Promise<void> {
+  await dataOf(getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }), ms);
 }

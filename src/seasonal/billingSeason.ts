@@ -88,6 +88,25 @@ interface SeasonalVisitDelete {
   notify?: (message: string, isError: boolean) => unknown;
 }
 
+/** Offers the season's choice in place of deleting one of its visits. Null when the job's season doesn't bill. */
+export async function offerSeasonChoice(
+  job: Parameters<typeof billingSeasonForJob>[0] & Parameters<typeof canSkipVisit>[0],
+  businessId: string,
+  clientName?: string | null,
+  notify?: SeasonalVisitDelete['notify'],
+) {
+  const planId = await billingSeasonForJob(job);
+  if (!planId) return null;
+  const outcome = await resolveSeasonalVisitDelete({
+    planId,
+    clientFirstName: clientFirstName(clientName),
+    canSkip: canSkipVisit(job),
+    skip: () => skipSeasonalVisitOnline(job.id, businessId),
+    notify,
+  });
+  return { planId, outcome };
+}
+
 /** What the user may do in place of deleting a visit of a season that still bills. */
 export async function resolveSeasonalVisitDelete({
   canSkip = true,

@@ -1,7 +1,8 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf, generateLocalUuid, isDuplicateKey, withTimeout } from '@/core/net';
 import { tellIfLandedOtherwise } from '@/core/offline/landedJob';
-import { isAuthError, withAuthRetry } from '@/core/session';
+import { isAuthError } from '@/core/session';
+import { insertJobOnline } from '@/jobs/writes/writeOnline';
 import { isMissingOriginQuoteColumn, quoteBookingRefusal } from '@/payments/quoteBookings';
 import { saveDraft } from '../opening/draftSaving';
 import type { Wizard } from '../types';
@@ -57,7 +58,7 @@ async function insertOnce(w: Wizard, booking: Booking, place: Placement): Promis
 async function insertRow(booking: Booking, jobId: string, sortOrder: number): Promise<boolean> {
   const row = jobRow(booking, jobId, sortOrder);
   try {
-    await withAuthRetry(() => dataOf(getClient().from('jobs').insert(row).select('id').single()));
+    await insertJobOnline(row);
     return !!booking.quoteId;
   } catch (failure) {
     if (!booking.quoteId || !isMissingOriginQuoteColumn(failure)) throw failure;

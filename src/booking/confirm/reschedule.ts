@@ -1,10 +1,7 @@
 import { longToast } from '@/core/dialogs';
-import { getClient } from '@/core/backend/state';
-import { dataOf } from '@/core/net';
-import { updateJobOffline } from '@/core/offline/writers';
-import { isAuthError, withAuthRetry } from '@/core/session';
+import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '@/jobs/job';
+import { isMoneyCommitted, type Job, type JobUpdate } from '@/jobs/job';
 import { moveJob } from '@/jobs/series/moveJob';
 import { promptRecurringDateScope } from '@/jobs/series/reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from '@/jobs/series/seasonMove';
@@ -15,6 +12,8 @@ import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { fixedStartTime } from '../derived';
 import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
 import { requiredJobLength, rescheduledVisitLength } from '@/jobs/fields/lengths';
+import { askMoveScope } from '@/jobs/series/moveScope';
+import { writeJob } from '@/jobs/writes/writeJob';
 import { CLIENT_NOT_TOLD } from '../rules/series';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
@@ -97,6 +96,8 @@ const staysOffTheRun = ({ status, invoice_id, payment_status }: Job): boolean =>
 async function askScope(job: Job, date: string, time: string | null): Promise<RecurringDateScope> {
   const moves = job.scheduled_date !== date || storedManualJobTime(job.fixed_start_time) !== time;
   if (!job.frequency || !job.scheduled_date || !moves) return 'this_one';
+  // Rescheduling opens a skipped visit again.
+  if (job.scheduled_date !== date) return askMoveScope(job, true);
   return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
 }
 
@@ -135,20 +136,15 @@ async function changeOnDay(change: Change): Promise<Saved> {
   if (isForAll && (await billingSeasonForJob(job))) return changeSeason(change);
 
   const reanchor = isForAll ? seriesIntent(change) : undefined;
-  const writtenAt = nextVersion(job.updated_at);
-  try {
-    await withAuthRetry(() => updateUnlessChanged(change, writtenAt));
-    return { reanchor };
-  } catch (failure) {
-    if (!isUnanswered(failure) && !isAuthError(failure)) throw failure;
-    await updateJobOffline(job.id, updates, job.updated_at, reanchor, {
-      originalDate: job.scheduled_date ?? date,
-      paymentStatus: job.payment_status,
-      invoiceId: job.invoice_id,
-      writtenAt,
-    });
-    return 'queued';
-  }
+  // The owner's list may be older than what the crew has done on the visit.
+  const moveGuard = {
+    originalDate: job.scheduled_date ?? date,
+    paymentStatus: job.payment_status,
+    invoiceId: job.invoice_id,
+  };
+  const written = await writeJob({ id: job.id, patch: updates, known: job.updated_at, reanchor, moveGuard });
+  if (written === 'refused') throw new BookingError(t('phase3.bookingChanged'));
+  return written === 'sent' ? { reanchor } : written;
 }
 
 async function changeSeason({ job, date, updates }: Change): Promise<Saved> {
@@ -162,17 +158,6 @@ async function changeSeason({ job, date, updates }: Change): Promise<Saved> {
   const answer = await withAuthRetry(() => moveBillingSeasonVisit(move));
   if (answer.status === 'refused') throw new BookingError(billingSeasonMoveCopy(answer.reason));
   return {};
-}
-
-/** The owner's list may be older than what the crew has done on the visit. */
-async function updateUnlessChanged({ job, businessId, updates }: Change, writtenAt: string): Promise<void> {
-  const update = getClient()
-    .from('jobs')
-    .update({ ...updates, updated_at: writtenAt })
-    .eq('id', job.id)
-    .eq('user_id', businessId);
-  const changed = job.updated_at ? await dataOf(update.eq('updated_at', job.updated_at).select('id')) : [];
-  if (!changed.length) throw new BookingError(t('phase3.bookingChanged'));
 }
 
 function seriesIntent({ job, businessId, date, time, updates }: Change): ReanchorIntent | undefined {

@@ -10,6 +10,8 @@ import { fixedStartTime } from '../derived';
 import { readDayIds } from '../records/dayOrder';
 import { buildSeriesDateMove, type SeriesCheck, type SeriesDateMove } from '../rules/series';
 import type { VisitRow } from '@/jobs/fields/visits';
+import { currentVersion } from '@/jobs/writes/phoneCopy';
+import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Wizard, WizardState } from '../types';
 import { BookingError, isUnanswered, moveUnconfirmed, signedInBusiness } from './failures';
 import type { Placement } from './placement';
@@ -34,7 +36,9 @@ export async function moveExistingSeries(
   if (objection) return w.store.set(objection);
 
   const move = buildSeriesDateMove(visit, businessId, date, place.sortOrder);
-  await moveNextVisit(visit, move);
+  await writeJobsOnline([visit.id], () => moveNextVisit(visit, move)).catch((failure: unknown) => {
+    throw isUnanswered(failure) && !(failure instanceof NotSentError) ? moveUnconfirmed() : failure;
+  });
   const series = await reanchorSeries(move.reanchor);
   if (series === 'refused') {
     const isBack = await putBack(visit, move).catch(() => false);
@@ -75,7 +79,7 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
     const isRefusal = failure instanceof DataError && !!failure.code && !failure.status;
     // Kept anew: it may have been dropped while the move was still on its way.
     await (isRefusal ? dropReanchor(intentId) : queueReanchor(move.reanchor));
-    throw isUnanswered(failure) ? moveUnconfirmed() : failure;
+    throw failure;
   });
   if (hasMoved) return;
   await dropReanchor(intentId);
@@ -83,7 +87,8 @@ async function moveNextVisit(visit: VisitRow, move: SeriesDateMove): Promise<voi
 }
 
 async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
-  if (!visit.updated_at) return false;
+  const version = await currentVersion(visit.id, visit.updated_at);
+  if (!version) return false;
   const update = getClient()
     .from('jobs')
     .update(updates)
@@ -96,24 +101,24 @@ async function updateIfMovable(visit: VisitRow, { updates, reanchor }: SeriesDat
     .is('bill_to_invoice_id', null)
     .eq('payment_status', 'unpaid')
     .eq('scheduled_date', reanchor.originalDate)
-    .eq('updated_at', visit.updated_at);
+    .eq('updated_at', version);
   return (await dataOf(update.select('id'))).length > 0;
 }
 
 /** Unless somebody has changed the visit since its move. */
 async function putBack(visit: VisitRow, { updates, reanchor }: SeriesDateMove): Promise<boolean> {
   const { scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id } = visit;
-  const update = getClient()
-    .from('jobs')
-    .update({ scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id })
-    .eq('id', visit.id)
-    .eq('user_id', reanchor.businessId)
-    .in('status', ['pending', 'completed'])
-    .eq('payment_status', 'unpaid')
-    .is('invoice_id', null)
-    .eq('scheduled_date', reanchor.newDate)
-    .eq('updated_at', updates.updated_at);
-  return (await dataOf(update.select('id'))).length > 0;
+  const before = { scheduled_date, sort_order, confirmation_sent_at, email_status, resend_message_id };
+  const restored = await updateJobsOnline([visit.id], before, (update) =>
+    update
+      .eq('user_id', reanchor.businessId)
+      .in('status', ['pending', 'completed'])
+      .eq('payment_status', 'unpaid')
+      .is('invoice_id', null)
+      .eq('scheduled_date', reanchor.newDate)
+      .eq('updated_at', updates.updated_at),
+  );
+  return restored.length > 0;
 }
 
 /** Answers whether both days are in order. */

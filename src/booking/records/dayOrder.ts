@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
+import { saveDayOrder } from '@/scheduling/dayOrderData';
 import {
   invalidReceipt,
   isQuickAddOrderReceipt,
@@ -31,9 +31,9 @@ export async function applyQuickAddBookingOrder(
   const { jobId, date, sourceDate, preserveCurrentOrder } = receipt;
 
   const { ids, changed } = reconcileBookingOrder(receipt, await readDayIds(businessId, date));
-  if (!preserveCurrentOrder && !changed) await saveOrder(date, ids);
+  if (!preserveCurrentOrder && !changed) await saveDayOrder(date, ids);
   if (sourceDate && sourceDate !== date) {
-    await saveOrder(sourceDate, without(jobId, await readDayIds(businessId, sourceDate)));
+    await saveDayOrder(sourceDate, without(jobId, await readDayIds(businessId, sourceDate)));
   }
   return { positionChanged: changed };
 }
@@ -66,6 +66,3 @@ const fetchDay = (businessId: string, date: string) =>
       .order('created_at')
       .order('id'),
   );
-
-const saveOrder = (date: string, ids: string[]) =>
-  dataOf(getClient().rpc('set_day_order', { p_target_date: date, p_ordered_ids: ids }));

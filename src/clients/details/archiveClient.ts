@@ -5,6 +5,8 @@ import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { countedOf, dataOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
 import { t, tPlural } from '@/i18n/messages';
+import { ofClient } from '@/jobs/writes/phoneCopy';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { setClientArchived, signedInBusinessId } from '../list/clientListData';
 
@@ -58,13 +60,10 @@ const confirmArchiving = (openInvoices: number): Promise<boolean> =>
 
 /** Those of a seasonal agreement stay: they end with it. */
 async function archivePendingVisits(businessId: string, clientId: string): Promise<void> {
-  const visits = await dataOf(
-    getClient()
-      .from('jobs')
-      .update({ archived: true })
+  const visits = await updateJobsOnline(ofClient(clientId), { archived: true }, (update) =>
+    update
       .match({ client_id: clientId, user_id: businessId, status: 'pending' })
-      .is('seasonal_plan_id', null)
-      .select('id, invoice_id'),
+      .is('seasonal_plan_id', null),
   );
   const archived = new Set(visits.map(({ id }) => id));
   await changeCachedJobs((jobs) => jobs.filter(({ id }) => !archived.has(id)));

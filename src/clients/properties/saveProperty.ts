@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
-import { withTimeout } from '@/core/net';
+import { dataOf } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { restampOpenJobsQuery } from '../saving/restamp';
 import type { ClientProperty } from './properties';
 import { updateProperty, type PropertyColumns } from './propertyRows';
@@ -26,8 +27,14 @@ export async function savePropertyEdit(
 
   const restamp = restampOpenJobsQuery(getClient(), businessId, address).eq('property_id', id);
   // The property itself is saved, however this ends.
-  const { error } = await withTimeout(restamp).catch((error: unknown) => ({ error }));
-  if (error) return 'visitsLeftBehind';
+  const isRestamped = await writeJobsOnline(
+    ({ property_id }) => property_id === id,
+    () => dataOf(restamp),
+  ).then(
+    () => true,
+    () => false,
+  );
+  if (!isRestamped) return 'visitsLeftBehind';
   await clearRestampDue(id);
   return 'saved';
 }

@@ -7,6 +7,8 @@ import type { NewAddress } from '@/core/offline/steps';
 import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
+import { ofClient } from '@/jobs/writes/phoneCopy';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { ClientValues } from '../form/values';
 import type { Client, SavedClient } from '../types';
 import { planLimitChange } from './authorityLimit';
@@ -105,7 +107,9 @@ async function saveOffline(edit: Edit): Promise<SavedClient> {
 
 async function restampJobs(businessId: string, clientId: string, address: NewAddress): Promise<void> {
   try {
-    await dataOf(restampClientJobsQuery(getClient(), businessId, clientId, address));
+    await writeJobsOnline(ofClient(clientId), () =>
+      dataOf(restampClientJobsQuery(getClient(), businessId, clientId, address)),
+    );
     await clearRestampDue(clientId);
   } catch (failure) {
     logger.logEvent('client_address_restamp_failed', { reason: reasonOf(failure) });

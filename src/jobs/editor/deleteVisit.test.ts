@@ -84,3 +84,10 @@ test('a visit of a season that bills is skipped instead, unless it is billed', a
   expect(await deleteVisit(visit, onDeleting)).toBe(true);
   expect(await phone.read(visit.id)).toMatchObject({ status: 'skipped', archived: false });
 });
+
+test('a job that the backend doesn’t have isn’t passed off as deleted', async () => {
+  const job = await phone.job();
+  answer = true;
+  expect(await deleteVisit({ ...job, id: aJob().id }, onDeleting)).toBe(false);
+  expect(phone.toasts).toEqual(['This visit changed on another device. Refresh and try again.']);
+});

@@ -2,15 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import {
-  alertPlanAnchor,
-  anchorsActivePlan,
-  billingSeasonForJob,
-  canSkipVisit,
-  clientFirstName,
-  resolveSeasonalVisitDelete,
-  skipSeasonalVisitOnline,
-} from '@/seasonal/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
 import { confirmJobDelete, deleteJobSoft, leftBehind } from '../series/deleteJob';
 import { clientIdOf, clientNameOf, type EditedJob, frequencyOf } from './edit';
 
@@ -24,16 +16,8 @@ export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promi
     toastError(t('common.notAuthenticated'));
     return false;
   }
-  const planId = await billingSeasonForJob(job);
-  if (planId) {
-    const outcome = await resolveSeasonalVisitDelete({
-      planId,
-      clientFirstName: clientFirstName(clientNameOf(job)),
-      canSkip: canSkipVisit(job),
-      skip: () => skipSeasonalVisitOnline(job.id, businessId),
-    });
-    return outcome === 'skipped' || outcome === 'ended';
-  }
+  const choice = await offerSeasonChoice(job, businessId, clientNameOf(job));
+  if (choice) return choice.outcome === 'skipped' || choice.outcome === 'ended';
   if (await anchorsActivePlan(job.id)) {
     alertPlanAnchor();
     return false;
@@ -46,8 +30,8 @@ export async function deleteVisit(job: EditedJob, onDeleting: () => void): Promi
   onDeleting();
   try {
     const result = await deleteJobSoft({ jobId: job.id, sweepFuture: scope === 'all_future' });
-    if (result.blockedByPayment) {
-      toastError(t('jobCard.paidJobBlocked'));
+    if (!result.archived) {
+      toastError(t(result.blockedByPayment ? 'jobCard.paidJobBlocked' : 'phase3.bookingChanged'));
       return false;
     }
     const left = leftBehind(result);

@@ -11,8 +11,9 @@ import { sumLines } from '@/invoicing/lines/lineItems';
 import { network } from '@/platform/network';
 import { checkLockTime, storedManualJobTime } from '@/scheduling/locks/manualTime';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
+import { askMoveScope } from '../series/moveScope';
 import { promptRecurringDateScope } from '../series/reanchor';
-import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf } from './edit';
+import { clientIdOf, type Editing, frequencyOf, isOpenToOffice, locksOf, toJob } from './edit';
 import { renewSeries, tellCrew } from './followUp';
 import { type Changes, changesIn, visitUpdate } from './visitUpdate';
 import { lastPlaceOn, type Problems, Refusal, type Save, writeVisit } from './writeVisit';
@@ -92,7 +93,7 @@ async function ask(
   const isSeasonal = !!job.seasonal_plan_id;
   const movesSeries = changes.date || (changes.fixedTime && !isSeasonal);
   if (!frequencyOf(job) || changes.frequency || !movesSeries) return 'this_one';
-  const scope = await promptRecurringDateScope({ seasonal: isSeasonal });
+  const scope = await (changes.date ? askMoveScope(toJob(job)) : promptRecurringDateScope());
   return scope === 'cancel' ? null : scope;
 }
 

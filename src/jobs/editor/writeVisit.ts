@@ -1,17 +1,21 @@
 import { longToast, toast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
-import { DataError, dataOf, isOfflineFailure } from '@/core/net';
+import { DataError, dataOf } from '@/core/net';
 import { holds } from '@/core/offline/compare';
-import { updateJobOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted, type JobUpdate } from '../job';
+import { type JobUpdate } from '../job';
 import { moveJob } from '../series/moveJob';
+import { isBilled } from '../series/moveScope';
 import type { ReanchorIntent } from '../types';
 import { changeJobDateAndFrequency, dateAndFrequencyRefusal } from '../visitWrites';
+import type { JobChange } from '../writes/types';
+import type { Narrow } from '../writes/writeData';
+import { queueJobChange, writeJob } from '../writes/writeJob';
+import { updateJobsOnline } from '../writes/writeOnline';
 import { clientIdOf, type Editing, toJob } from './edit';
 import { type Changes, needsOpenJob } from './visitUpdate';
 
@@ -49,7 +53,7 @@ type Written = 'saved' | 'queued';
 
 export async function writeVisit(save: Save): Promise<Written> {
   const { changes, isForAll } = save;
-  if (!changes.date) return writeOrKeep(save, save.update, save.editing.job.updated_at);
+  if (!changes.date) return writeOrKeep(save, save.update);
   try {
     return await (changes.frequency ? moveInNewRhythm(save) : move(save));
   } catch (failure) {
@@ -97,8 +101,12 @@ async function move(save: Save): Promise<Written> {
       moveJob({ job: toJob(job), toDate: edit.date, updates: update, scope, businessId }),
     );
   } catch (failure) {
-    if (await isSeasonMove(save)) throw failure;
-    return keep(failure, save, update, job.updated_at);
+    // A move with a crew isn't queued for a missing network, but it is for a session that can't be renewed now.
+    if (!isAuthError(failure) || (await isSeasonMove(save))) throw failure;
+    const change = changeOf(save, update);
+    await queueJobChange(change);
+    tellKept(!!change.reanchor);
+    return 'queued';
   }
   if (!moved.dateSaved) throw new Refusal(moved.refusedReason || t('phase3.bookingChanged'));
   if (isForAll && !moved.seriesReanchored && !moved.seriesQueued)
@@ -106,57 +114,45 @@ async function move(save: Save): Promise<Written> {
 
   // A move takes nothing but the day and times of a billed visit along.
   const { scheduled_date: _day, sort_order: _place, ...others } = update;
-  const isBilled = !!job.invoice_id || isMoneyCommitted(job.payment_status);
-  const isIncomplete = isBilled && Object.keys(others).length > 0;
+  const isIncomplete = isBilled(toJob(job)) && Object.keys(others).length > 0;
   if (moved.queuedOffline) {
-    if (isIncomplete) await updateJobOffline(job.id, others, job.updated_at);
+    if (isIncomplete) await queueJobChange({ id: job.id, patch: others, known: job.updated_at });
     tellKept(isForAll);
     return 'queued';
   }
-  return isIncomplete ? writeOrKeep(save, others, await readVersion(job.id)) : 'saved';
+  return isIncomplete ? writeOrKeep(save, others) : 'saved';
 }
 
-const readVersion = async (jobId: string): Promise<string> => {
-  const read = () => dataOf(getClient().from('jobs').select('updated_at').eq('id', jobId).single());
-  return (await withAuthRetry(read)).updated_at;
-};
+/** The series is only asked to follow here when the change is queued; else `renewSeries` sees to it. */
+const changeOf = (save: Save, patch: JobUpdate): JobChange => ({
+  id: save.editing.job.id,
+  patch,
+  known: save.editing.job.updated_at,
+  reanchor: needsRebuild(save) ? seriesIntent(save) : undefined,
+});
 
-/** `version` is that of the visit which the columns change. */
-async function writeOrKeep(save: Save, columns: JobUpdate, version?: string | null): Promise<Written> {
-  if (!Object.keys(columns).length) return 'saved';
-  try {
-    await writeColumns(save, columns);
-    return 'saved';
-  } catch (failure) {
-    return keep(failure, save, columns, version);
-  }
-}
-
-export async function writeColumns({ editing, businessId }: Save, columns: JobUpdate): Promise<void> {
-  const write = () => {
-    const update = getClient()
-      .from('jobs')
-      .update(columns)
-      .eq('id', editing.job.id)
-      .eq('user_id', businessId);
-    // Somebody may have finished it since it was opened.
-    const allowed = needsOpenJob(columns)
+/** Somebody may have finished the job since it was opened. */
+const whileAllowed =
+  (columns: JobUpdate): Narrow =>
+  (update) =>
+    needsOpenJob(columns)
       ? update.not('status', 'in', '(completed,skipped)').neq('payment_status', 'paid')
       : update;
-    return dataOf(allowed.select('id'));
-  };
-  const written = await withAuthRetry(write);
-  if (!written.length) throw new Refusal(t('phase3.bookingChanged'));
+
+async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {
+  if (!Object.keys(columns).length) return 'saved';
+  const change = changeOf(save, columns);
+  const written = await writeJob(change, { onlyIf: whileAllowed(columns) });
+  if (written === 'refused') throw new Refusal(t('phase3.bookingChanged'));
+  if (written === 'sent') return 'saved';
+  tellKept(!!change.reanchor);
+  return 'queued';
 }
 
-/** Keeps what couldn't be sent for later, unless it failed for another reason. */
-async function keep(failure: unknown, save: Save, columns: JobUpdate, version?: string | null) {
-  const isUnsent = isOfflineFailure(failure) || isAuthError(failure);
-  if (failure instanceof Refusal || !isUnsent) throw failure;
-  const series = needsRebuild(save) ? seriesIntent(save) : undefined;
-  await updateJobOffline(save.editing.job.id, columns, version, series);
-  tellKept(!!series);
-  return 'queued' as const;
+/** Never queued. */
+export async function writeColumns({ editing }: Save, columns: JobUpdate): Promise<void> {
+  const written = await updateJobsOnline([editing.job.id], columns, whileAllowed(columns));
+  if (!written.length) throw new Refusal(t('phase3.bookingChanged'));
 }
 
 const tellKept = (hasSeries: boolean): void =>

@@ -9,15 +9,11 @@ import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural } from '@/i18n/messages';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { pulseWarning } from '@/platform/haptics';
-import {
-  billingSeasonForJob,
-  canSkipVisit,
-  clientFirstName,
-  resolveSeasonalVisitDelete,
-  skipSeasonalVisitOnline,
-} from '@/seasonal/billingSeason';
+import { offerSeasonChoice } from '@/seasonal/billingSeason';
 import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
+import { withItsSeries } from '../writes/phoneCopy';
+import { writeJobsOnline } from '../writes/writeOnline';
 
 // Nothing is deleted for good: a deleted visit is archived, and its invoice void.
 
@@ -60,7 +56,11 @@ export async function deleteJobSoft({
   sweepFuture?: boolean;
 }): Promise<JobDeleteResult> {
   const args = { p_job_id: jobId, p_sweep_future: sweepFuture };
-  const answer = await dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000);
+  const answer = await writeJobsOnline(
+    await withItsSeries(jobId),
+    () => dataOf(getClient().rpc('archive_job_with_recurrence_scope', args), 8000),
+    (result) => isRecord(result) && result.archived === true,
+  );
   if (!isRecord(answer)) throw new Error(t('jobCard.deleteInvalidResult'));
   const { archived, blocked_by_payment, sweep_refused, other_lineage_remaining, invoice_id } = answer;
   if (archived !== true) {
@@ -148,7 +148,7 @@ export interface DeleteRowRequest<Row extends JobListRow = JobListRow> {
 export async function deleteJobRow<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, removeRow, onStart } = request;
   onStart?.();
-  if (!job._invoiceId && (await offerSeasonChoice(request))) return false;
+  if (!job._invoiceId && (await isKeptBySeason(request))) return false;
   if (isMoneyCommitted(job.payment_status)) {
     await feedback.notify(t('invoices.cannotDeleteTitle'), t('invoices.cannotDeleteBody'));
     return false;
@@ -169,19 +169,15 @@ function clientOf({ client, clients, clientId, clientName }: JobListRow): RowCli
 }
 
 /** Visits of a season that still bills are skipped, or go with the season. Answers whether this is one. */
-async function offerSeasonChoice<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
+async function isKeptBySeason<Row extends JobListRow>(request: DeleteRowRequest<Row>): Promise<boolean> {
   const { job, feedback, refresh, onSeasonalChanged } = request;
   const businessId = businessOf(job);
-  const planId = await billingSeasonForJob(job);
-  if (!planId || !businessId) return false;
-  const outcome = await resolveSeasonalVisitDelete({
-    planId,
-    clientFirstName: clientFirstName(clientOf(job)?.name),
-    canSkip: canSkipVisit(job),
-    skip: () => skipSeasonalVisitOnline(job.id, businessId),
-    notify: (message, isError) =>
-      feedback.notify(t(isError ? 'common.error' : 'seasonals.deleteChoiceTitle'), message),
-  });
+  if (!businessId) return false;
+  const choice = await offerSeasonChoice(job, businessId, clientOf(job)?.name, (message, isError) =>
+    feedback.notify(t(isError ? 'common.error' : 'seasonals.deleteChoiceTitle'), message),
+  );
+  if (!choice) return false;
+  const { outcome, planId } = choice;
   if (outcome === 'skipped' || outcome === 'ended') {
     onSeasonalChanged?.(outcome, planId);
     await refresh();

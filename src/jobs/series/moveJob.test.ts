@@ -226,3 +226,15 @@ test('a season that bills moves as a whole or not at all', async () => {
   expect(await move(day(2))).toMatchObject({ dateSaved: true, seriesReanchored: true });
   expect(await days(job)).toEqual([2, 9]);
 });
+
+test('an invoiced visit is offered to move alone, as its series couldn’t follow', async () => {
+  const job = await book({ payment_status: 'invoiced' });
+  const invoice = anInvoice({ client_id: job.clientId! });
+  await backend.insert('invoices', [invoice]);
+  await change(job.id, { invoice_id: invoice.id });
+  const asked: string[] = [];
+  __registerDialogHost(async ({ kind }) => asked.push(kind) > 0);
+  expect(await moveJob({ job: await read(job.id), toDate: day(1) })).toMatchObject({ dateSaved: true });
+  expect(asked).toEqual(['confirm']);
+  expect((await days(job)).slice(0, 2)).toEqual([1, 7]);
+});

@@ -3,15 +3,19 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import { changeCachedJobs, getCachedJobs } from '@/core/offline/caches';
-import { updateJobOffline } from '@/core/offline/writers';
 import { t, tPlural } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { toRow } from '../cachedJobs';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted, type Job, type JobUpdate } from '../job';
+import { isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
-import { promptRecurringDateScope, reanchorSeries } from './reanchor';
+import { currentVersion } from '../writes/phoneCopy';
+import type { Narrow } from '../writes/writeData';
+import { writeJob } from '../writes/writeJob';
+import { NotSentError, sendWaitingTaps, updateJobsOnline } from '../writes/writeOnline';
+import { askMoveScope, canMoveSeries, isBilled } from './moveScope';
+import { reanchorSeries } from './reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from './seasonMove';
 
 export interface MoveRequest {
@@ -52,17 +56,13 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
   if (!businessId) return refused('missing_business');
 
   const isNewDay = job.scheduled_date !== toDate;
-  const scope =
-    request.scope ??
-    (isNewDay && job.frequency
-      ? await promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id })
-      : 'this_one');
+  const hasMoney = isBilled(job);
+  const reopens = job.status === 'skipped' && request.updates?.status === 'pending' && !hasMoney;
+  const scope = request.scope ?? (isNewDay && job.frequency ? await askMoveScope(job, reopens) : 'this_one');
   if (scope === 'cancel') return refused('cancelled');
 
-  const hasMoney = !!job.invoice_id || isMoneyCommitted(job.payment_status);
-  const reopens = job.status === 'skipped' && request.updates?.status === 'pending' && !hasMoney;
   const isSeriesMove = isNewDay && scope === 'all_following';
-  if (isSeriesMove && (hasMoney || (job.status !== 'pending' && !reopens))) {
+  if (isSeriesMove && !canMoveSeries(job, reopens)) {
     return refused(t('phase3.followingUnavailable'));
   }
   const isSeasonMove = isSeriesMove && !!job.seasonal_plan_id && !!(await billingSeasonForJob(job));
@@ -151,40 +151,98 @@ interface Move {
   series: ReanchorIntent;
 }
 
+/** The visit can't be moved as the user saw it. Its message is for them. */
+class MoveRefused extends Error {}
+
 /** Writes the move, if the visit is still as the user saw it. Answers a result when nothing is left to do. */
 async function write(move: Move): Promise<MoveJobResult | null> {
-  const { job, updates, crew, series, isForAll, isSeasonMove } = move;
+  const { job, crew, isSeasonMove } = move;
+  if (!job.updated_at) return changedElsewhere();
+  // A waiting move shows only on a job that the phone's copy has.
+  if (!(await getCachedJobs()).some(({ id }) => id === job.id)) {
+    await changeCachedJobs((jobs) => (jobs.some(({ id }) => id === job.id) ? jobs : [...jobs, toRow(job)]));
+  }
+  try {
+    if (isSeasonMove) return await moveSeason(move);
+    return await (crew.length ? moveWithCrew(move) : moveOrQueue(move));
+  } catch (failure) {
+    if (failure instanceof MoveRefused) return refused(failure.message);
+    throw failure;
+  }
+}
+
+async function moveOrQueue(move: Move): Promise<MoveJobResult | null> {
+  const { job, updates, series, isForAll } = move;
+  const reanchor = isForAll && job.clientId ? series : undefined;
+  const moveGuard = {
+    originalDate: series.originalDate,
+    paymentStatus: job.payment_status,
+    invoiceId: job.invoice_id,
+  };
+  let visit: Visit;
+  const written = await writeJob(
+    { id: job.id, patch: updates, known: job.updated_at, reanchor, moveGuard },
+    {
+      check: async (version) => (visit = await readMovable(move, version)),
+      onlyIf: (update) => isStill(visit)(update),
+    },
+  );
+  if (written === 'sent') return null;
+  if (written === 'refused') return changedElsewhere();
+  return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!reanchor };
+}
+
+/** The crew must hear of the move, which a waiting change can't see to. */
+async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
   let writtenAt: string | undefined;
   try {
-    const visit = await readVisit(move);
-    if (!visit || !isAsSeen(visit, job)) return changedElsewhere();
-    const hasMoney = visit.invoice_id || visit.paid_at || visit.stripe_payment_intent_id;
-    if (isForAll && (hasMoney || isMoneyCommitted(visit.payment_status))) {
-      return refused(t('phase3.followingUnavailable'));
-    }
-    if (isSeasonMove) {
-      const { originalDate, newDate } = series;
-      const answer = await moveBillingSeasonVisit({
-        jobId: job.id,
-        originalDate,
-        newDate,
-        updates,
-        expectedUpdatedAt: job.updated_at,
-      });
-      return answer.status === 'refused' ? refused(billingSeasonMoveCopy(answer.reason)) : null;
-    }
-    // The phone's clock may be slow, and a version has to be later than the one before.
-    writtenAt = new Date(Math.max(Date.now(), Date.parse(visit.updated_at) + 1)).toISOString();
-    return (await update(move, visit, writtenAt)) ? null : changedElsewhere();
+    const visit = await readWithOwnChanges(move);
+    writtenAt = nextVersion(visit.updated_at);
+    const moved = await updateJobsOnline(
+      [visit.id],
+      { ...move.updates, updated_at: writtenAt },
+      isStill(visit),
+    );
+    return moved.length ? null : changedElsewhere();
   } catch (failure) {
-    if (isSeasonMove || !isOfflineFailure(failure)) throw failure;
-    if (!job.updated_at) return changedElsewhere();
-    if (!crew.length) return moveOffline(move, writtenAt);
-    // The crew must hear of it, which a waiting change can't see to. But it may have arrived.
+    if (failure instanceof MoveRefused || !isOfflineFailure(failure)) throw failure;
+    // It may have arrived.
     const visit = writtenAt && (await readVisit(move).catch(() => null));
     const hasArrived = visit && Date.parse(visit.updated_at) === Date.parse(writtenAt!);
     return hasArrived ? null : refused(t('phase3.crewMoveOnlineRequired'));
   }
+}
+
+async function moveSeason(move: Move): Promise<MoveJobResult | null> {
+  const { originalDate, newDate } = move.series;
+  const visit = await readWithOwnChanges(move);
+  const answer = await moveBillingSeasonVisit({
+    jobId: visit.id,
+    originalDate,
+    newDate,
+    updates: move.updates,
+    expectedUpdatedAt: visit.updated_at,
+  });
+  return answer.status === 'refused' ? refused(billingSeasonMoveCopy(answer.reason)) : null;
+}
+
+async function readWithOwnChanges(move: Move): Promise<Visit> {
+  const { id, updated_at } = move.job;
+  if (!(await sendWaitingTaps([id]))) throw new NotSentError();
+  return readMovable(move, await currentVersion(id, updated_at));
+}
+
+/** `version` is the one that the user saw, or that their own changes have made of it. */
+async function readMovable(move: Move, version: string | null): Promise<Visit> {
+  const visit = await readVisit(move);
+  if (!visit || !isAsSeen(visit, { ...move.job, updated_at: version })) {
+    throw new MoveRefused(t('phase3.bookingChanged'));
+  }
+  const hasMoney = visit.invoice_id || visit.paid_at || visit.stripe_payment_intent_id;
+  if (move.isForAll && (hasMoney || isMoneyCommitted(visit.payment_status))) {
+    throw new MoveRefused(t('phase3.followingUnavailable'));
+  }
+  return visit;
 }
 
 const readVisit = ({ job, businessId }: Move) =>
@@ -192,7 +250,7 @@ const readVisit = ({ job, businessId }: Move) =>
     getClient()
       .from('jobs')
       .select(
-        `scheduled_date, updated_at, seasonal_plan_id, archived, status, payment_status, invoice_id, paid_at,
+        `id, scheduled_date, updated_at, seasonal_plan_id, archived, status, payment_status, invoice_id, paid_at,
         stripe_payment_intent_id`,
       )
       .eq('id', job.id)
@@ -208,38 +266,23 @@ const isAsSeen = (visit: Visit, job: Job): boolean =>
     ['updated_at', 'scheduled_date', 'seasonal_plan_id', 'status', 'invoice_id', 'payment_status'] as const
   ).every((column) => visit[column] === job[column]);
 
-/** Answers whether the visit was still the one that was read. */
-async function update({ job, businessId, updates }: Move, visit: Visit, writtenAt: string): Promise<boolean> {
-  let call = getClient()
-    .from('jobs')
-    .update({ ...updates, updated_at: writtenAt })
-    .eq('id', job.id)
-    .eq('user_id', businessId)
-    .eq('updated_at', visit.updated_at)
-    .eq('payment_status', visit.payment_status);
-  for (const column of ['scheduled_date', 'invoice_id', 'paid_at', 'stripe_payment_intent_id'] as const) {
-    const value = visit[column];
-    call = value === null ? call.is(column, null) : call.eq(column, value);
-  }
-  return (await dataOf(call.select('id'))).length > 0;
-}
+const AS_READ = [
+  'updated_at',
+  'payment_status',
+  'scheduled_date',
+  'invoice_id',
+  'paid_at',
+  'stripe_payment_intent_id',
+] as const;
 
-async function moveOffline(
-  { job, updates, isForAll, series }: Move,
-  writtenAt?: string,
-): Promise<MoveJobResult> {
-  if (!(await getCachedJobs()).some(({ id }) => id === job.id)) {
-    await changeCachedJobs((jobs) => [...jobs, toRow(job)]);
-  }
-  const followingSeries = isForAll && job.clientId ? series : undefined;
-  await updateJobOffline(job.id, updates, job.updated_at, followingSeries, {
-    originalDate: series.originalDate,
-    paymentStatus: job.payment_status,
-    invoiceId: job.invoice_id,
-    writtenAt,
-  });
-  return { ...NOTHING_DONE, dateSaved: true, queuedOffline: true, seriesQueued: !!followingSeries };
-}
+/** The update only takes while the visit is still the one that was read. */
+const isStill =
+  (visit: Visit): Narrow =>
+  (update) =>
+    AS_READ.reduce(
+      (narrowed, column) => narrowed.filter(column, visit[column] === null ? 'is' : 'eq', visit[column]),
+      update,
+    );
 
 const tellOfMove = (memberId: string): void =>
   notifyCrewI18n(

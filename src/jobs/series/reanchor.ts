@@ -11,6 +11,8 @@ import { storage } from '@/platform/storage';
 import { parseFixedTime } from '@/scheduling/clock';
 import { normalizeFrequency } from '../frequencies';
 import type { ReanchorIntent, RecurringDateScope } from '../types';
+import { withItsSeries } from '../writes/phoneCopy';
+import { sendQueueFor } from '../writes/waiting';
 
 // The server alone books the later visits of a series. When one visit moves for all that follow, the app has the
 // later ones taken off, and booked anew from that visit on. Other changes reach them on their days. What can't be
@@ -153,6 +155,7 @@ const inTurn = <T>({ jobId }: ReanchorIntent, task: () => Promise<T>): Promise<T
  * It fails only when that can't be stored.
  */
 export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | 'queued' | 'refused'> {
+  await sendChangesOfSeries(intent);
   // Kept before anything is taken off, or the later visits were lost if the app is killed in between.
   const kept = await keep(intent).catch(() => null);
   const outcome = await inTurn(intent, async () => {
@@ -166,6 +169,9 @@ export async function reanchorSeries(intent: ReanchorIntent): Promise<'done' | '
   }
   return outcome;
 }
+
+/** A change that waits for a later visit would else arrive when that visit is taken off already. */
+const sendChangesOfSeries = async ({ jobId }: ReanchorIntent) => sendQueueFor(await withItsSeries(jobId));
 
 /** If that fails, the series is built once more: the same visits again. */
 async function forget(kept: PendingReanchor | null): Promise<void> {
@@ -197,6 +203,7 @@ async function rebuild(intent: ReanchorIntent): Promise<void> {
  * network. It fails when the server refuses.
  */
 export async function renewFutureVisits(intent: ReanchorIntent): Promise<'done' | 'queued'> {
+  await sendChangesOfSeries(intent);
   const renewal = { ...intent, keepsRhythm: true };
   const kept = await keep(renewal).catch(() => null);
   const request = kept ?? renewal;

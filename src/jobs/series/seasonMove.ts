@@ -3,6 +3,8 @@ import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { JobUpdate } from '../job';
+import { currentVersion, withItsSeries } from '../writes/phoneCopy';
+import { writeJobsOnline } from '../writes/writeOnline';
 import { REQUEST_MS } from './reanchor';
 
 interface BillingSeasonMove {
@@ -23,7 +25,14 @@ const moveAnswer = z.object({
 });
 
 /** Moves a visit of a season that bills, and all that follow it: all or none. */
-export async function moveBillingSeasonVisit(
+export const moveBillingSeasonVisit = async (move: BillingSeasonMove) =>
+  writeJobsOnline(
+    await withItsSeries(move.jobId),
+    () => sendMove(move),
+    ({ status }) => status === 'done',
+  );
+
+async function sendMove(
   move: BillingSeasonMove,
 ): Promise<{ status: 'done' } | { status: 'refused'; reason: string }> {
   const { status, skip_reason, started_at, completed_at } = move.updates;
@@ -38,7 +47,7 @@ export async function moveBillingSeasonVisit(
       ...Object.fromEntries(others),
       ...(isReopening && { status, skip_reason: null, started_at: null, completed_at: null }),
     },
-    p_expected_updated_at: move.expectedUpdatedAt ?? null,
+    p_expected_updated_at: await currentVersion(move.jobId, move.expectedUpdatedAt),
   });
   const { success, data } = moveAnswer.safeParse(await dataOf(call, REQUEST_MS));
   if (!success) throw new Error('seasonal_move_invalid');

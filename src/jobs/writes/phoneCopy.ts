@@ -26,6 +26,24 @@ export async function idsOf(which: WhichJobs): Promise<string[]> {
   return [...new Set(jobs.filter(which).map(({ id }) => id))];
 }
 
+const clientOf = (job: CachedJob & { clientId?: string | null }) => job.clientId || job.client_id;
+
+/** Picks a client's jobs, for a write by that filter. */
+export const ofClient =
+  (clientId: string) =>
+  (job: CachedJob): boolean =>
+    clientOf(job) === clientId;
+
+/** A visit with all that may belong to its series: the cached jobs don't tell which visit follows which. */
+export async function withItsSeries(id: string): Promise<string[]> {
+  const visit = await readStoredJob(id);
+  const clientId = visit && clientOf(visit);
+  const others = clientId
+    ? await idsOf((job) => ofClient(clientId)(job) && !!job.frequency && !job.archived)
+    : [];
+  return [...new Set([id, ...others])];
+}
+
 /** Sets fields of cached jobs. For what gives a job no new version, such as its place in the run. */
 export function patchCachedJobs(patches: CachedJob[]): Promise<void> {
   const byId = new Map(patches.map((patch) => [patch.id, patch]));

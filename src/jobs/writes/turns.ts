@@ -1,8 +1,7 @@
 import { isNetReachable } from '@/core/net';
-import { getWaitingJobChanges } from '@/core/offline/caches';
-import { syncOfflineActions, whenReplayIdle } from '@/core/offline/replay';
 import { network } from '@/platform/network';
 import { finishPendingReanchors } from '../series/reanchor';
+import { sendQueueFor, waitingChangesOf } from './waiting';
 
 // The writes of one job arrive in the order in which they were made, whether they are sent at once or queued.
 
@@ -33,18 +32,10 @@ export async function sendableNow(ids: string[]): Promise<string[]> {
 
 /** Sends what waits on the phone for these jobs. Returns those for which something still waits. */
 export async function sendWaiting(ids: string[]): Promise<string[]> {
-  if ((await waitingIds(ids)).length) {
-    await whenReplayIdle();
-    await syncOfflineActions();
-    // Another caller may have started the run, in which case the call above did nothing.
-    await whenReplayIdle();
-  }
+  await sendQueueFor(ids);
   const waiting = await waitingIds(ids);
   const others = ids.filter((id) => !waiting.includes(id));
   return [...waiting, ...(await finishPendingReanchors(others))];
 }
-
-const waitingChangesOf = async (ids: string[]) =>
-  (await getWaitingJobChanges()).filter(({ entityId }) => ids.includes(entityId));
 
 const waitingIds = async (ids: string[]) => (await waitingChangesOf(ids)).map(({ entityId }) => entityId);

@@ -51,12 +51,14 @@ export const writeJob = (change: JobChange, options: WriteOptions = {}): Promise
 async function sendOrKeep(tap: Tap, options: WriteOptions): Promise<Written> {
   const { change, member } = tap;
   const { id, known, timerGuard } = change;
-  if (!isSignedIn(member) || !(await sendableNow([id])).length) return keepForLater(tap);
+  const isSendable = isSignedIn(member) && (await sendableNow([id])).length > 0;
+  // Sending the queue takes time, in which the member may have signed out.
+  if (!isSendable || !isSignedIn(member)) return keepForLater(tap);
   let row;
   try {
     row = await withAuthRetry(() => send(tap, options));
   } catch (failure) {
-    if (options.keepsAnyFailure || mayPassLater(failure)) return keepForLater(tap);
+    if (options.keepsAnyFailure || mayPassLater(failure) || !isSignedIn(member)) return keepForLater(tap);
     throw failure;
   }
   if (row) {

@@ -1,13 +1,12 @@
-import { confirmDialog, toast, toastError } from '@/core/dialogs';
+import { toast, toastError } from '@/core/dialogs';
 import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
-import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job } from '@/jobs/job';
 import { moveJob } from '@/jobs/series/moveJob';
-import { promptRecurringDateScope } from '@/jobs/series/reanchor';
-import type { MoveJobResult, RecurringDateScope } from '@/jobs/types';
+import { askMoveScope } from '@/jobs/series/moveScope';
+import type { MoveJobResult } from '@/jobs/types';
 import { saveDayOrder } from '@/scheduling/dayOrderData';
 import { orderAfterDrop, withJobAt } from './dropOrder';
 import { fetchOthersOfDay } from './weekReads';
@@ -41,7 +40,7 @@ export async function moveDroppedJob(drop: Drop, week: Week): Promise<DropResult
   const job = findJob(drop, week);
   if (!job?.scheduled_date || !isOnBackend(job)) return { ok: false };
   const from = job.scheduled_date;
-  const scope = day === from ? 'this_one' : await askScope(job);
+  const scope = day === from || !job.frequency ? 'this_one' : await askMoveScope(job);
   if (scope === 'cancel') return { ok: false };
 
   const toIndex = Math.min(Math.max(drop.index, 0), othersOn(drop, week).length);
@@ -68,26 +67,12 @@ const isOnBackend = (job: ShownJob): job is Job => job.status !== 'pending_sync'
 
 const othersOn = ({ day, jobId }: Drop, { days }: Week) => days[day]?.filter(({ id }) => id !== jobId) ?? [];
 
-/** Only an open visit without money can take its series along. */
-async function askScope(job: Job): Promise<RecurringDateScope> {
-  if (!job.frequency) return 'this_one';
-  if (job.status === 'pending' && !['paid', 'prepaid', 'processing'].includes(job.payment_status)) {
-    return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
-  }
-  const agrees = await confirmDialog({
-    title: t('phase3.singleVisitOnlyTitle'),
-    message: t('phase3.singleVisitOnlyBody'),
-    confirmText: t('quickAdd.justThisOne'),
-  });
-  return agrees ? 'this_one' : 'cancel';
-}
-
 async function saveOrderOf(drop: Drop, week: Week): Promise<void> {
   const { jobId, day, index } = drop;
   const stored = await fetchOthersOfDay(week.businessId, day, jobId);
   const known = week.loaded && isInWindow(day, week.loaded) ? othersOn(drop, week) : stored;
   const shown = known.filter((job) => isOfMember(job, week.member));
-  await withTimeout(saveDayOrder(day, orderAfterDrop(stored, shown, jobId, index)));
+  await saveDayOrder(day, orderAfterDrop(stored, shown, jobId, index));
 }
 
 function report(result: MoveJobResult): DropResult {

@@ -1,14 +1,12 @@
 import { toast, toastError, toastSuccess } from '@/core/dialogs';
-import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId, isAdmin } from '@/core/identity';
-import { dataOf, isOfflineFailure } from '@/core/net';
-import { updateJobOffline } from '@/core/offline/writers';
 import type { ShownStatus, PaymentStatus } from '@/core/states';
 import { t, tPlural, type TextKey } from '@/i18n/messages';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { promptRecurringDateScope, reanchorSeries } from '@/jobs/series/reanchor';
 import type { ReanchorIntent, RecurringDateScope } from '@/jobs/types';
+import { writeJob } from '@/jobs/writes/writeJob';
 import { formatAppointmentTime } from '../appointmentTime';
 import { minutesToTimeStr, parseFixedTime } from '../clock';
 import type { LockNote, OptimizeFailure, OptimizeRouteResult } from '../optimiser/types';
@@ -73,20 +71,16 @@ export async function writeJobLock(
   scope: RecurringDateScope,
   businessId: string,
 ): Promise<'saved' | 'queued'> {
-  const update = lockUpdate(time);
   const series =
     scope === 'all_following' && !job.seasonal_plan_id ? reanchorFor(job, time, businessId) : undefined;
-  let changed;
-  try {
-    const call = getClient().from('jobs').update(update).eq('id', job.id).eq('user_id', businessId);
-    changed = await dataOf(call.select('id'));
-  } catch (failure) {
-    if (!isOfflineFailure(failure)) throw failure;
-    await updateJobOffline(job.id, update, job.updated_at, series);
-    return 'queued';
-  }
-  // Row security can answer a refused update with success and no rows.
-  if (!changed.length) throw new Error(t('lockJobs.saveFailed'));
+  const written = await writeJob({
+    id: job.id,
+    patch: lockUpdate(time),
+    known: job.updated_at,
+    reanchor: series,
+  });
+  if (written === 'queued') return written;
+  if (written === 'refused') throw new Error(t('lockJobs.saveFailed'));
   if (series) await reanchorSeries(series);
   return 'saved';
 }

@@ -1,5 +1,4 @@
 import { getCachedUserId } from '@/core/identity';
-import { withTimeout } from '@/core/net';
 import { getCachedJobs, getWaitingJobChanges } from '@/core/offline/caches';
 import { withAuthRetry } from '@/core/session';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
@@ -123,7 +122,7 @@ const cacheOrder = ({ changes }: DayOrder) =>
 async function send(order: DayOrder, ms: number): Promise<boolean> {
   if (!getCachedUserId()) return false;
   try {
-    await withAuthRetry(() => withTimeout(saveDayOrder(order.day, order.ids), ms));
+    await withAuthRetry(() => saveDayOrder(order.day, order.ids, ms));
     await queueChanges(await findOutdatedInQueue(order));
     return true;
   } catch {

@@ -3,7 +3,8 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { toCents } from '@/core/money';
 import { dataOf } from '@/core/net';
-import { getQueue } from '@/core/offline/queue';
+import { waitingChangesOf } from '@/jobs/writes/waiting';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { HomeJob } from '../types';
 
 export type PrepaidResult = { consumed: false } | { consumed: true; visitNum?: number; totalVisits?: number };
@@ -16,8 +17,8 @@ const usedVisit = z.object({ consumed: z.literal(true), visit_num: count, total_
 /** Pays the job with a visit that its client has paid ahead, if there is one. A failure counts as none. */
 export async function consumePrepaidForJob(job: HomeJob): Promise<PrepaidResult> {
   const businessId = getCachedBusinessId();
-  // It gives the job a new version, over which a "Done" that still waits on the phone would be dropped.
-  if (!job.clientId || !businessId || (await hasWaitingChange(job.id))) return NOT_CONSUMED;
+  // A "Done" that has just been queued tells of a dead line: another try for each stop would keep the user waiting.
+  if (!job.clientId || !businessId || (await waitingChangesOf([job.id])).length) return NOT_CONSUMED;
   const call = getClient().rpc('consume_prepaid_visit', {
     p_user_id: businessId,
     p_client_id: job.clientId,
@@ -25,12 +26,11 @@ export async function consumePrepaidForJob(job: HomeJob): Promise<PrepaidResult>
     p_job_price_cents: job.price ? toCents(job.price) : null,
     p_service_type: job.service_type || null,
   });
-  const { data } = usedVisit.safeParse(await dataOf(call, 8000).catch(() => null));
+  const { data } = usedVisit.safeParse(
+    await writeJobsOnline([job.id], () => dataOf(call, 8000)).catch(() => null),
+  );
   return data ? { consumed: true, visitNum: data.visit_num, totalVisits: data.total_visits } : NOT_CONSUMED;
 }
-
-const hasWaitingChange = async (jobId: string): Promise<boolean> =>
-  (await getQueue()).some(({ entityId, status }) => entityId === jobId && status === 'queued');
 
 /** False too when the backend doesn't tell. */
 export async function isJobPrepaid(jobId: string): Promise<boolean> {
@@ -43,5 +43,5 @@ const returnedVisit = z.object({ warning: z.string().min(1) });
 /** Gives the job's prepaid visit back to its client, and answers what the backend has to say about that. */
 export async function returnPrepaidVisit(jobId: string, businessId: string): Promise<string | undefined> {
   const call = getClient().rpc('unconsume_prepaid_visit', { p_job_id: jobId, p_user_id: businessId });
-  return returnedVisit.safeParse(await dataOf(call)).data?.warning;
+  return returnedVisit.safeParse(await writeJobsOnline([jobId], () => dataOf(call))).data?.warning;
 }

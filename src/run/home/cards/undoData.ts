@@ -2,6 +2,7 @@ import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
 import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** Null while nobody is signed in, or the session can't be read. */
 export async function signedInBusiness(): Promise<string | null> {
@@ -52,13 +53,8 @@ const reopened = (wasStarted: boolean): JobUpdate => ({
 
 /** A job that was paid meanwhile stays as it is. */
 export async function reopenVisit(businessId: string, { id, started_at }: DoneVisit): Promise<void> {
-  await dataOf(
-    getClient()
-      .from('jobs')
-      .update({ ...reopened(!!started_at), skip_reason: null })
-      .eq('id', id)
-      .eq('user_id', businessId)
-      .not('payment_status', 'in', `(${MONEY_MOVED})`),
+  await updateJobsOnline([id], { ...reopened(!!started_at), skip_reason: null }, (update) =>
+    update.eq('user_id', businessId).not('payment_status', 'in', `(${MONEY_MOVED})`),
   );
 }
 
@@ -70,13 +66,8 @@ export async function reopenStops(
   for (const wasStarted of [false, true]) {
     const ids = stops.filter(({ started_at }) => !!started_at === wasStarted).map(({ id }) => id);
     if (!ids.length) continue;
-    await dataOf(
-      getClient()
-        .from('jobs')
-        .update(reopened(wasStarted))
-        .in('id', ids)
-        .eq('user_id', businessId)
-        .not('payment_status', 'in', `(prepaid,${MONEY_MOVED})`),
+    await updateJobsOnline(ids, reopened(wasStarted), (update) =>
+      update.eq('user_id', businessId).not('payment_status', 'in', `(prepaid,${MONEY_MOVED})`),
     );
   }
 }

@@ -6,15 +6,7 @@ import { dataOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { confirmJobDelete, deleteJobSoft, otherLineageMessage } from '@/jobs/series/deleteJob';
 import type { JobDeleteResult } from '@/jobs/types';
-import {
-  alertPlanAnchor,
-  anchorsActivePlan,
-  billingSeasonForJob,
-  canSkipVisit,
-  clientFirstName,
-  resolveSeasonalVisitDelete,
-  skipSeasonalVisitOnline,
-} from '@/seasonal/billingSeason';
+import { alertPlanAnchor, anchorsActivePlan, offerSeasonChoice } from '@/seasonal/billingSeason';
 import type { HomeScope } from '../scope';
 
 /** Deletes a job after asking, or does what its season allows in place of that. Answers whether it was deleted. */
@@ -38,19 +30,13 @@ export async function deleteFromRun(scope: HomeScope, jobId: string): Promise<bo
 async function isKeptBySeason({ data }: HomeScope, jobId: string, businessId: string): Promise<boolean> {
   // The Skipped tab shows visits of other days too.
   const job = data.rawJobs.find(({ id }) => id === jobId);
-  const planId = await billingSeasonForJob(job ?? { id: jobId });
-  if (!planId) {
+  const choice = await offerSeasonChoice(job ?? { id: jobId }, businessId, job?.clientName);
+  if (!choice) {
     const isAnchor = await anchorsActivePlan(jobId);
     if (isAnchor) alertPlanAnchor();
     return isAnchor;
   }
-  const outcome = await resolveSeasonalVisitDelete({
-    planId,
-    clientFirstName: clientFirstName(job?.clientName),
-    canSkip: !!job && canSkipVisit(job),
-    skip: () => skipSeasonalVisitOnline(jobId, businessId),
-  });
-  if (outcome !== 'cancelled') await data.fetchRemoteData();
+  if (choice.outcome !== 'cancelled') await data.fetchRemoteData();
   return true;
 }
 
@@ -75,7 +61,7 @@ async function archive({ data, toasts, setNotice }: HomeScope, jobId: string, sw
     const isAllGone = sweepFuture && !result.sweepFailed;
     toasts.showToast(t(isAllGone ? 'home.jobAndFutureVisitsDeleted' : 'home.jobDeletedToast'));
   } else {
-    // The backend doesn't have it: it is gone already, or was booked offline and is still on its way.
+    // The backend doesn't have it: it is gone already.
     toastError(t('phase3.bookingChanged'));
   }
   await data.fetchRemoteData();

@@ -1,0 +1,24 @@
+import { confirmDialog } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { isMoneyCommitted, type Job } from '../job';
+import type { RecurringDateScope } from '../types';
+import { promptRecurringDateScope } from './reanchor';
+
+type Visit = Pick<Job, 'status' | 'invoice_id' | 'payment_status' | 'seasonal_plan_id'>;
+
+export const isBilled = (job: Visit): boolean => !!job.invoice_id || isMoneyCommitted(job.payment_status);
+
+/** Only an open visit that isn't billed can take its series along. `reopens`: the move undoes its skip. */
+export const canMoveSeries = (job: Visit, reopens = false): boolean =>
+  !isBilled(job) && (job.status === 'pending' || (job.status === 'skipped' && reopens));
+
+/** Asks which visits of a series go to the new day. "All Following" is offered only where it can be done. */
+export async function askMoveScope(job: Visit, reopens = false): Promise<RecurringDateScope> {
+  if (canMoveSeries(job, reopens)) return promptRecurringDateScope({ seasonal: !!job.seasonal_plan_id });
+  const agrees = await confirmDialog({
+    title: t('phase3.singleVisitOnlyTitle'),
+    message: t('phase3.singleVisitOnlyBody'),
+    confirmText: t('quickAdd.justThisOne'),
+  });
+  return agrees ? 'this_one' : 'cancel';
+}

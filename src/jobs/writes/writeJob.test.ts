@@ -1,0 +1,170 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Row } from '../../../local/rows';
+import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { __registerDialogHost } from '@/core/dialogs';
+import { clearAllAuthCaches } from '@/core/identity';
+import { isOfflineFailure } from '@/core/net';
+import { clearDataCaches, getCachedJobs, mergeServerJobs } from '@/core/offline/caches';
+import { getQueue } from '@/core/offline/queue';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { writeJobLock } from '@/scheduling/locks/jobLocks';
+import { editOf, type JobEdit, withLines } from '../editor/edit';
+import { saveEdit } from '../editor/saveEdit';
+import { formatJobFromDB } from '../job';
+import { moveJob } from '../series/moveJob';
+import { writeJob } from './writeJob';
+import { updateJobsOnline, writeJobsOnline } from './writeOnline';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
+
+type Job = Row<'jobs'>;
+
+beforeEach(() => {
+  setOnline(true);
+  __registerDialogHost(async () => true);
+});
+
+const book = (fields: Partial<Job> = {}) => phone.job({ scheduled_date: day(0), ...fields });
+const done = ({ id }: Job) =>
+  writeJob({ id, patch: { status: 'completed', completed_at: new Date().toISOString() } });
+
+function edit(job: Job, changes: Partial<JobEdit>) {
+  const opened = editOf(job, true);
+  const editing = { job, opened, edit: { ...opened, ...changes }, isBusinessSide: true, team: [] };
+  const steps = { onWriting() {}, onClientNoteSaved() {}, onPartlySaved() {} };
+  return saveEdit({ ...editing, savedClientNote: null }, steps);
+}
+const price = (job: Job, amount: number) =>
+  edit(job, withLines([{ id: 'primary', description: 'Lawn mowing', rate: amount, amount }]));
+const move = (job: Job, scope: 'this_one' | 'all_following' = 'this_one') =>
+  moveJob({ job: formatJobFromDB(job), toDate: day(1), scope });
+
+/** The signal is back: all that has waited arrives, and nobody is blamed for anything. */
+async function reconnect() {
+  phone.toasts.length = 0;
+  setOnline(true);
+  await syncOfflineActions();
+  expect(await getQueue()).toEqual([]);
+  expect(phone.toasts).toEqual([]);
+}
+
+// Each is made on the job as the screen first loaded it.
+describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
+  ['a price', (job) => price(job, 130), { price: 130 }],
+  ['a note', (job) => edit(job, { visitNote: 'Side gate' }), { notes: 'Side gate' }],
+  ['a lock', (job) => writeJobLock(job, '07:30', 'this_one', job.user_id), { fixed_start_time: '07:30' }],
+  ['a move', move, { scheduled_date: day(1) }],
+  ['a payment', (job) => markJobPaidNoInvoice(job.id), { payment_status: 'paid' }],
+  [
+    'a filtered update',
+    (job) =>
+      updateJobsOnline(
+        ({ id }) => id === job.id,
+        { notes: 'All' },
+        (update) => update.eq('id', job.id),
+      ),
+    { notes: 'All' },
+  ],
+])('%s saved online', (_name, save, row) => {
+  test('is no conflict for a Done without signal', async () => {
+    const job = await book();
+    await save(job);
+    setOnline(false);
+    expect(await done(job)).toBe('queued');
+    await reconnect();
+    expect(await phone.read(job.id)).toMatchObject({ ...row, status: 'completed' });
+  });
+
+  test('doesn’t cost a change that still waits', async () => {
+    const job = await book();
+    setOnline(false);
+    await writeJob({ id: job.id, patch: { description: 'Front only' } });
+    setOnline(true);
+    await save(job);
+    await reconnect();
+    expect(await phone.read(job.id)).toMatchObject({ ...row, description: 'Front only' });
+  });
+});
+
+test('a price that landed unanswered can be corrected, and the job finished', async () => {
+  const job = await book();
+  backend.faults.next(WRITE, 'lost-answer');
+  await price(job, 130);
+  setOnline(false);
+  await price({ ...job, price: 130 }, 140);
+  await done(job);
+  await reconnect();
+  expect(await phone.read(job.id)).toMatchObject({ price: 140, status: 'completed' });
+});
+
+test.each(['nobody', 'office'] as const)(
+  'taps on a stalled line stay their member’s when %s is signed in next',
+  async (next) => {
+    const job = await book();
+    backend.faults.next(WRITE, 'stall');
+    const taps = [writeJob({ id: job.id, patch: { notes: 'Gate' } }), done(job)];
+    await vi.waitFor(() => expect(backend.faults.requests(WRITE)).toHaveLength(1));
+    clearAllAuthCaches();
+    await clearDataCaches();
+    if (next === 'office') await phone.signIn('office');
+    backend.faults.reset();
+
+    expect(await Promise.all(taps)).toEqual(['queued', 'queued']);
+    await syncOfflineActions();
+    expect(await phone.read(job.id)).toEqual(job);
+    expect((await getQueue()).map(({ userId }) => userId)).toEqual([people.owner.id, people.owner.id]);
+    await phone.signIn('owner');
+    await reconnect();
+    expect(await phone.read(job.id)).toMatchObject({ notes: 'Gate', status: 'completed' });
+  },
+);
+
+describe.each<[string, (job: Job) => Promise<unknown>, number[]]>([
+  ['moved with all that follow', (job) => move(job, 'all_following'), [1, 8, 15]],
+  ['no longer repeated', (job) => edit(job, { frequency: null }), [0]],
+])('a visit that was %s offline', (_how, change, days) => {
+  test.each(['offline', 'online', 'while the series can’t be reached'])(
+    'takes its series along though it is done %s',
+    async (when) => {
+      const job = await book({ frequency: 'Weekly' });
+      setOnline(false);
+      await change(job);
+      setOnline(when !== 'offline');
+      if (when.startsWith('while')) backend.faults.next({ path: /sweep/ }, 'cut', { times: Infinity });
+      expect(await done(job)).toBe(when === 'online' ? 'sent' : 'queued');
+      backend.faults.reset();
+      await reconnect();
+
+      const visits = await visitsOf(backend.regions.AU.db, job.client_id);
+      expect(visits.slice(0, 3).map((visit) => offsetOf(visit.scheduled_date!))).toEqual(days);
+      expect(visits[0]!.status).toBe('completed');
+    },
+  );
+});
+
+test('what is never queued isn’t tried while a change of its job can’t be sent', async () => {
+  const job = await book();
+  backend.faults.next(WRITE, 'cut', { times: Infinity });
+  await done(job);
+  const charge = vi.fn(async () => {});
+  await expect(writeJobsOnline([job.id], charge)).rejects.toSatisfy(isOfflineFailure);
+  expect(charge).not.toHaveBeenCalled();
+});
+
+test('the answer brings a colleague’s change into the phone’s copy, which keeps its client', async () => {
+  const row = await book();
+  const shown = formatJobFromDB({ ...row, clients: { name: 'Ada', lat: -27.5, lng: 153, notes: 'Dog' } });
+  await mergeServerJobs([{ ...shown, created_at: row.created_at, updated_at: row.updated_at }]);
+  await phone.elsewhere(row.id, { price: 99 });
+  await writeJob({ id: row.id, patch: { notes: 'Gate' } });
+  expect(await getCachedJobs()).toMatchObject([
+    { price: 99, notes: 'Gate', clientName: 'Ada', lat: -27.5, client_instructions: 'Dog' },
+  ]);
+});
