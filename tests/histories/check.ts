@@ -17,7 +17,7 @@ export interface Deed {
   /** The `updated_at` of the visit that the member saw. */
   version?: string | null;
   isTimerStep?: boolean;
-  /** The backend had it before the phone kept it. */
+  /** It was made with a network. */
   isSentAtOnce?: boolean;
   /** The app has said so. */
   isSaved: boolean;
@@ -106,6 +106,8 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
           .some((later) => later.member === member && column in later.fields);
         if (!deed.isSaved || isReplaced) continue;
         if (!others.length) fail(`"${deed.name}" was lost`);
+        // Whoever has completed it has done what the tap wanted.
+        if (deed.name === 'done' && others.some(({ row }) => row.status === 'completed')) continue;
         if (!isTimerStep && toldAtLast === deed.toldBefore) fail(`"${deed.name}" was dropped without a word`);
         continue;
       }
@@ -117,7 +119,9 @@ function checkDeeds(deeds: Deed[], versions: Version[], toldAtLast: number): voi
 
       const before = versions.findLast(({ number }) => number < first.number);
       const writer = versions.find(({ row }) => isSame(column, row[column], before?.row[column]));
-      if (writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
+      // What is sent at once wins over what others did before, unless it is a move.
+      const mayWin = deed.isSentAtOnce && column !== 'scheduled_date';
+      if (!mayWin && writer && writer !== versions[0] && writer.member !== member && writer.number > known) {
         fail(`"${deed.name}" has undone what somebody else had changed`);
       }
       const gone = versions.find((version) => version.number > first.number && !holds(version));

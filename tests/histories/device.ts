@@ -15,6 +15,9 @@ const load = async () => ({
   ...(await import('@/core/offline/replay')),
   ...(await import('@/core/offline/steps')),
   ...(await import('@/core/offline/writers')),
+  ...(await import('@/jobs/writes/tapJournal')),
+  ...(await import('@/jobs/writes/writeJob')),
+  ...(await import('@/jobs/writes/writeOnline')),
 });
 export type App = Awaited<ReturnType<typeof load>>;
 
@@ -175,6 +178,7 @@ export class Device {
     const { meanwhile } = this;
     this.meanwhile = undefined;
     await meanwhile?.();
+    if (fate === 'stalled') throw new TypeError('fetch failed');
     const response = await send();
     if (life.isOver) return never;
     if (fate === 'answer lost') throw new TypeError('fetch failed');

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type { Database } from '@/core/database';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { RegionSetup } from '../../local/region.ts';
 import type { CachedJob } from '@/core/offline/caches';
 import type { QueuedAction } from '@/core/offline/queue';
+import type { JobChange } from '@/jobs/writes/types';
 import { DAY, NEXT_WEEK, openBusiness, versionsOf } from './business';
 import { check, type Deed, type Visit } from './check';
 import { type App, Device } from './device';
 import type { Change, Killed, Step } from './steps';
-
-type JobUpdate = Database['public']['Tables']['jobs']['Update'];
 
 const HELD: Partial<QueuedAction> = {
   userId: 'somebody who left',
@@ -29,9 +28,19 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   let count = 0;
 
   const memberId = () => business.sessions[member]!.user.id;
-  const signIn = () => device.signIn(business.sessions[member]!, business.id);
+
+  async function signIn() {
+    await device.signIn(business.sessions[member]!, business.id);
+    await device.use(async (app) => {
+      await app.queueInterruptedTaps();
+      // It may have started a replay.
+      await pause(0);
+      await app.whenReplayIdle();
+    });
+  }
 
   async function open() {
+    calm();
     await device.open(resetModules);
     await signIn();
   }
@@ -74,7 +83,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
   const isVisit = (visit: Visit) => (job: CachedJob) =>
     job.id === visit.id || (!!visit.follows && job.recurrence_source_id === visit.follows);
 
-  async function change({ change: name, visit: place, hasArrived }: Change, killed?: Killed) {
+  async function change({ change: name, visit: place, online }: Change, killed?: Killed) {
     const visit = visits[place % visits.length]!;
     const job = (await shownVisits()).find(isVisit(visit));
     if (!job) return;
@@ -85,7 +94,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const originalDate = job.scheduled_date!;
     const guard = { startedAt: job.started_at ?? null, running: name === 'stop' };
 
-    const patches: Record<Change['change'], Partial<CachedJob> | false> = {
+    const patches: Record<Change['change'], JobChange['patch'] | false> = {
       note: { notes: `note ${count}` },
       price: { price: 100 + count },
       done: isOpen && { status: 'completed', completed_at: time },
@@ -100,49 +109,70 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     const { status: _status, ...fields } = patch;
     const isMove = 'scheduled_date' in patch;
     const isTimerStep = name === 'start' || name === 'stop';
-    const isSentAtOnce = hasArrived && (name === 'done' || isMove) && !job._dirty;
+    const isSentAtOnce = !!online && name !== 'delete';
     const deed = { name, subject: visit, fields, version: job.updated_at, isTimerStep, isSentAtOnce };
-    const writtenAt = isMove
-      ? new Date(Math.max(Date.now(), Date.parse(job.updated_at!) + 1)).toISOString()
-      : undefined;
+    const jobChange: JobChange = {
+      id: job.id,
+      patch,
+      known: job.updated_at,
+      reanchor:
+        name === 'move all following'
+          ? {
+              businessId: business.id,
+              jobId: job.id,
+              clientId: business.client,
+              serviceType: 'Mowing',
+              price: 60,
+              durationMinutes: 45,
+              frequency: 'Weekly',
+              originalDate,
+              newDate,
+              inheritTemplate: true,
+            }
+          : undefined,
+      moveGuard: isMove ? { originalDate, paymentStatus: 'unpaid', invoiceId: null } : undefined,
+      timerGuard: isTimerStep ? guard : undefined,
+    };
+    let following: Promise<unknown> | undefined;
+    const meanwhile = isSentAtOnce && online.meanwhile;
+    if (isSentAtOnce) device.fates = [...online.fates];
+    if (meanwhile === 'other member') device.meanwhile = swapMembers;
+    // Not with a kill, which would start the app again for both.
+    else if (meanwhile && !killed) {
+      device.meanwhile = async () => {
+        // It waits for this write, so this write can't wait for it.
+        following = change({ change: meanwhile, visit: place, online: { fates: [] } });
+        await pause(10);
+      };
+    }
     const isSaved = await act(deed, killed, async (app) => {
-      if (isSentAtOnce) {
-        const update = { ...patch, updated_at: writtenAt } as JobUpdate;
-        await app.getClient().from('jobs').update(update).eq('id', job.id).eq('updated_at', job.updated_at!);
-      }
-      return name === 'delete'
-        ? app.deleteJobOffline(job.id)
-        : app.updateJobOffline(
-            job.id,
-            patch,
-            job.updated_at,
-            name === 'move all following'
-              ? {
-                  businessId: business.id,
-                  jobId: job.id,
-                  clientId: business.client,
-                  serviceType: 'Mowing',
-                  price: 60,
-                  durationMinutes: 45,
-                  frequency: 'Weekly',
-                  originalDate,
-                  newDate,
-                  inheritTemplate: true,
-                }
-              : undefined,
-            isMove
-              ? {
-                  originalDate,
-                  paymentStatus: 'unpaid',
-                  invoiceId: null,
-                  writtenAt: isSentAtOnce ? writtenAt : undefined,
-                }
-              : undefined,
-            isTimerStep ? guard : undefined,
-          );
+      if (name === 'delete') return app.deleteJobOffline(job.id);
+      if (isSentAtOnce)
+        return writeAtOnce(app, jobChange, name === 'note' && online.orNotAtAll).finally(calm);
+      const { id, known, reanchor, moveGuard, timerGuard } = jobChange;
+      return app.updateJobOffline(id, patch, known, reanchor, moveGuard, timerGuard);
     });
+    await following;
     // The phone has forgotten that the new version is its own.
     if (isSentAtOnce && !isSaved) await load();
+  }
+
+  /** The next requests are served, and nothing happens meanwhile. */
+  function calm() {
+    device.fates = [];
+    device.meanwhile = undefined;
+  }
+
+  /** As the screens do it. */
+  async function writeAtOnce(app: App, change: JobChange, orNotAtAll?: boolean) {
+    if (orNotAtAll) {
+      const rows = await app.updateJobsOnline([change.id], change.patch, (update) => update).catch(() => []);
+      return rows.length ? 'sent' : 'refused';
+    }
+    const written = await app.writeJob(change);
+    if (written === 'refused') device.errors.push('phase3.bookingChanged');
+    if (written === 'sent' && change.reanchor) device.reanchors.push(change.reanchor);
+    return written === 'refused' ? 'told' : written;
   }
 
   async function add(what: Extract<Step, { add: string }>['add'], killed?: Killed) {
@@ -231,8 +261,7 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
         .slice(step.inBothTabs ? 0 : 1)
         .map((tab) => device.use((app) => app.syncOfflineActions(), step.killed, tab)),
     );
-    device.fates = [];
-    device.meanwhile = undefined;
+    calm();
     if (outcomes.includes('killed')) await open();
   }
 

@@ -8,8 +8,8 @@ export interface Killed {
   isStored: boolean;
 }
 
-/** Of a request: not sent, served without an answer, or refused by an overloaded service. */
-export type Fate = 'served' | 'cut' | 'answer lost' | 'refused';
+/** Of a request: not sent, given up after a long wait, served without an answer, or refused by an overloaded service. */
+export type Fate = 'served' | 'cut' | 'stalled' | 'answer lost' | 'refused';
 
 export const CHANGES = [
   'note',
@@ -26,8 +26,17 @@ export const CHANGES = [
 export interface Change {
   change: (typeof CHANGES)[number];
   visit: number;
-  /** Done or moved with a network: the backend has it at once, but the answer gets lost. */
-  hasArrived?: boolean;
+  /** Made with a network, so it is sent at once if it can be. Else it is queued. */
+  online?: Online;
+}
+
+export interface Online {
+  /** Of its requests, and of those for the changes that wait before it. */
+  fates: Fate[];
+  /** While the first request is on its way. */
+  meanwhile?: 'note' | 'price' | 'other member';
+  /** A note that is never queued, as money isn't. */
+  orNotAtAll?: boolean;
 }
 
 export type Step = (
@@ -45,11 +54,7 @@ const sometimes = <T>(value: fc.Arbitrary<T>) =>
   oneOf<T | undefined>([2, fc.constant(undefined)], [1, value]);
 
 const visit = fc.nat({ max: 3 });
-const changeFields = {
-  change: fc.constantFrom(...CHANGES),
-  visit,
-  hasArrived: sometimes(fc.constant(true)),
-};
+const changeFields = { change: fc.constantFrom(...CHANGES), visit };
 const change = fc.record(changeFields);
 const killed = sometimes(fc.record({ atWrite: fc.integer({ min: 1, max: 5 }), isStored: fc.boolean() }));
 const fate = fc.constantFrom<Fate[]>(
@@ -59,14 +64,21 @@ const fate = fc.constantFrom<Fate[]>(
   'answer lost',
   'answer lost',
   'cut',
+  'stalled',
   'refused',
 );
+const online = fc.record({
+  fates: fc.array(fate, { maxLength: 3 }),
+  meanwhile: sometimes(fc.constantFrom('note', 'price', 'other member')),
+  orNotAtAll: sometimes(fc.constant(true)),
+});
 
 /** When one fails, it is told in words. */
 export const histories = fc
   .array(
     oneOf<Step>(
-      [12, fc.record({ ...changeFields, killed })],
+      [9, fc.record({ ...changeFields, killed })],
+      [9, fc.record({ ...changeFields, online, killed })],
       [
         5,
         fc.record({
