@@ -1,4 +1,3 @@
-import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
 import type { InvoiceStatus } from '@/core/states';
