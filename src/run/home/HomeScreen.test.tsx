@@ -69,7 +69,8 @@ test('the new day is there as soon as the app is in front, before any request is
   const silence = backend.faults.next({ at: 'AU' }, 'stall', { times: Infinity });
   onTestFinished(() => silence.release());
   setClock(`${TUESDAY}T06:50[Australia/Brisbane]`);
-  document.dispatchEvent(new Event('visibilitychange'));
+  await act(async () => document.dispatchEvent(new Event('visibilitychange')));
+  expect(screen.getByTestId('run-date').textContent).toMatch(/\b8\b/);
   await shows(/Tuesday’s hedge/);
   expect(screen.queryByText(/Monday’s lawn/)).toBeNull();
 });
