@@ -25,12 +25,18 @@ test.each([
   ['09:15', '09:15', '09:15'],
   ['~ --:-- - 00:20', '~ --:-- - 00:20', null],
 ])('the arrival in the window %s', (window, arrival, told) => {
-  expect([getArrivalWindow(window), arrivalOf({ calculated_window: window })]).toEqual([arrival, told]);
+  // It is late on the evening before.
+  const now = { todayKey: '2025-01-05', nowMinutes: 22 * 60 };
+  const job = { calculated_window: window, scheduled_date: '2025-01-06' };
+  expect([getArrivalWindow(window), arrivalOf(job, now)]).toEqual([arrival, told]);
 });
 
 test.each<[string, Partial<RunJob>, RegExp]>([
   ['07:14', {}, /^Hi Ada, .* Lawn mowing later today \(approx 09:15 - 09:30\)/],
   ['07:15', {}, /heading to you now .*\(ETA ~ 09:15 - 09:30\)/],
+  ['09:30', {}, /\(ETA ~ 09:15 - 09:30\)/],
+  ['09:31', {}, /heading to you now .*\(ETA ~ soon\)/],
+  ['23:59', { calculated_window: '~ 23:50 - --:--' }, /\(ETA ~ 23:50 - 00:05\)/],
   ['07:00', { calculated_window: '~ --:-- - --:--' }, /\(ETA ~ soon\)/],
   [
     '07:00',

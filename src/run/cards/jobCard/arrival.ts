@@ -39,22 +39,29 @@ type Timed = Pick<RunJob, 'calculated_window'>;
 export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
   window && getStartMinutes(window) !== null ? window : null;
 
-/** What a client may be told of the arrival. */
-export function arrivalOf(job: Timed): string | null {
-  const window = readableWindow(job);
-  return window && getArrivalWindow(window);
+/** What a client may be told of the arrival: nothing once its quarter of an hour has passed. */
+export function arrivalOf(
+  job: Timed & Pick<RunJob, 'scheduled_date'>,
+  now: ReturnType<typeof businessClock>,
+): string | null {
+  const window = job.calculated_window;
+  const start = getStartMinutes(window);
+  if (!window || start === null) return null;
+  const isToday = !job.scheduled_date || job.scheduled_date === now.todayKey;
+  return isToday && now.nowMinutes > start + LEEWAY_MINUTES ? null : getArrivalWindow(window);
 }
 
 /** Tells the client when we come. */
 export async function arrivalMessage(job: RunJob): Promise<string> {
+  const now = businessClock(resolveBusinessTz());
   const { type, vars } = etaMessageRequest({
-    ...businessClock(resolveBusinessTz()),
+    ...now,
     clientName: job.clientName,
     service: job.service_type,
     serviceFallback: clientTextWord('fallbackService'),
     address: job.address,
     jobDate: job.scheduled_date,
-    arrival: arrivalOf(job) ?? clientTextWord('fallbackSoon'),
+    arrival: arrivalOf(job, now) ?? clientTextWord('fallbackSoon'),
     startMinutes: getStartMinutes(job.calculated_window),
     localeTag: clientDateLocaleTag(getCachedCountry()),
   });
