@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useState } from 'react';
+import { type ComponentProps, type ReactNode, useCallback, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import Swipeable, {
   SwipeDirection,
@@ -53,6 +53,36 @@ export const PANEL_RADIUS = Radius.lg + 4;
 const PANEL_WIDTH = 80;
 const ACTIVATION = 60;
 
+/** Slides its card no further than its panels are wide. A swipe never counts as a tap on the card. */
+export const SlidingRow = ({
+  threshold,
+  ...props
+}: ComponentProps<typeof Swipeable> & { threshold?: number }) => (
+  <Swipeable
+    leftThreshold={threshold}
+    rightThreshold={threshold}
+    overshootLeft={false}
+    overshootRight={false}
+    onSwipeableOpenStartDrag={cancelPress}
+    onSwipeableCloseStartDrag={cancelPress}
+    {...props}
+  />
+);
+
+interface PanelLook {
+  /** For an action that has none. */
+  color: string;
+  bottomGap: number;
+  /** Under the run's cards: wider, and in bigger letters. */
+  large?: boolean;
+}
+
+/** Draws an action under a sliding row. */
+export const panelOf = (action: SwipeAction | null | undefined, look: PanelLook) =>
+  action
+    ? (progress: SharedValue<number>) => <Panel {...look} action={action} progress={progress} />
+    : undefined;
+
 /** A card that can be pushed aside, to the actions beneath. */
 export function SwipeableJobRow(props: RowProps) {
   const { id, registry, left, right, bottomGap = 10, activateOnOpen = false, children } = props;
@@ -83,49 +113,40 @@ export function SwipeableJobRow(props: RowProps) {
     (direction === SwipeDirection.RIGHT ? left : right)?.onPress();
   }
 
-  const panel = (action: SwipeAction, color: string) => (progress: SharedValue<number>) => (
-    <Panel action={{ color, ...action }} progress={progress} bottomGap={bottomGap} />
-  );
-  const threshold = activateOnOpen ? ACTIVATION : undefined;
   return (
-    <Swipeable
+    <SlidingRow
       ref={register}
-      renderLeftActions={left ? panel(left, Colors.success) : undefined}
-      renderRightActions={right ? panel(right, Colors.danger) : undefined}
-      leftThreshold={threshold}
-      rightThreshold={threshold}
-      overshootLeft={false}
-      overshootRight={false}
-      onSwipeableOpenStartDrag={cancelPress}
-      onSwipeableCloseStartDrag={cancelPress}
+      renderLeftActions={panelOf(left, { color: Colors.success, bottomGap })}
+      renderRightActions={panelOf(right, { color: Colors.danger, bottomGap })}
+      threshold={activateOnOpen ? ACTIVATION : undefined}
       onSwipeableWillOpen={noteOpening}
       onSwipeableOpen={activateOnOpen ? activate : undefined}
       onSwipeableClose={noteClosed}
     >
       {children}
-    </Swipeable>
+    </SlidingRow>
   );
 }
 
-interface PanelProps {
+interface PanelProps extends PanelLook {
   action: SwipeAction;
   /** From 0, covered, to 1. */
   progress: SharedValue<number>;
-  bottomGap: number;
 }
 
-function Panel({ action: { label, icon, color, onPress }, progress, bottomGap }: PanelProps) {
+function Panel({ action, progress, bottomGap, large, ...look }: PanelProps) {
+  const { label, icon, color = look.color, onPress } = action;
   const growing = useAnimatedStyle(() => ({ transform: [{ scale: 0.5 + progress.value / 2 }] }), [progress]);
   return (
     <Pressable
       role="button"
       aria-label={label}
       onPress={onPress}
-      style={[styles.panel, { marginBottom: bottomGap, backgroundColor: color }]}
+      style={[styles.panel, large && styles.largePanel, { marginBottom: bottomGap, backgroundColor: color }]}
     >
       <Animated.View style={[styles.panelContent, growing]}>
         <Icon name={icon} size={24} color={Colors.white} />
-        <Text style={styles.panelLabel}>{label}</Text>
+        <Text style={[styles.panelLabel, large && boldText(15)]}>{label}</Text>
       </Animated.View>
     </Pressable>
   );
@@ -183,6 +204,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: PANEL_RADIUS,
   },
+  largePanel: { width: 84 },
   panelContent: { alignItems: 'center', gap: Spacing.xs, paddingHorizontal: Spacing.xs },
   panelLabel: { ...boldText(13), textAlign: 'center', color: Colors.white },
   bar: {
