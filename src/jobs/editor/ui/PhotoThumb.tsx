@@ -28,7 +28,8 @@ export function PhotoThumb({ photo, label, onOpen, onToggleShared, onDelete }: P
         icon={isShared ? 'eye' : 'eye-off'}
         label={t(isShared ? 'alerts.showingOnInvoice' : 'alerts.showOnInvoice')}
         color={isShared ? styles.shared.color : styles.hidden.color}
-        style={[styles.lowerLeft, isShared && styles.sharedCorner]}
+        isTinted={isShared}
+        style={styles.lowerLeft}
         onPress={onToggleShared}
       />
       {onDelete ? (
@@ -48,31 +49,37 @@ interface CornerProps {
   icon: IconName;
   label: string;
   color: string;
+  isTinted?: boolean;
   style: StyleProp<ViewStyle>;
   onPress: () => void;
 }
 
-function Corner({ icon, label, color, style, onPress }: CornerProps) {
+function Corner({ icon, label, color, isTinted, style, onPress }: CornerProps) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
       role="button"
       aria-label={label}
-      hitSlop={6}
       onPress={onPress}
       style={({ pressed }) => [styles.corner, style, pressed && styles.pressed]}
     >
-      <Icon name={icon} size={18} color={color} />
+      <View style={[styles.disc, isTinted && styles.tinted]}>
+        <Icon name={icon} size={18} color={color} />
+      </View>
     </Pressable>
   );
 }
 
 const SIZE = 72;
-const CORNER = 32;
+const DISC = 32;
+const BUTTON = 48;
+
+const centred = { alignItems: 'center', justifyContent: 'center' } as const;
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    thumb: { width: SIZE, height: SIZE },
+    // Two buttons wide, so that they leave the picture's middle free and reach into no neighbour.
+    thumb: { width: 2 * BUTTON, height: 2 * BUTTON, ...centred },
     picture: {
       width: SIZE,
       height: SIZE,
@@ -80,19 +87,12 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.sm,
       backgroundColor: colors.bgSecondary,
     },
-    corner: {
-      position: 'absolute',
-      width: CORNER,
-      height: CORNER,
-      alignItems: 'center',
-      justifyContent: 'center',
-      borderRadius: CORNER / 2,
-      backgroundColor: colors.bgCard,
-    },
+    corner: { position: 'absolute', width: BUTTON, height: BUTTON, ...centred },
+    disc: { width: DISC, height: DISC, ...centred, borderRadius: DISC / 2, backgroundColor: colors.bgCard },
     lowerLeft: { bottom: 0, left: 0 },
     upperRight: { top: 0, right: 0 },
     pressed: { opacity: 0.5 },
-    sharedCorner: { backgroundColor: colors.successBg },
+    tinted: { backgroundColor: colors.successBg },
     shared: { color: successText(colors) },
     hidden: { color: colors.textSecondary },
     danger: { color: colors.danger },
