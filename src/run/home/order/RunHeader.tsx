@@ -19,7 +19,9 @@ interface Props extends DayActions {
   isOptimising?: boolean;
 }
 
-const WRAPS_BELOW = 390;
+const NARROW_BELOW = 390;
+/** Two arrows, the weather and two actions. */
+const BUTTONS_WIDTH = 5 * 48;
 
 const LightRow = withLightTheme(SheetRow);
 
@@ -35,7 +37,8 @@ export function RunHeader({
 }: Props) {
   const locale = useLanguage() === 'es' ? 'es-US' : 'en-US';
   const styles = useThemedStyles(makeStyles);
-  const isNarrow = useWindowDimensions().width < WRAPS_BELOW;
+  const { width } = useWindowDimensions();
+  const isNarrow = width < NARROW_BELOW;
   const [isPlanning, setIsPlanning] = useState(false);
   const day = shortDay(date, locale);
 
@@ -45,7 +48,7 @@ export function RunHeader({
   }
 
   return (
-    <View style={[styles.bar, isNarrow && styles.wrapping]}>
+    <View style={[styles.bar, isNarrow && styles.narrowBar]}>
       <View style={styles.days}>
         <IconButton
           icon="chevron-back"
@@ -58,9 +61,9 @@ export function RunHeader({
           role="button"
           testID="run-date"
           onPress={() => onDatePress()}
-          style={[styles.dateButton, isNarrow && styles.narrowDateButton]}
+          style={[styles.dateButton, isNarrow && { minWidth: Math.min(96, width - BUTTONS_WIDTH) }]}
         >
-          <Text numberOfLines={1} style={[styles.date, isNarrow && styles.narrowDate]}>
+          <Text numberOfLines={2} style={[styles.date, isNarrow && styles.narrowDate]}>
             {day}
           </Text>
         </Pressable>
@@ -115,10 +118,9 @@ export function RunHeader({
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
-    // A second line costs the first job its place on a small screen, so all is set tighter before it comes to that.
-    wrapping: { flexWrap: 'wrap', paddingHorizontal: 0 },
-    narrowDateButton: { minWidth: 96 },
-    narrowDate: boldText(15),
+    // A second row would cost the first job its place on a small screen: there a long date takes two lines.
+    narrowBar: { paddingHorizontal: 0 },
+    narrowDate: boldText(14),
     days: { flexShrink: 1, flexDirection: 'row', alignItems: 'center' },
     actions: { flexDirection: 'row', marginLeft: 'auto' },
     spinner: { width: 48, height: 48 },
