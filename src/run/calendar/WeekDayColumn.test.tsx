@@ -63,7 +63,7 @@ test.each([
 test('a locked job that clashes says both', () => {
   show({ jobs: [{ ...job('Ada'), fixed_start_time: '08:30:00', overlap_warning: 'clash' }] });
   expect(screen.getByRole('button').getAttribute('aria-label')).toBe(
-    'Ada, 8:30 AM · Locked, Check this placement against the locked appointments.',
+    'Ada, 8:30 AM · Locked, Check this placement against the locked appointments., Service, Pending, $45',
   );
 });
 

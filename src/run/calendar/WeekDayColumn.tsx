@@ -5,7 +5,7 @@ import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { weekdayAndDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
-import { t } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
 import { type DayCapacity, formatHours } from '@/scheduling/capacity';
 import { WeekJobCard } from './WeekJobCard';
 import type { WeekRow } from './weekSchedule';
@@ -93,14 +93,19 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
     height: isToday ? 4 : 3,
     backgroundColor: isUnknown ? Colors.borderStrong : capacity.color,
   };
+  const isNarrow = columnWidth < USUAL_TITLE_FROM;
+  const header = [styles.header, isNarrow && styles.narrowHeader];
+  const spoken = [
+    label,
+    capacity.phrase,
+    jobs.length > 0 && tPlural('calendar.jobsCount', jobs.length),
+    bookedHours(capacity),
+  ];
   const content = (
     <>
       <View style={[styles.accent, accent]} />
       <View style={styles.titleRow}>
-        <Text
-          numberOfLines={1}
-          style={[styles.day, columnWidth < USUAL_TITLE_FROM && boldText(12), isToday && styles.today]}
-        >
+        <Text numberOfLines={1} style={[styles.day, isNarrow && boldText(12), isToday && styles.today]}>
           {label}
         </Text>
         {jobs.length ? <Text style={styles.count}>{jobs.length}</Text> : null}
@@ -113,21 +118,21 @@ function DayHeader(props: WeekDayColumnProps & { label: string }) {
   return onSelectDay ? (
     <Pressable
       role="button"
-      aria-label={`${label}, ${capacity.phrase}`}
+      aria-label={spoken.filter(Boolean).join(', ')}
       onPress={() => onSelectDay(isoDate)}
-      style={({ pressed }) => [styles.header, pressed && styles.pressed]}
+      style={({ pressed }) => [header, pressed && styles.pressed]}
     >
       {content}
     </Pressable>
   ) : (
-    <View style={styles.header}>{content}</View>
+    <View style={header}>{content}</View>
   );
 }
 
-const loadText = ({ phrase, bookedMinutes }: DayCapacity, columnWidth: number): string =>
-  [columnWidth >= WIDE_FROM && phrase, bookedMinutes > 0 && formatHours(bookedMinutes)]
-    .filter(Boolean)
-    .join(' · ');
+const bookedHours = ({ bookedMinutes }: DayCapacity) => bookedMinutes > 0 && formatHours(bookedMinutes);
+
+const loadText = (capacity: DayCapacity, columnWidth: number): string =>
+  [columnWidth >= WIDE_FROM && capacity.phrase, bookedHours(capacity)].filter(Boolean).join(' · ');
 
 const SLOT_REACH = { top: 8, bottom: 8, left: 6, right: 6 };
 
@@ -156,6 +161,7 @@ const styles = StyleSheet.create({
     borderColor: Colors.border,
     backgroundColor: Colors.bgCanvas,
   },
+  narrowHeader: { paddingHorizontal: 2 },
   pressed: { opacity: 0.6 },
   accent: { position: 'absolute', top: 0, left: 0, right: 0 },
   titleRow: { flexDirection: 'row', alignItems: 'baseline', justifyContent: 'space-between', gap: 2 },

@@ -25,6 +25,8 @@ interface Props {
 
 const LONG_PRESS_MS = 300;
 const ROOMY_FROM = 240;
+/** Below it "~10:30am" doesn't fit in the usual size. */
+const USUAL_TIME_FROM = 74;
 
 export const WeekJobCard = memo(function WeekJobCard(props: Props) {
   const { job, columnWidth, onTap, onLongPress, isMoving = false, dimmed, tzid } = props;
@@ -39,10 +41,15 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
     columnWidth,
   );
   const clashes = hasScheduleConflict(job.diagnostics) || !!job.overlap_warning;
+  const isNarrow = columnWidth < USUAL_TIME_FROM;
+  const price = seeFinances && `${getCurrencySymbol(getCachedCountry())}${wholePrice(job.price)}`;
   const spoken = [
     job.clientName,
     job.fixed_start_time ? t('manualTime.lockedAt', { time }) : time,
     clashes && t('manualTime.checkSchedule'),
+    ...lines.flatMap((line) => line.split(' · ')).filter((part) => part !== time),
+    status.label,
+    price,
   ];
 
   return (
@@ -80,17 +87,16 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
           {clashes ? <Icon name="alert-circle" size={12} color={Colors.danger} /> : null}
         </View>
         {lines.map((line, index) => (
-          <Line key={index} text={line} time={time} />
+          <Line key={index} text={line} time={time} small={isNarrow} />
         ))}
         <View style={columnWidth >= FULL_CARD_FROM && styles.foot}>
-          <Text numberOfLines={1} style={[styles.status, { color: Colors[foreground] }]}>
+          <Text
+            numberOfLines={1}
+            style={[styles.status, isNarrow && styles.smallStatus, { color: Colors[foreground] }]}
+          >
             {status.label}
           </Text>
-          {seeFinances ? (
-            <Text style={styles.price}>
-              {`${getCurrencySymbol(getCachedCountry())}${wholePrice(job.price)}`}
-            </Text>
-          ) : null}
+          {price ? <Text style={styles.price}>{price}</Text> : null}
         </View>
       </Pressable>
     </Animated.View>
@@ -98,11 +104,11 @@ export const WeekJobCard = memo(function WeekJobCard(props: Props) {
 });
 
 /** Where service and time don't both fit, the service gives way. */
-function Line({ text, time }: { text: string; time: string }) {
+function Line({ text, time, small }: { text: string; time: string; small: boolean }) {
   const end = text.endsWith(` · ${time}`) ? ` · ${time}` : '';
   return (
     <View style={styles.row}>
-      <Text numberOfLines={1} style={[styles.line, styles.shrinking]}>
+      <Text numberOfLines={1} style={[styles.line, styles.shrinking, small && styles.small]}>
         {text.slice(0, text.length - end.length)}
       </Text>
       {end ? <Text style={[styles.line, styles.whole]}>{end}</Text> : null}
@@ -150,6 +156,7 @@ const styles = StyleSheet.create({
   name: { flexShrink: 1, ...boldText(14), color: Colors.textPrimary },
   struck: { textDecorationLine: 'line-through' },
   line: { fontSize: 12, lineHeight: 16, color: Colors.textSecondary },
+  small: { fontSize: 10.5, letterSpacing: -0.2 },
   row: { flexDirection: 'row' },
   shrinking: { flexShrink: 1 },
   whole: { flexShrink: 0 },
@@ -161,5 +168,6 @@ const styles = StyleSheet.create({
     paddingRight: 2,
   },
   status: { flexShrink: 1, fontSize: 11, lineHeight: 15, fontWeight: '600' },
+  smallStatus: { fontSize: 10, letterSpacing: -0.2 },
   price: { ...boldText(13), marginTop: 2, color: Colors.textPrimary },
 });
