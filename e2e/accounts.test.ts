@@ -53,7 +53,7 @@ test('a new owner confirms the address and sets up the business', async () => {
 
   await phone.reload();
   await home(phone).waitFor();
-  await button(phone, 'Alerts').tap();
+  await button(phone, /^Alerts/).tap();
   await button(phone, 'Payment setup needs you').tap();
   await button(phone, 'Add Client').tap();
   await home(phone).waitFor();

@@ -1,18 +1,26 @@
-import { useLayoutEffect, useState } from 'react';
+import { useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { ModalLayer } from '@/platform/layers';
 import { useDay } from './day/useDay';
 import { useSeriesGuard } from './day/useSeriesGuard';
 import { useOpening } from './opening/useOpening';
 import { WizardContent } from './screens/WizardContent';
 import type { QuickAddProps, Wizard } from './types';
+import { wizardTitle } from './ui/heading';
 import { WizardFrame } from './ui/WizardFrame';
 import { useWizardLoads } from './useWizardLoads';
 import { createOpenings, type Opening } from './wizard';
+
+const neverChanges = () => () => {};
 
 /** The one way in which work is booked, quoted or moved. */
 export function QuickAddModal(props: QuickAddProps) {
   const { visible, onClose, onClosed } = props;
   const { w, count } = useLatestOpening(props);
+
+  // A job can become a quote while the wizard is open, and the title follows.
+  const title = useSyncExternalStore(w?.store.subscribe ?? neverChanges, () =>
+    w ? wizardTitle(w) : undefined,
+  );
 
   function onGone(): void {
     // It may have been opened again while it slid out.
@@ -24,7 +32,13 @@ export function QuickAddModal(props: QuickAddProps) {
   return (
     <>
       {w && visible ? <BackgroundWork key={count} w={w} /> : null}
-      <ModalLayer visible={visible} animationType="slide" onRequestClose={onClose} onDismiss={onGone}>
+      <ModalLayer
+        visible={visible}
+        animationType="slide"
+        aria-label={title}
+        onRequestClose={onClose}
+        onDismiss={onGone}
+      >
         {w ? (
           <WizardFrame key={count} w={w}>
             <WizardContent w={w} />

@@ -13,7 +13,7 @@ import type { IconName } from '../ui/Icon';
 import { Logo } from '../ui/Logo';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
 import { useWiggle } from '../ui/useWiggle';
-import { BADGE_GROWTH, HeaderAttentionActions, shortCount } from './HeaderAttentionActions';
+import { BADGE_GROWTH, HeaderAttentionActions, shortCount, withCount } from './HeaderAttentionActions';
 import { Dot, HeaderButton } from './HeaderButton';
 
 interface Props {
@@ -86,7 +86,12 @@ function MenuButton() {
   const styles = useThemedStyles(makeStyles);
   return (
     <Animated.View style={{ transform: [{ rotate }] }}>
-      <HeaderButton icon="menu" label={t('menu.title')} color={colors.textPrimary} onPress={showMenu}>
+      <HeaderButton
+        icon="menu"
+        label={withCount(t('menu.title'), total)}
+        color={colors.textPrimary}
+        onPress={showMenu}
+      >
         {total > 0 ? (
           <Text maxFontSizeMultiplier={BADGE_GROWTH} style={styles.badge}>
             {shortCount(total)}

@@ -44,7 +44,7 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
     <>
       <HeaderButton
         icon={hasNews || visible.length ? 'notifications' : 'notifications-outline'}
-        label={t('bell.title')}
+        label={withCount(t('bell.title'), count)}
         color={count > 0 ? tone.color : colors.textSecondary}
         onPress={open}
       >
@@ -71,6 +71,10 @@ export function HeaderAttentionActions({ lightSurface = false }: Props) {
     </>
   );
 }
+
+/** The label of a button that wears a badge. */
+export const withCount = (label: string, count: number): string =>
+  count > 0 ? `${label}, ${shortCount(count)}` : label;
 
 /** With large text on the phone, a badge would grow over its icon. */
 export const BADGE_GROWTH = 1.2;

@@ -82,7 +82,7 @@ test('the way home and back leaves no screens behind', async () => {
   expect(openRoutes()).toEqual(['Home']);
   await tap('Settings');
   expect(openRoutes()).toEqual(['Home', 'Settings']);
-  expect(screen.queryByRole('button', { name: 'Menu' })).toBeNull();
+  expect(screen.queryByRole('button', { name: /^Menu/ })).toBeNull();
   await tap('Back');
   expect(openRoutes()).toEqual(['Home']);
 });
@@ -100,7 +100,7 @@ test('each tap on an alert brings back its day', async () => {
   for (const _tap of ['first', 'second']) {
     await tap(/^Day/);
     expect(button(/^Day/).textContent).toBe('Day 2025-01-01');
-    await tap('Alerts');
+    await tap(/^Alerts/);
     await tap('About not_done');
     await screen.findByText('Day 2025-04-07');
   }
@@ -112,14 +112,14 @@ test.each([
   ['nothing', [], ''],
 ])('the bell counts %s', async (_case, alerts, expected) => {
   await open('Home', alerts);
-  const texts = within(button('Alerts')).queryAllByText(/^\d/);
+  const texts = within(button(/^Alerts/)).queryAllByText(/^\d/);
   expect(texts.map((text) => text.textContent).join()).toBe(expected);
 });
 
 test('an office member loses sight of money with the right to it', async () => {
   setCachedRole('office');
   await open('Home', [alert('owed'), alert('quotes')]);
-  await tap('Alerts');
+  await tap(/^Alerts/);
   expect(button('About owed')).toBeTruthy();
   act(() => setCachedMemberPermissions({ canSeePay: true, canSeeFinances: false }));
   expect(screen.queryByText('About owed')).toBeNull();
@@ -128,7 +128,7 @@ test('an office member loses sight of money with the right to it', async () => {
 
 test('a reminder that is put off leaves the list at once', async () => {
   await open('Home', [alert('payments_setup', { dismissable: true })]);
-  await tap('Alerts');
+  await tap(/^Alerts/);
   await tap('Dismiss reminder');
   expect(screen.getByText('Nothing needs you right now.')).toBeTruthy();
   expect(openRoutes()).toEqual(['Home']);

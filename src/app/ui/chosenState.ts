@@ -1,2 +1,5 @@
-/** For a button that is one of several choices: phones read the first out, browsers the second. */
-export const chosenState = (isChosen: boolean) => ({ 'aria-selected': isChosen, 'aria-pressed': isChosen });
+import { Platform } from 'react-native';
+
+/** For a button that is one of several choices. Phones know no "pressed"; browsers allow no "selected" on a button. */
+export const chosenState = (isChosen: boolean) =>
+  Platform.OS === 'web' ? { 'aria-pressed': isChosen } : { 'aria-selected': isChosen };

@@ -29,6 +29,7 @@ export function DayPick({ day, hasJobs, isToday, isBest, isChosen, onPress }: Pr
   const distance = distanceLine(day, hasJobs);
   const spoken = [
     words({ weekday: 'long', day: 'numeric', month: 'long' }),
+    isToday && t('common.today'),
     day.bestSlot?.window,
     distance,
     isBest && t('quickAdd.bestFit'),

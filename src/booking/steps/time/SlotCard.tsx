@@ -26,11 +26,21 @@ export function SlotCard({ slot, address, selected, isSuggested, disabled, onPre
   const { heading, badge, window, locked, warnings, placement, travel } = slotTexts(slot, isSuggested);
   const hasConflict = hasScheduleConflict(slot.diagnostics);
   const hasLock = !!(slot.fixed_start_time || slot.beforeAnchor || slot.afterAnchor);
+  const spoken = [
+    heading,
+    window,
+    badge,
+    ...warnings.map(({ text }) => text),
+    placement,
+    locked,
+    address,
+    travel,
+  ];
 
   return (
     <Pressable
       role="button"
-      aria-label={[heading, window, badge, ...warnings.map(({ text }) => text)].filter(Boolean).join(', ')}
+      aria-label={spoken.filter(Boolean).join(', ')}
       {...chosenState(selected)}
       disabled={disabled}
       onPress={onPress}

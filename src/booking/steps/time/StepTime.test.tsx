@@ -120,11 +120,17 @@ const anchor = (name: string, time: string) => ({ id: name, name, time });
 
 test.each<[string, Partial<SlotOption>]>([
   ['Start of Day, ~ 07:40 - 08:25, Suggested', {}],
-  ["Start of Day, Time to confirm, Doesn't fit the day", { flags: ['manual'], window: 'Time to confirm' }],
-  ['Book without checking times, Time to confirm, Unchecked', { ...uncheckedQuickAddSlot(), key: 'start' }],
+  [
+    "Start of Day, Time to confirm, Doesn't fit the day, Manual placement · check the timing",
+    { flags: ['manual'], window: 'Time to confirm' },
+  ],
+  [
+    'Book without checking times, Time to confirm, Unchecked, Availability unchecked · review the run when you reconnect',
+    { ...uncheckedQuickAddSlot(), key: 'start' },
+  ],
   ['After Gus · 7:00 am, ~ 07:40 - 08:25, Suggested', { afterAnchor: anchor('Gus', '07:00') }],
   [
-    'Before Uma · 1:00 pm, 07:40 - 08:25, Suggested, The surrounding work misses a locked appointment by 12 min.',
+    'Before Uma · 1:00 pm, 07:40 - 08:25, Suggested, The surrounding work misses a locked appointment by 12 min., 7:40 am · Locked',
     {
       ...clash,
       fixed_start_time: '07:40',

@@ -1,0 +1,96 @@
+import axe from 'axe-core';
+import { expect, test } from 'vitest';
+import { addBookingClients } from './support/bookingClients.ts';
+import { fromMenu, rows } from './support/clientList.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, sees, sheetsSettled } from './support/fingers.ts';
+import { card } from './support/home.ts';
+import type { Phone } from './support/phone.ts';
+import { samsBusiness } from './support/samsBusiness.ts';
+import { pickClient, pickCrew, pickDay, plus, tap, wizard } from './support/wizard.ts';
+
+const demo = freshDemo();
+
+const RULES = ['aria-allowed-attr', 'aria-dialog-name', 'button-name', 'label-content-name-mismatch'];
+
+/** What a user of a screen reader, or of voice control, would stumble over on this screen. */
+async function expectAccessible(phone: Phone, screen: string): Promise<void> {
+  await sheetsSettled(phone);
+  await phone.evaluate(axe.source);
+  const faults = await phone.evaluate(async (runOnly) => {
+    const { violations } = await (window as unknown as { axe: typeof axe }).axe.run({
+      runOnly,
+      elementRef: true,
+    });
+    const wordsOf = (text: string | null): string[] => text?.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+    // The rule glues a button's lines together ("Abe21 Bay St"), so its finds are judged again word by word.
+    // A word may be shown short: "Dec".
+    const saysAll = ({ innerText, ariaLabel }: HTMLElement) =>
+      wordsOf(innerText).every((word) => wordsOf(ariaLabel).some((said) => said.startsWith(word)));
+    return violations.flatMap(({ id, nodes }) =>
+      nodes
+        .map((node) => node.element!)
+        .filter((element) => id !== 'label-content-name-mismatch' || !saysAll(element))
+        .map((element) => `${id}: "${element.ariaLabel}" shows "${element.innerText.slice(0, 80)}"`),
+    );
+  }, RULES);
+  expect.soft(faults, screen).toEqual([]);
+}
+
+/** The texts that end in "…" for want of room. */
+const cutTexts = (phone: Phone, text: RegExp) =>
+  phone
+    .getByText(text)
+    .evaluateAll((all) =>
+      all.filter((one) => one.scrollWidth > one.clientWidth).map((one) => one.textContent),
+    );
+
+test('the main screens and the wizard can be used without seeing them', async () => {
+  const sam = await samsBusiness(demo);
+  await addBookingClients(sam);
+  const phone = await sam.phoneOf('Sam');
+  await card(phone, 'Nora').waitFor();
+  await expectAccessible(phone, 'home');
+
+  await plus(phone);
+  await button(wizard(phone), /^Abe,/).waitFor();
+  await expectAccessible(phone, 'client step');
+  await pickClient(phone, 'Uma');
+  await tap(phone, 'Hedging');
+  await expectAccessible(phone, 'service step');
+  await tap(phone, 'Next');
+  await button(wizard(phone), /^Sam,/).waitFor();
+  await expectAccessible(phone, 'crew step');
+  await pickCrew(phone);
+  await pickDay(phone, sam.days.date(1));
+  await expectAccessible(phone, 'date step');
+  await tap(phone, 'Next');
+  await sees(wizard(phone), 'Pick a Slot');
+  await button(wizard(phone), 'Confirm Booking').tap({ trial: true });
+  await expectAccessible(phone, 'time step');
+  await phone.reload();
+
+  await fromMenu(phone, 'Calendar');
+  await button(phone, /^Nora, ~/)
+    .first()
+    .waitFor();
+  await expectAccessible(phone, 'calendar');
+  await fromMenu(phone, 'Clients');
+  await rows(phone).first().waitFor();
+  await expectAccessible(phone, 'clients');
+});
+
+test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {
+  const phone = await demo.phoneOf('owner');
+  await phone.setViewportSize({ width: 320, height: 640 });
+  await phone.addInitScript(() => Object.defineProperty(navigator, 'languages', { value: ['es-US'] }));
+  await phone.reload();
+  await button(phone, /°/).waitFor();
+  const topOf = async (id: string) => (await phone.getByTestId(id).boundingBox())!.y;
+  expect(await topOf('run-plan-day')).toBe(await topOf('run-date'));
+
+  await button(phone, /^Menú/).tap();
+  await button(phone.getByRole('dialog'), 'Calendario').tap();
+  await sees(phone, /^~\d\d:\d\d[ap]m$/);
+  expect(await cutTexts(phone, /^~?\d+(:\d\d)? ?[ap]m$|^\p{L}{3}\.?,? \d+$/u)).toEqual([]);
+});
