@@ -69,20 +69,6 @@ export const SlidingRow = ({
   />
 );
 
-interface PanelLook {
-  /** For an action that has none. */
-  color: string;
-  bottomGap: number;
-  /** Under the run's cards: wider, and in bigger letters. */
-  large?: boolean;
-}
-
-/** Draws an action under a sliding row. */
-export const panelOf = (action: SwipeAction | null | undefined, look: PanelLook) =>
-  action
-    ? (progress: SharedValue<number>) => <Panel {...look} action={action} progress={progress} />
-    : undefined;
-
 /** A card that can be pushed aside, to the actions beneath. */
 export function SwipeableJobRow(props: RowProps) {
   const { id, registry, left, right, bottomGap = 10, activateOnOpen = false, children } = props;
@@ -113,11 +99,14 @@ export function SwipeableJobRow(props: RowProps) {
     (direction === SwipeDirection.RIGHT ? left : right)?.onPress();
   }
 
+  const panel = (action: SwipeAction, color: string) => (progress: SharedValue<number>) => (
+    <SwipePanel action={action} color={color} progress={progress} bottomGap={bottomGap} />
+  );
   return (
     <SlidingRow
       ref={register}
-      renderLeftActions={panelOf(left, { color: Colors.success, bottomGap })}
-      renderRightActions={panelOf(right, { color: Colors.danger, bottomGap })}
+      renderLeftActions={left ? panel(left, Colors.success) : undefined}
+      renderRightActions={right ? panel(right, Colors.danger) : undefined}
       threshold={activateOnOpen ? ACTIVATION : undefined}
       onSwipeableWillOpen={noteOpening}
       onSwipeableOpen={activateOnOpen ? activate : undefined}
@@ -128,20 +117,30 @@ export function SwipeableJobRow(props: RowProps) {
   );
 }
 
-interface PanelProps extends PanelLook {
+interface PanelProps {
   action: SwipeAction;
+  /** For an action that has none. */
+  color: string;
   /** From 0, covered, to 1. */
   progress: SharedValue<number>;
+  bottomGap: number;
+  /** Under the run's cards: wider, and in bigger letters. */
+  large?: boolean;
+  beforePress?: () => void;
 }
 
-function Panel({ action, progress, bottomGap, large, ...look }: PanelProps) {
-  const { label, icon, color = look.color, onPress } = action;
+/** An action under a sliding row. */
+export function SwipePanel({ action, progress, bottomGap, large, beforePress, ...props }: PanelProps) {
+  const { label, icon, color = props.color } = action;
   const growing = useAnimatedStyle(() => ({ transform: [{ scale: 0.5 + progress.value / 2 }] }), [progress]);
   return (
     <Pressable
       role="button"
       aria-label={label}
-      onPress={onPress}
+      onPress={() => {
+        beforePress?.();
+        action.onPress();
+      }}
       style={[styles.panel, large && styles.largePanel, { marginBottom: bottomGap, backgroundColor: color }]}
     >
       <Animated.View style={[styles.panelContent, growing]}>

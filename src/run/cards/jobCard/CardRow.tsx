@@ -1,8 +1,9 @@
 import { type ReactNode, useRef } from 'react';
 import type { SwipeableMethods } from 'react-native-gesture-handler/ReanimatedSwipeable';
+import type { SharedValue } from 'react-native-reanimated';
 import { Colors } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { panelOf, SlidingRow, type SwipeAction } from '../swipeRow';
+import { SlidingRow, type SwipeAction, SwipePanel } from '../swipeRow';
 import { type Card, CARD_GAP } from './card';
 import { Lifted } from './dragging';
 import { TimerPanel } from './timerControls';
@@ -16,14 +17,18 @@ export function CardRow({ card, children }: { card: Card; children: ReactNode })
 
   const closeRow = () => row.current?.close();
   const timer = () => <TimerPanel card={card} closeRow={closeRow} />;
-  function panel(action: SwipeAction | undefined, color: string) {
-    function onPress(): void {
-      closeRow();
-      action?.onPress();
-    }
-    return panelOf(action && { ...action, onPress }, { color, bottomGap: CARD_GAP, large: true });
-  }
-
+  const panel = (action: SwipeAction | undefined, color: string) =>
+    action &&
+    ((progress: SharedValue<number>) => (
+      <SwipePanel
+        large
+        action={action}
+        color={color}
+        progress={progress}
+        bottomGap={CARD_GAP}
+        beforePress={closeRow}
+      />
+    ));
   return (
     <SlidingRow
       // A row that is open when its job closes would stay aside, over other actions or none.
