@@ -29,6 +29,14 @@ export const businesses: Record<Region, DemoBusiness> = {
       default_start_time: '07:00',
       is_gst_registered: true,
       business_abn: '51 824 753 556',
+      invoice_setup_complete: true,
+      stripe_account_id: 'acct_riverbend',
+      stripe_platform: 'au',
+      stripe_onboarded: true,
+      bank_name: 'Riverbend Mowing',
+      bank_bsb: '000-000',
+      bank_account: '12345678',
+      show_bank_on_invoices: true,
       daily_goal: 600,
     },
     people: [
@@ -72,6 +80,12 @@ export const businesses: Record<Region, DemoBusiness> = {
       home_lat: 39.6953,
       home_lng: -104.9672,
       default_start_time: '08:00',
+      invoice_setup_complete: true,
+      payment_instructions: {
+        zelle: { on: true, to: '3035550101' },
+        venmo: { on: true, handle: 'front-range-lawns' },
+        check: { on: true },
+      },
       daily_goal: 500,
     },
     people: [
@@ -79,6 +93,7 @@ export const businesses: Record<Region, DemoBusiness> = {
       { email: at('crew.us'), full_name: 'Luis Ortega', phone: '(303) 555-0102', role: 'operator' },
     ],
   },
+  // Has confirmed no tax details and named no way to be paid, as before a first invoice.
   UK: {
     business: {
       business_name: 'Ashley Down Gardens',

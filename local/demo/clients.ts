@@ -66,6 +66,29 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Beatrix Holloway': { usual_payment_method: 'bank_transfer' },
 };
 
+/** Who has AutoPay. The stand-in for the card processor declines Mick's card, and a bank debit settles later. */
+const AUTOPAY: Record<string, { customer: string; brand: string; method: string; limit: number }> = {
+  'Sophie Nguyen': { customer: 'cus_sophie', brand: 'card', method: 'pm_sophie', limit: 200 },
+  'Lakshmi Pillai': { customer: 'cus_lakshmi', brand: 'card', method: 'pm_lakshmi', limit: 120 },
+  'Bulimba Dental': { customer: 'cus_dental', brand: 'payto', method: 'pm_dental', limit: 500 },
+  'Mick Delaney': { customer: 'cus_mick', brand: 'card', method: 'pm_lacks_funds', limit: 200 },
+};
+
+export const demoAuthorities = (clients: ReturnType<typeof demoClients>): NewRow<'payment_authorities'>[] =>
+  clients.flatMap(({ id, user_id, name }) => {
+    const saved = AUTOPAY[name];
+    if (!saved) return [];
+    return {
+      merchant_id: user_id,
+      client_id: id,
+      brand: saved.brand,
+      platform_customer_id: saved.customer,
+      platform_payment_method_id: saved.method,
+      max_amount: saved.limit,
+      max_amount_cents: saved.limit * 100,
+    };
+  });
+
 export function demoClients(region: Region, businessId: string): (NewRow<'clients'> & { id: string })[] {
   return CLIENTS[region].map(([name, address_text, lat, lng, phone]) => ({
     id: randomUUID(),
@@ -75,6 +98,7 @@ export function demoClients(region: Region, businessId: string): (NewRow<'client
     lat,
     lng,
     phone,
+    stripe_customer_id: AUTOPAY[name]?.customer ?? null,
     ...DETAILS[name],
   }));
 }

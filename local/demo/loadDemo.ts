@@ -3,7 +3,7 @@ import { inTransaction } from '../db.ts';
 import type { RegionSetup } from '../region.ts';
 import { insertRows } from '../rows.ts';
 import { businesses, DEMO_PASSWORD } from './businesses.ts';
-import { demoClients } from './clients.ts';
+import { demoAuthorities, demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoHours } from './hours.ts';
@@ -44,6 +44,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'user_schedules', demoWeek(businessId));
     const clients = demoClients(setup.region, businessId);
     await insertRows(tx, 'clients', clients);
+    await insertRows(tx, 'payment_authorities', demoAuthorities(clients));
 
     const days = daysAround(today, business.tzid);
     const { region } = setup;

@@ -62,7 +62,6 @@ export const seedsFor = ({
   },
   mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
   outside_events: { provider: 'cards', event_ref: 'evt_1' },
-  payment_authorities: { merchant_id: business, client_id: client },
   prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
   rate_hits: { kind: 'login', subject: member },
   request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
