@@ -7,6 +7,26 @@ export type InvoiceStatus = Row<'invoices'>['status'];
 /** On the phone a job may also be "pending_sync": booked without a network, so the backend doesn't have it yet. */
 export type ShownStatus = JobStatus | 'pending_sync';
 
+/** Taken off its day, by hand or by the rain. */
+export const SKIPPED_STATUSES = ['skipped', 'washed_out'] as const;
+/** No longer to be done. */
+export const CLOSED_STATUSES = ['completed', ...SKIPPED_STATUSES] as const;
+
+/** Nothing is owed for the job: the business has the money. */
+export const SETTLED_STATES = ['paid', 'prepaid'] as const;
+export const SETTLED_OR_SETTLING_STATES = [...SETTLED_STATES, 'processing'] as const;
+/** Money was taken for the job, whatever became of it since. */
+export const PAID_STATES = [...SETTLED_STATES, 'refund_pending', 'refunded', 'disputed'] as const;
+/** Money was taken, or is on its way. */
+export const MONEY_COMMITTED_STATES = [...PAID_STATES, 'processing'] as const;
+/** All the others. */
+export const NO_MONEY_STATES = ['unpaid', 'invoiced', 'failed', 'no_invoice'] as const;
+/** The job needs no invoice of its own. */
+export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
+
+/** The client was asked to pay the invoice, and hasn't. */
+export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
+
 /** Whether a state is in a set. With `includes` a misspelt member of the set would compile. */
 export const isOneOf = <State extends string>(
   states: readonly NoInfer<State>[],

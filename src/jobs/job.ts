@@ -1,6 +1,13 @@
 import { toDateKey } from '@/core/businessDay';
 import type { Database } from '@/core/database';
-import type { ShownStatus } from '@/core/states';
+import {
+  CLOSED_STATUSES,
+  MONEY_COMMITTED_STATES,
+  NO_MONEY_STATES,
+  type JobStatus,
+  type PaymentStatus,
+  type ShownStatus,
+} from '@/core/states';
 import { t } from '@/i18n/messages';
 import { timerCheckAfterMs } from '@/timer/rules';
 import { normalizeFrequency } from './frequencies';
@@ -26,18 +33,16 @@ export type JobUpdate = Tables['jobs']['Update'];
 /** One visit of work, as the app holds it. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 
-const STATUSES = ['pending', 'completed', 'skipped', 'washed_out'] as const;
-
-// Money was taken for the visit, or is on its way.
-const MONEY_COMMITTED = ['paid', 'prepaid', 'processing', 'refund_pending', 'refunded', 'disputed'] as const;
-const PAYMENT_STATUSES = ['unpaid', 'invoiced', 'failed', 'no_invoice', ...MONEY_COMMITTED] as const;
+const STATUSES: JobStatus[] = ['pending', ...CLOSED_STATUSES];
+const PAYMENT_STATUSES: PaymentStatus[] = [...NO_MONEY_STATES, ...MONEY_COMMITTED_STATES];
 
 /** A version for a write that sets its own. The phone's clock may be slow, and it has to be later than the last. */
 export const nextVersion = (current?: string | null): string =>
   new Date(Math.max(Date.now(), (Date.parse(current ?? '') || 0) + 1)).toISOString();
 
 /** Such a visit neither moves with its series nor is deleted. */
-export const isMoneyCommitted = (paymentStatus: unknown): boolean => isOneOf(MONEY_COMMITTED, paymentStatus);
+export const isMoneyCommitted = (paymentStatus: unknown): boolean =>
+  isListed(MONEY_COMMITTED_STATES, paymentStatus);
 
 export function formatJobFromDB(row: JobRow) {
   const { clients: client, property_id = null, location_address } = row;
@@ -56,7 +61,7 @@ export function formatJobFromDB(row: JobRow) {
     email: client?.email ?? null,
     lat: ownPlace?.lat ?? client?.lat ?? null,
     lng: ownPlace?.lng ?? client?.lng ?? null,
-    status: isOneOf(STATUSES, row.status) ? row.status : 'pending',
+    status: isListed(STATUSES, row.status) ? row.status : 'pending',
     service_type: row.service_type || t('dayClosure.service'),
     price: finite(row.price),
     duration_minutes: finite(row.duration_minutes || 30),
@@ -66,7 +71,7 @@ export function formatJobFromDB(row: JobRow) {
     scheduled_date: row.scheduled_date ?? null,
     frequency: normalizeFrequency(row.frequency),
     preferWhatsApp: client?.use_whatsapp ?? false,
-    payment_status: isOneOf(PAYMENT_STATUSES, row.payment_status) ? row.payment_status : 'unpaid',
+    payment_status: isListed(PAYMENT_STATUSES, row.payment_status) ? row.payment_status : 'unpaid',
     invoice_id: row.invoice_id ?? null,
     completed_at: row.completed_at ?? null,
     bill_to_invoice_id: row.bill_to_invoice_id ?? null,
@@ -94,7 +99,7 @@ export function formatJobFromDB(row: JobRow) {
   };
 }
 
-function isOneOf<Word>(words: readonly Word[], value: unknown): value is Word {
+function isListed<Word>(words: readonly Word[], value: unknown): value is Word {
   return words.includes(value as Word);
 }
 

@@ -1,4 +1,4 @@
-import type { ShownStatus } from '@/core/states';
+import { isOneOf, SKIPPED_STATUSES, type ShownStatus } from '@/core/states';
 
 interface WithStatus {
   status?: ShownStatus | null;
@@ -8,8 +8,7 @@ interface WithStatus {
 export const isToDo = ({ status }: WithStatus): boolean => status === 'pending' || status === 'pending_sync';
 
 /** Taken off its day, by hand or by the rain. */
-export const wasSkipped = ({ status }: WithStatus): boolean =>
-  status === 'skipped' || status === 'washed_out';
+export const wasSkipped = ({ status }: WithStatus): boolean => isOneOf(SKIPPED_STATUSES, status);
 
 /** Done, or still to do. */
 export const isStillBooked = (job: WithStatus): boolean => !wasSkipped(job);

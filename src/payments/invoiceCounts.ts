@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { RegionalClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
-import type { InvoiceStatus } from '@/core/states';
+import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
 
 const HistoryPage = z.object({ counts: z.object({ toInvoice: z.int().nonnegative() }) });
@@ -24,7 +24,7 @@ export async function fetchToInvoiceCount(client: RegionalClient): Promise<{ cou
 
 /** Unpaid invoices, and those among them whose payment was declined. */
 export async function fetchInvoiceAttentionCounts(client: RegionalClient, businessId: string) {
-  const unpaid = (statuses: InvoiceStatus[], columns = 'id') =>
+  const unpaid = (statuses: readonly InvoiceStatus[], columns = 'id') =>
     client
       .from('invoices')
       .select(columns, { count: 'exact', head: true })
@@ -33,7 +33,7 @@ export async function fetchInvoiceAttentionCounts(client: RegionalClient, busine
       .is('paid_at', null)
       .in('status', statuses);
   const [owed, failed, sentAndDeclined] = await Promise.all([
-    countedOf(unpaid(['sent', 'failed'])),
+    countedOf(unpaid(OWED_INVOICE_STATUSES)),
     countedOf(unpaid(['failed'])),
     // A charge for a visit can fail while its invoice stays as it was sent.
     countedOf(
@@ -56,7 +56,7 @@ export async function countUndeliveredInvoices(client: RegionalClient, businessI
       .select(columns)
       .eq('user_id', businessId)
       .eq('type', 'invoice')
-      .in('status', ['sent', 'failed'])
+      .in('status', OWED_INVOICE_STATUSES)
       .limit(MOST_ROWS);
   const [byInvoice, byJob] = await Promise.all([
     readUnlessMissing(client, () => dataOf(sent('id').in('email_status', UNDELIVERED))),

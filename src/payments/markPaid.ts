@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { DataError, dataOf, withTimeout } from '@/core/net';
+import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -61,6 +62,6 @@ const markDirectly = (jobId: string) =>
       .eq('id', jobId)
       .is('invoice_id', null)
       .is('stripe_payment_intent_id', null)
-      .not('payment_status', 'in', '(paid,prepaid,processing,refund_pending,refunded,disputed)'),
+      .notIn('payment_status', MONEY_COMMITTED_STATES),
     WRITE_MS,
   );

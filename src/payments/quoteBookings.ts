@@ -1,6 +1,6 @@
 import type { Row } from '@/core/database';
 import { type DataError, dataOf } from '@/core/net';
-import type { InvoiceStatus } from '@/core/states';
+import { isOneOf, type InvoiceStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { fetchJobsOfQuotes } from './quotes/linkedJobsData';
@@ -52,7 +52,7 @@ export function quoteBookingsFromJobs(jobs: readonly BookedJob[]): Map<string, Q
 }
 
 function stateOf({ status, invoice_id, payment_status = 'unpaid' }: BookedJob): QuoteBooking['state'] {
-  const isBilled = !!invoice_id || !['unpaid', 'failed'].includes(payment_status);
+  const isBilled = !!invoice_id || !isOneOf(['unpaid', 'failed'], payment_status);
   return status === 'completed' || isBilled ? 'done' : 'booked';
 }
 

@@ -36,7 +36,8 @@ async function voidAndDetach(invoiceId: string, jobId?: string | null, businessI
     // A job that got another invoice meanwhile keeps it, or its work would be billed twice.
     .eq('invoice_id', invoiceId)
     .match({ ...(jobId && { id: jobId }), ...(businessId && { user_id: businessId }) })
-    .not('payment_status', 'in', '(paid,prepaid,processing,refunded,disputed)');
+    // Unlike `MONEY_COMMITTED_STATES`, this lets go of a job whose refund is pending.
+    .notIn('payment_status', ['paid', 'prepaid', 'processing', 'refunded', 'disputed']);
   const detached = await dataOf(detach.select('id'), WRITE_MS);
   if (jobId && !detached.length) throw new Error(t('invoices.voidedButJobStateChanged'));
 }
@@ -47,7 +48,7 @@ async function voidUnlessMoneyMoved(ids: string[], businessId?: string | null) {
     .update({ status: 'void' })
     .in('id', ids)
     .match(businessId ? { user_id: businessId } : {})
-    .not('status', 'in', '(paid,processing,refunded,disputed)');
+    .notIn('status', ['paid', 'processing', 'refunded', 'disputed']);
   const answer = await withTimeout(call.select('id'), WRITE_MS, 'invoice void timed out');
   if (answer.error) throw new DataError(answer);
   return answer.data;

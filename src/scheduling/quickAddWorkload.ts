@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import { readAllPages } from '@/core/readAllPages';
+import { SKIPPED_STATUSES } from '@/core/states';
 import type { CapacityMap } from './capacity';
 import { compareRunOrder } from './runOrder';
 
@@ -68,7 +69,7 @@ const fetchJobs = (businessId: string, fromDate: string, toDate: string) =>
       .gte('scheduled_date', fromDate)
       .lte('scheduled_date', toDate)
       .not('archived', 'is', true)
-      .not('status', 'in', '(washed_out,skipped)')
+      .notIn('status', SKIPPED_STATUSES)
       .order('scheduled_date')
       .order('id'),
   );

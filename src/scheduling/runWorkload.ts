@@ -1,4 +1,5 @@
 import { isoDayWeekday } from '@/core/businessDay';
+import { isOneOf, SKIPPED_STATUSES } from '@/core/states';
 import { getDayCapacity, getMaxMinutesForDay, type CapacityMap, type DayCapacity } from './capacity';
 import { cachedRoadSeconds } from './roadTravel';
 import { compareRunOrder } from './runOrder';
@@ -30,9 +31,7 @@ export function getRunWorkload(
   home?: MaybePlaced | null,
   fallbackAssignee?: string | null,
 ): RunWorkload {
-  const counted = jobs.filter(
-    (job) => !job.archived && !['skipped', 'washed_out'].includes(job.status ?? ''),
-  );
+  const counted = jobs.filter((job) => !job.archived && !isOneOf(SKIPPED_STATUSES, job.status));
   const runs = new Map<string, WorkloadEntry[]>();
   for (const job of counted) {
     const worker = job.assigned_to || fallbackAssignee || '';

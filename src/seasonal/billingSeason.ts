@@ -1,7 +1,7 @@
 import { chooseDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { dataOf, isOfflineFailure, messageOf } from '@/core/net';
-import { isOneOf, type PaymentStatus, type ShownStatus } from '@/core/states';
+import { isOneOf, SETTLED_OR_SETTLING_STATES, type PaymentStatus, type ShownStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
@@ -68,7 +68,7 @@ export async function skipSeasonalVisitOnline(
   if (!skipped.length) throw new Error(t('seasonals.skipNotPending'));
 }
 
-const BILLED = ['paid', 'prepaid', 'processing', 'invoiced'];
+const BILLED: PaymentStatus[] = [...SETTLED_OR_SETTLING_STATES, 'invoiced'];
 
 /** Whether such a visit can be skipped: it is open, and nobody was billed for it. */
 export const canSkipVisit = (job: {

@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { readAllPages } from '@/core/readAllPages';
+import { SKIPPED_STATUSES } from '@/core/states';
 import { saveDayOrder } from '@/scheduling/dayOrderData';
 import {
   invalidReceipt,
@@ -59,7 +60,7 @@ const fetchDay = (businessId: string, date: string) =>
       .select('id')
       .eq('user_id', businessId)
       .eq('scheduled_date', date)
-      .not('status', 'in', '(washed_out,skipped)')
+      .notIn('status', SKIPPED_STATUSES)
       .not('archived', 'is', true)
       // On the phone a job without a place comes first; the database would put it last.
       .order('sort_order', { nullsFirst: true })

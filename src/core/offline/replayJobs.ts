@@ -3,6 +3,7 @@ import type { Database } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, isDuplicateKey } from '@/core/net';
+import { isOneOf, NO_MONEY_STATES, SETTLED_STATES, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { holds, isSame } from './compare';
 import { tellIfLandedOtherwise } from './landedJob';
@@ -163,7 +164,7 @@ async function insertJob(
   return { row, wasAsKnown };
 }
 
-const REOPENING = ['unpaid', 'invoiced', 'processing', 'failed', 'no_invoice'];
+const REOPENING: PaymentStatus[] = [...NO_MONEY_STATES, 'processing'];
 
 async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
   const { entityId, moveGuard, timerGuard, reanchor, baseUpdatedAt } = action;
@@ -221,10 +222,10 @@ async function updateJob(action: QueuedAction, sender: Sender): Promise<Sent> {
     }
     require('updated_at', baseUpdatedAt);
     const reopens =
-      ['pending', 'skipped'].includes(patch.status ?? '') ||
-      REOPENING.includes(patch.payment_status ?? '') ||
+      isOneOf(['pending', 'skipped'], patch.status) ||
+      isOneOf(REOPENING, patch.payment_status) ||
       patch.paid_at === null;
-    if (reopens) update = update.not('payment_status', 'in', '(paid,prepaid)');
+    if (reopens) update = update.notIn('payment_status', SETTLED_STATES);
   }
 
   const [changed] = await sender.ask(update.select());

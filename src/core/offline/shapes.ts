@@ -1,5 +1,5 @@
 import type { Database } from '@/core/database';
-import type { JobStatus, PaymentStatus } from '@/core/states';
+import { isOneOf, PAID_STATES, type JobStatus, type PaymentStatus } from '@/core/states';
 
 // What of a job or client kept on the phone goes to the backend. The rest, such as the marks of waiting
 // changes and what screens add, stays on the phone.
@@ -36,7 +36,6 @@ const CLIENT = words(
   custom_tax_rate preferred_day_of_week phones unit_billing gst_free reminders_enabled invoice_name invoice_email
   ndis_number show_service_date invoice_delivery archived usual_payment_method`,
 );
-const SERVER_OWNED_PAYMENT = ['paid', 'prepaid', 'refund_pending', 'refunded', 'disputed'];
 
 const isPresent = (value: unknown): boolean => value !== undefined;
 const isNotNull = (value: unknown): boolean => value !== undefined && value !== null;
@@ -56,7 +55,7 @@ interface Payment {
 /** Only the server may say that a job is paid; the phone may take it back. */
 export function stripServerOwnedPayment<Patch extends Payment>(patch: Patch): Patch {
   const stripped = { ...patch };
-  if (SERVER_OWNED_PAYMENT.includes(stripped.payment_status ?? '')) delete stripped.payment_status;
+  if (isOneOf(PAID_STATES, stripped.payment_status)) delete stripped.payment_status;
   if (stripped.paid_at) delete stripped.paid_at;
   return stripped;
 }

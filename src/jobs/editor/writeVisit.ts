@@ -136,7 +136,7 @@ const whileAllowed =
   (columns: JobUpdate): Narrow =>
   (update) =>
     needsOpenJob(columns)
-      ? update.not('status', 'in', '(completed,skipped)').neq('payment_status', 'paid')
+      ? update.notIn('status', ['completed', 'skipped']).neq('payment_status', 'paid')
       : update;
 
 async function writeOrKeep(save: Save, columns: JobUpdate): Promise<Written> {

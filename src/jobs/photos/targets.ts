@@ -1,4 +1,4 @@
-import type { PaymentStatus } from '@/core/states';
+import { isOneOf, type PaymentStatus } from '@/core/states';
 import { INVOICE_PHOTO_LIMIT, type PhotoTarget } from './types';
 
 // Lists show jobs, invoices and instalments in rows of one shape: whose photos is a row about?
@@ -46,11 +46,19 @@ export function invoicePhotoJobId(row: MaybeRow): string | null {
 export const invoicePhotoCapInvoiceId = (row: MaybeRow): string | null =>
   rowId(row?._invoiceId) ?? rowId(row?.invoice_id);
 
-const ISSUED = ['invoiced', 'paid', 'processing', 'failed', 'refunded', 'disputed', 'refund_pending'];
+const ISSUED: PaymentStatus[] = [
+  'invoiced',
+  'paid',
+  'processing',
+  'failed',
+  'refunded',
+  'disputed',
+  'refund_pending',
+];
 
 /** "invoice" once the client has the job's invoice: new photos then show on it at once. */
 export const jobPhotosContext = (job: MaybeRow): 'invoice' | 'job' =>
-  job?.invoice_id && ISSUED.includes(job.payment_status ?? '') ? 'invoice' : 'job';
+  job?.invoice_id && isOneOf(ISSUED, job.payment_status) ? 'invoice' : 'job';
 
 export const invoicePhotosAtLimit = (sharedCount: number): boolean => sharedCount >= INVOICE_PHOTO_LIMIT;
 

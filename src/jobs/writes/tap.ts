@@ -1,5 +1,6 @@
 import { type CachedJob, getCachedJobs, replacing } from '@/core/offline/caches';
 import { keepJobUpdate } from '@/core/offline/writers';
+import { CLOSED_STATUSES, isOneOf } from '@/core/states';
 import { isSignedIn, signedInMember } from './member';
 import { readStoredJob } from './phoneCopy';
 import { noteTap } from './tapJournal';
@@ -41,9 +42,7 @@ export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
   }
 }
 
-const CLOSED = ['completed', 'skipped', 'washed_out'];
-
-export const closesJob = ({ patch }: JobChange): boolean => CLOSED.includes(patch.status ?? '');
+export const closesJob = ({ patch }: JobChange): boolean => isOneOf(CLOSED_STATUSES, patch.status);
 
 /**
  * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
@@ -55,7 +54,7 @@ export async function keepForLater(tap: Tap): Promise<Written> {
   if (closesJob(change)) {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
     if (job?.archived) return 'refused';
-    if (job && CLOSED.includes(job.status ?? '')) return job.status === patch.status ? 'sent' : 'refused';
+    if (job && isOneOf(CLOSED_STATUSES, job.status)) return job.status === patch.status ? 'sent' : 'refused';
   }
   const action = {
     userId: member.userId ?? undefined,

@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
 import type { Sender } from '@/core/offline/sender';
+import { CLOSED_STATUSES, SETTLED_STATES } from '@/core/states';
 import type { JobUpdate } from '../job';
 import type { JobChange } from './types';
 
@@ -17,10 +18,10 @@ export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeo
 export function guardedUpdate({ client, businessId }: Sender, { id, patch, timerGuard }: JobChange) {
   const update = jobsUpdate(patch, client).eq('id', id).eq('user_id', businessId);
   if (patch.status === 'completed') {
-    return update.not('status', 'in', '(completed,skipped,washed_out)').eq('archived', false);
+    return update.notIn('status', CLOSED_STATUSES).eq('archived', false);
   }
   if (patch.status === 'skipped') {
-    return update.eq('status', 'pending').not('payment_status', 'in', '(paid,prepaid)');
+    return update.eq('status', 'pending').notIn('payment_status', SETTLED_STATES);
   }
   if (!timerGuard) return update;
 

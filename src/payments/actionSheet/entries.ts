@@ -1,5 +1,12 @@
 import { type Embedded, embeddedRow } from '@/core/embedded';
-import type { InvoiceStatus, PaymentStatus } from '@/core/states';
+import {
+  isOneOf,
+  NO_MONEY_STATES,
+  NOTHING_TO_BILL_STATES,
+  SETTLED_OR_SETTLING_STATES,
+  type InvoiceStatus,
+  type PaymentStatus,
+} from '@/core/states';
 import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/invoicing/invoiceLinks';
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
 
@@ -48,7 +55,7 @@ export function linksOf(row: InvoiceSheetRow) {
 function standingOf(row: InvoiceSheetRow) {
   const invoice = embeddedRow(row.invoice);
   const payment = row.payment_status || 'unpaid';
-  const isUnpaid = !['paid', 'processing', 'prepaid'].includes(payment);
+  const isUnpaid = !isOneOf(SETTLED_OR_SETTLING_STATES, payment);
   const isSettling = payment === 'processing' || invoice?.status === 'processing' || !!invoice?.processing_at;
   // A charge was begun and never reached the processor. Columns that weren't loaded prove nothing.
   const isStalled =
@@ -63,9 +70,9 @@ function standingOf(row: InvoiceSheetRow) {
     isSettling,
     isLive,
     isDue: isUnpaid && !isSettling,
-    isOpen: ['sent', 'draft', 'failed'].includes(invoice?.status ?? ''),
+    isOpen: isOneOf(['sent', 'draft', 'failed'], invoice?.status),
     isPayableByHand: !row.quote_visit_id && ((isUnpaid && !isSettling) || isStalled),
-    isInvoiceable: !row.quote_visit_id && !['no_invoice', 'prepaid'].includes(payment) && !isBilledElsewhere,
+    isInvoiceable: !row.quote_visit_id && !isOneOf(NOTHING_TO_BILL_STATES, payment) && !isBilledElsewhere,
   };
 }
 
@@ -89,7 +96,7 @@ export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerso
     onEditJob: !isSettling,
     onUndo: !isSettling,
     onVoidInvoice: isLive && !isSettling,
-    onDelete: !isSettling && !isBill && ['unpaid', 'invoiced', 'failed', 'no_invoice'].includes(payment),
+    onDelete: !isSettling && !isBill && isOneOf(NO_MONEY_STATES, payment),
   };
 }
 

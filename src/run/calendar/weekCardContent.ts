@@ -1,4 +1,5 @@
 import type { ThemePalette } from '@/app/ui/theme';
+import { isOneOf, type PaymentStatus } from '@/core/states';
 import { firstNameOf } from '@/i18n/names';
 import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import type { CardStatus } from '@/run/cards/cardStatus';
@@ -46,12 +47,12 @@ export function weekCardTime(job: Pick<WeekRow, 'fixed_start_time' | 'calculated
 
 type Tone = [background: keyof ThemePalette, foreground: keyof ThemePalette];
 
-export function weekCardTone(state: CardStatus['state'], payment: string): Tone {
-  if (['failed', 'owed', 'voided'].includes(state) || payment === 'disputed') return ['dangerBg', 'danger'];
-  if (['skipped', 'to_invoice', 'pending'].includes(state) || payment === 'refund_pending') {
+export function weekCardTone(state: CardStatus['state'], payment: PaymentStatus): Tone {
+  if (isOneOf(['failed', 'owed', 'voided'], state) || payment === 'disputed') return ['dangerBg', 'danger'];
+  if (isOneOf(['skipped', 'to_invoice', 'pending'], state) || payment === 'refund_pending') {
     return ['warningBg', 'warningText'];
   }
-  if (['paid', 'prepaid', 'no_invoice', 'on_site'].includes(state)) return ['successBg', 'textPrimary'];
+  if (isOneOf(['paid', 'prepaid', 'no_invoice', 'on_site'], state)) return ['successBg', 'textPrimary'];
   return ['infoBg', 'primaryDark'];
 }
 

@@ -6,6 +6,7 @@ import { getPendingJobDeleteIds } from '@/core/offline/queue';
 import { readCopy } from '@/core/offline/readCopy';
 import { readAllPages } from '@/core/readAllPages';
 import { withAuthRetry } from '@/core/session';
+import { SKIPPED_STATUSES } from '@/core/states';
 import { ownedOrHelping } from '@/crew/ownedOrHelping';
 import { mergeShownJobs, type ShownJob, toShownJobs } from '@/jobs/cachedJobs';
 import { formatJobFromDB, JOB_WITH_CLIENT } from '@/jobs/job';
@@ -129,7 +130,7 @@ export const fetchOthersOfDay = (businessId: string, day: string, jobId: string)
       .select('id, assigned_to, helper_id')
       .eq('user_id', businessId)
       .eq('scheduled_date', day)
-      .not('status', 'in', '(skipped,washed_out)')
+      .notIn('status', SKIPPED_STATUSES)
       .not('archived', 'is', true)
       .neq('id', jobId)
       .order('sort_order')

@@ -1,4 +1,4 @@
-import type { ShownStatus, PaymentStatus } from '@/core/states';
+import { isOneOf, type PaymentStatus, type ShownStatus } from '@/core/states';
 import type { CardAction, CardStatus } from './cardStatus';
 
 interface ActionJob {
@@ -31,4 +31,4 @@ const isUncountedSeasonalVisit = (job: ActionJob): boolean =>
   !!job.seasonal_plan_id &&
   !job.invoice_id &&
   !job.bill_to_invoice_id &&
-  ['unpaid', 'no_invoice', 'failed'].includes(job.payment_status || 'unpaid');
+  isOneOf(['unpaid', 'no_invoice', 'failed'], job.payment_status || 'unpaid');

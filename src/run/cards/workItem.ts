@@ -2,7 +2,7 @@ import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { getCachedHasOperators } from '@/core/identity';
 import { amountText, fromCents } from '@/core/money';
-import type { InvoiceStatus } from '@/core/states';
+import { isOneOf, SETTLED_STATES, type InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { wasSkipped } from '@/jobs/status';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
@@ -136,9 +136,7 @@ export function fromHomeJob(job: RunJob, crew = false, photoCount = 0, tzid?: st
 export function fromInvoiceRow(row: InvoiceRow, crew = false): WorkItem {
   const invoice = embeddedRow(row.invoice);
   const client = embeddedRow(row.client ?? row.clients);
-  const isClosed =
-    ['paid', 'prepaid'].includes(row.payment_status ?? '') ||
-    ['void', 'paid'].includes(invoice?.status ?? '');
+  const isClosed = isOneOf(SETTLED_STATES, row.payment_status) || isOneOf(['void', 'paid'], invoice?.status);
   return {
     ...ofJob(row, crew),
     kind: row._isStandaloneInvoice || row._isSeasonalInvoice ? 'invoice' : 'job',
@@ -232,7 +230,7 @@ export const fromSeasonalAgreement = (agreement: WorkAgreement, crew = false): W
 export function cardStrike(item: WorkItem, context: ListContext) {
   if (context === 'home') return { name: item.homeStrike, service: false, amount: false };
   const { recordStrike, status } = item;
-  const amount = recordStrike && !['owed', 'paid', 'prepaid'].includes(status.state);
+  const amount = recordStrike && !isOneOf(['owed', 'paid', 'prepaid'], status.state);
   return { name: recordStrike, service: recordStrike, amount };
 }
 

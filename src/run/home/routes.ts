@@ -1,4 +1,4 @@
-import type { PaymentStatus } from '@/core/states';
+import { isOneOf, PAID_STATES, type PaymentStatus } from '@/core/states';
 import type { TeamMember } from '@/crew/teamDirectory';
 
 /** Whether anybody but the owner and the office works for the business now. A row without the flag is active. */
@@ -21,13 +21,7 @@ export const financeSummary = <Value>(seesFinances: boolean, value: Value): Valu
   seesFinances ? value : undefined;
 
 /** The invoice of such a job can only be looked at. One whose payment is "processing" still has actions. */
-export const READ_ONLY_PAYMENT_STATES: readonly string[] = [
-  'paid',
-  'prepaid',
-  'refund_pending',
-  'refunded',
-  'disputed',
-];
+export const READ_ONLY_PAYMENT_STATES = PAID_STATES;
 
 interface InvoiceSheets<Job> {
   setPaidSheetJob: (job: Job) => void;
@@ -39,6 +33,6 @@ export async function routeInvoiceSheet<Job extends { payment_status?: PaymentSt
   job: Job,
   { setPaidSheetJob, setActionSheetJob }: InvoiceSheets<Job>,
 ): Promise<void> {
-  if (READ_ONLY_PAYMENT_STATES.includes(job.payment_status ?? '')) setPaidSheetJob(job);
+  if (isOneOf(READ_ONLY_PAYMENT_STATES, job.payment_status)) setPaidSheetJob(job);
   else setActionSheetJob(job);
 }

@@ -4,6 +4,7 @@ import { IconButton } from '@/app/ui/IconButton';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
 import { getCachedHasOperators } from '@/core/identity';
 import { amountText } from '@/core/money';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { WorkCardHeader, WorkCardStatusBadge, workCardStyles } from '../cardFrame';
 import { CrewAvatarStack } from '../crewColors';
@@ -111,7 +112,7 @@ const People = ({ job }: { job: RunJob }) => (
 
 function Price({ job }: { job: RunJob }) {
   const isCovered =
-    job.has_prepaid && job.status === 'pending' && !['prepaid', 'paid'].includes(job.payment_status);
+    job.has_prepaid && job.status === 'pending' && !isOneOf(SETTLED_STATES, job.payment_status);
   return (
     <View style={workCardStyles.trailing}>
       <Text style={[styles.price, isCovered && styles.struck]}>{amountText(job.price)}</Text>

@@ -1,6 +1,7 @@
 import type { IconName } from '@/app/ui/Icon';
 import { Colors } from '@/app/ui/theme';
 import { logger } from '@/core/logging/logger';
+import { isOneOf, NOTHING_TO_BILL_STATES } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { canLockJob, currentLock } from '@/scheduling/locks/jobLocks';
 import type { ActionSheetItem } from '@/app/ui/ActionSheet';
@@ -76,7 +77,7 @@ const hasOwnInvoice = (job: RunJob): boolean =>
   !job.seasonal_plan_id &&
   !job.has_prepaid &&
   job.status !== 'skipped' &&
-  !['prepaid', 'no_invoice'].includes(job.payment_status);
+  !isOneOf(NOTHING_TO_BILL_STATES, job.payment_status);
 
 function visitEntries(card: Card, offers: Offers): Entry[] {
   const { status, notes, payment_status } = card.item;

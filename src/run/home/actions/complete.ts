@@ -1,5 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { smartCompletedAt } from '@/jobs/completedAt';
 import { completeJobs } from '@/jobs/visitWrites';
 import { isOnline } from '@/jobs/writes/turns';
@@ -16,7 +17,7 @@ import type { Completion, HomeActions, HomeDay, RunChange } from './types';
 
 const STOPPED: Completion = { outcome: 'stopped' };
 
-export const isPaid = (job?: HomeJob): boolean => ['paid', 'prepaid'].includes(job?.payment_status ?? '');
+export const isPaid = (job?: HomeJob): boolean => isOneOf(SETTLED_STATES, job?.payment_status);
 
 const completionOf = (id: string, job?: HomeJob): RunChange => ({
   id,

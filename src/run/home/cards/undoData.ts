@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf, withTimeout } from '@/core/net';
+import { MONEY_COMMITTED_STATES } from '@/core/states';
 import { isMoneyCommitted, type JobUpdate } from '@/jobs/job';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -41,7 +42,8 @@ export async function areAllVoid(invoiceIds: string[]): Promise<boolean> {
   return !invoiceIds.length || !(await dataOf(live)).length;
 }
 
-const MONEY_MOVED = 'paid,processing,refund_pending,refunded,disputed';
+/** A prepaid visit can be reopened: it goes back to the client's balance. */
+const MONEY_MOVED = MONEY_COMMITTED_STATES.filter((state) => state !== 'prepaid');
 
 /** The stop time of a job that was timed stays: its timer would run again without one. */
 const reopened = (wasStarted: boolean): JobUpdate => ({
@@ -54,7 +56,7 @@ const reopened = (wasStarted: boolean): JobUpdate => ({
 /** A job that was paid meanwhile stays as it is. */
 export async function reopenVisit(businessId: string, { id, started_at }: DoneVisit): Promise<void> {
   await updateJobsOnline([id], { ...reopened(!!started_at), skip_reason: null }, (update) =>
-    update.eq('user_id', businessId).not('payment_status', 'in', `(${MONEY_MOVED})`),
+    update.eq('user_id', businessId).notIn('payment_status', MONEY_MOVED),
   );
 }
 
@@ -67,7 +69,7 @@ export async function reopenStops(
     const ids = stops.filter(({ started_at }) => !!started_at === wasStarted).map(({ id }) => id);
     if (!ids.length) continue;
     await updateJobsOnline(ids, reopened(wasStarted), (update) =>
-      update.eq('user_id', businessId).not('payment_status', 'in', `(prepaid,${MONEY_MOVED})`),
+      update.eq('user_id', businessId).notIn('payment_status', MONEY_COMMITTED_STATES),
     );
   }
 }

@@ -1,4 +1,5 @@
 import { alertDialog, confirmDialog } from '@/core/dialogs';
+import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
 import { invokeChargeClient, takePayment } from '@/payments/charges';
@@ -26,7 +27,7 @@ async function hasTapsSent({ id }: Job): Promise<boolean> {
 export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): Promise<void> {
   if (!job.invoice_id) return;
   setNotice(null);
-  if (['paid', 'prepaid', 'processing'].includes(job.payment_status)) {
+  if (isOneOf(SETTLED_OR_SETTLING_STATES, job.payment_status)) {
     return setNotice(`${t('invoices.cannotVoid')} — ${t('invoices.cannotVoidBody')}`);
   }
   const title = t('invoices.sheet.voidInvoice');
