@@ -1,6 +1,6 @@
 import { bankFeedCountry, isAuBankFeeds } from '@/bankfeed/region';
 import { getRegion } from '@/core/backend/state';
-import { getCachedCountry, isAdmin, isOffice } from '@/core/identity';
+import { getCachedCountry, isAdmin, isOwner } from '@/core/identity';
 import { settings } from '@/core/settings';
 import { paymentSheetCapable } from '@/payments/paymentSheet';
 import { canPickDocuments } from '@/platform/documents';
@@ -9,8 +9,6 @@ import { canPickDocuments } from '@/platform/documents';
 // known yet is offered nothing.
 
 type Id = string | null | undefined;
-
-const isOwner = () => isAdmin() && !isOffice();
 
 export const canTakePayment = (userId: Id): boolean =>
   !!userId && settings.inPersonPaymentUserIds().includes(userId) && isAdmin() && paymentSheetCapable();

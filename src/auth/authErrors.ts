@@ -6,7 +6,7 @@ const WORDINGS: [refusal: RegExp, key: TextKey][] = [
   [/rate limit|too many/i, 'auth.tooManyAttempts'],
   [/network|fetch/i, 'common.connectionRetry'],
   // What the client says of a failure without a text, such as a gateway's.
-  [/^(\{|HTTP \d)|non-2xx status/, 'auth.connectionBody'],
+  [/^(\{|HTTP \d)/, 'auth.connectionBody'],
 ];
 
 /** The sign-in service's refusal in our words. One that we don't know stays as it is. */

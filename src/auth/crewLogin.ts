@@ -1,9 +1,8 @@
-import { FunctionsFetchError, FunctionsHttpError, type Session } from '@supabase/supabase-js';
-import { z } from 'zod';
+import { FunctionsFetchError, type Session } from '@supabase/supabase-js';
 import { adoptRegionalSession, buildRegionalClient } from '@/core/backend/client';
 import { getRegion, type RegionalClient, RegionUnavailableError } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
-import { withTimeout } from '@/core/net';
+import { FunctionError, refusalOf, replyOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { friendlyAuthError } from './authErrors';
 import { AUTH_MS, candidatesFor } from './emailSignIn';
@@ -50,18 +49,17 @@ export async function signInAsCrew(typed: CrewLogin): Promise<string | null> {
     logger.logEvent('login_success', { method: 'crew', region_switched: isSwitched });
     return null;
   } catch (failure) {
-    const refusal = await refusalOf(failure);
+    const refusal = refusalOf(failure);
     const message = failure instanceof Error ? failure.message : '';
-    const reason = refusal.code || refusal.error || message || 'unknown';
+    const reason = refusal?.code || message || 'unknown';
     logger.logEvent('login_fail', { method: 'crew', reason: reason.slice(0, 100) });
     if (failure instanceof RegionUnavailableError) return t('auth.regionalServerUnavailable');
     // Its own words are about functions.
     if (failure instanceof FunctionsFetchError) return t('common.connectionRetry');
-    return (
-      crewLoginError(refusal.code, login.name) ||
-      refusal.error ||
-      friendlyAuthError(message || t('auth.couldNotAuthenticateCrew'))
-    );
+    if (failure instanceof FunctionError) {
+      return crewLoginError(refusal?.code, login.name) || refusal?.message || t('auth.connectionBody');
+    }
+    return friendlyAuthError(message || t('auth.couldNotAuthenticateCrew'));
   }
 }
 
@@ -71,13 +69,15 @@ async function findSession({ businessEmail, name, password }: CrewLogin) {
   let failure: unknown = new RegionUnavailableError();
   for (const config of configs) {
     const client = buildRegionalClient(config);
-    const found = await withTimeout(client.functions.invoke('crew-login', { body }), AUTH_MS);
-    if (found.error) {
-      failure = found.error;
-      if ((await refusalOf(failure)).code === 'business_not_found') continue;
+    let reply: unknown;
+    try {
+      reply = await replyOf(client.functions.invoke('crew-login', { body }), AUTH_MS);
+    } catch (error) {
+      failure = error;
+      if (refusalOf(error)?.code === 'business_not_found') continue;
       break;
     }
-    return { config, session: await signIn(client, found.data?.email, password) };
+    return { config, session: await signIn(client, Object(reply).email, password) };
   }
   throw failure;
 }
@@ -88,14 +88,4 @@ async function signIn({ auth }: RegionalClient, email: unknown, password: string
   if (error) throw error;
   if (!data.session) throw new RegionUnavailableError();
   return data.session;
-}
-
-const word = z.string().min(1).optional().catch(undefined);
-const Refusal = z.object({ code: word, error: word }).catch({});
-
-/** What the function itself says of a failure. */
-async function refusalOf(failure: unknown): Promise<z.infer<typeof Refusal>> {
-  if (!(failure instanceof FunctionsHttpError)) return {};
-  const answer = (failure.context as Response).clone(); // an answer can be read once
-  return Refusal.parse(await answer.json().catch(() => null));
 }

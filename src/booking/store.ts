@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
+import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
 
@@ -44,7 +45,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
   homePos: undefined,
   routeDirection: undefined,
   date: props.viewingDate ?? getBusinessToday(),
-  dayStart: props.dayStartTime ?? '07:30',
+  dayStart: props.dayStartTime ?? DEFAULT_DAY_START,
   dayReady: false,
   scheduleUnavailable: false,
   dayCapacityMinutes: 480,

@@ -142,6 +142,11 @@ export const isMissingColumnError = (failure: unknown): boolean =>
   ['PGRST204', '42703'].includes(Object(failure).code) ||
   /column .* does not exist|could not find the .* column/i.test(textOf(failure));
 
+/** Whether the backend is older than the database function that was called. */
+export const isMissingFunctionError = (failure: unknown, name: string): boolean =>
+  ['PGRST202', '42883'].includes(Object(failure).code) ||
+  (textOf(failure).includes(name) && /not found|could not find|does not exist/i.test(textOf(failure)));
+
 /** Why the server refused a seasonal booking, by its reason code. */
 export function seasonalRejectionCopy(reason?: string | null): string {
   const usual = t('firstRun.seasonalRejected');

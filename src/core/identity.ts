@@ -232,11 +232,17 @@ export function consumeUserSignOut(): boolean {
 export const isOperator = () => identity.role === 'operator';
 export const isOffice = () => identity.role === 'office';
 
-/** The owner, or a member of the office. What is the owner's alone asks `isOffice` too. */
+/** The owner, or a member of the office. What is the owner's alone asks `isOwner`. */
 export function isAdmin(): boolean {
   const { role, businessId, userId } = identity;
   if (role) return role === 'admin' || role === 'office';
   return !businessId || businessId === userId;
+}
+
+/** Until the role is known, the ids tell: an owner's business has the owner's id. */
+export function isOwner(): boolean {
+  const { role, businessId, userId } = identity;
+  return role ? role === 'admin' : !!userId && userId === businessId;
 }
 
 export const canChargeCards = () => (!isOffice() || identity.canAutopay) && !onlinePaymentsOff;

@@ -1,8 +1,8 @@
-import { FunctionsFetchError } from '@supabase/supabase-js';
+import { createClient, FunctionsFetchError } from '@supabase/supabase-js';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { dataOf, isNetReachable, isOfflineFailure, withTimeout } from './net';
+import { dataOf, isNetReachable, isOfflineFailure, refusalOf, replyOf, withTimeout } from './net';
 
 const backend = freshBackend();
 
@@ -79,3 +79,34 @@ const failureOf = (call: Promise<unknown>) =>
     () => expect.unreachable(),
     (error) => error,
   );
+
+function invoke(fetch: () => Promise<Response>) {
+  const options = { global: { fetch }, auth: { persistSession: false } };
+  return replyOf(createClient('http://nowhere.test', 'key', options).functions.invoke('charge'), 50);
+}
+
+test('an edge function’s answer is its body', async () => {
+  expect(await invoke(async () => Response.json({ paid: true }))).toEqual({ paid: true });
+});
+
+const declined = { code: 'declined', error: 'No funds', retry: false };
+const neverEnding = () => new Response(new ReadableStream(), { status: 400 });
+test.each([
+  [
+    'refuses',
+    async () => Response.json(declined, { status: 400 }),
+    { status: 400, code: 'declined', message: 'No funds', body: declined },
+  ],
+  [
+    'isn’t there',
+    async () => new Response('<html>', { status: 404 }),
+    { status: 404, code: '', message: '' },
+  ],
+  ['is lost behind a proxy', async () => new Response('<html>', { status: 502 }), null],
+  ['is stopped midway', async () => Response.json({ code: 'WORKER_LIMIT' }, { status: 546 }), null],
+  ['isn’t reached', () => Promise.reject(new TypeError('Network request failed')), null],
+  ['stalls in its refusal', async () => neverEnding(), null],
+])('an edge function that %s', async (_case, fetch, expected) => {
+  const refusal = await invoke(fetch).then(() => 'answered', refusalOf);
+  expect(refusal).toEqual(expected && expect.objectContaining(expected));
+});

@@ -1,10 +1,12 @@
 import {
   FunctionsFetchError,
+  FunctionsHttpError,
   isAuthRetryableFetchError,
   type PostgrestSingleResponse,
 } from '@supabase/supabase-js';
 import type { NetworkState } from '@/platform/network/types';
 import { randomUuid } from '@/platform/uuid';
+import { isRecord } from './json';
 
 /** The call's result, unless the time is up first. The call itself goes on; its late result is dropped. */
 export async function withTimeout<T>(
@@ -61,6 +63,52 @@ async function answerOf<T>(call: PromiseLike<PostgrestSingleResponse<T>>, ms?: n
   return answer;
 }
 
+const wordIn = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/** An edge function, or the gateway before it, answered with an error status. The message is the body's `error`. */
+export class FunctionError extends Error {
+  status: number;
+  /** Such as "rate_limited"; empty when the body names none. */
+  code: string;
+  /** Empty when it was no JSON object. */
+  body: Record<string, unknown>;
+
+  constructor(status: number, body: Record<string, unknown>) {
+    super(wordIn(body.error));
+    this.status = status;
+    this.code = wordIn(body.code);
+    this.body = body;
+  }
+}
+
+/**
+ * The body with which an edge function answered, unchecked: `replyOf(getClient().functions.invoke(…), ms)`.
+ * Throws a `FunctionError` for an error status, else what kept the answer from coming. `refusalOf` tells
+ * the two apart.
+ */
+export const replyOf = (
+  call: PromiseLike<{ data: unknown; error: unknown }>,
+  ms?: number,
+): Promise<unknown> => withTimeout(call.then(bodyOf), ms);
+
+async function bodyOf({ data, error }: { data: unknown; error: unknown }): Promise<unknown> {
+  if (!error) return data;
+  if (!(error instanceof FunctionsHttpError)) throw error;
+  const response = error.context as Response;
+  const body: unknown = await response.json().catch(() => null);
+  throw new FunctionError(response.status, isRecord(body) ? body : {});
+}
+
+/** The gateway gave up waiting, or stopped the function midway. */
+const CUT_OFF = [504, 546];
+
+/** What the function itself said of a failure of `replyOf`. Null when its answer never came: it may have done its work. */
+export function refusalOf(failure: unknown): FunctionError | null {
+  if (!(failure instanceof FunctionError) || CUT_OFF.includes(failure.status)) return null;
+  const isFromProxy = failure.status >= 500 && !failure.code && !failure.message;
+  return isFromProxy ? null : failure;
+}
+
 export const isNetReachable = (state: NetworkState): boolean =>
   state.isConnected !== false && state.isInternetReachable !== false;
 
@@ -87,9 +135,9 @@ export function isOfflineFailure(raised: unknown): boolean {
   return UNREACHED.test(typeof failure === 'string' ? failure : String((failure as Error).message));
 }
 
-/** For rows and queued changes that are made on the phone. */
 /** Whether a row with that key, or another of its unique values, is there already. */
 export const isDuplicateKey = (failure: unknown): failure is DataError =>
   failure instanceof DataError && failure.code === '23505';
 
+/** For rows and queued changes that are made on the phone. */
 export const generateLocalUuid = randomUuid;

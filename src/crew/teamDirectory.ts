@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
-import { type DataError, dataOf } from '@/core/net';
+import { isMissingFunctionError } from '@/core/dbErrors';
+import { dataOf } from '@/core/net';
 import { canSeePay } from '@/core/permissions';
 
 export type TeamMember = Pick<
@@ -42,7 +43,7 @@ async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMem
       timeoutMs,
     );
   } catch (failure) {
-    if (!isMissingFunction(failure as DataError)) throw failure;
+    if (!isMissingFunctionError(failure, 'get_team_directory')) throw failure;
     return dataOf(
       getClient()
         .from('business_members')
@@ -52,9 +53,3 @@ async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMem
     );
   }
 }
-
-/** Whether the database is older than the function. */
-const isMissingFunction = ({ code, message }: DataError): boolean =>
-  code === 'PGRST202' ||
-  code === '42883' ||
-  (/get_team_directory/.test(message) && /not found|could not find|does not exist/i.test(message));

@@ -1,9 +1,8 @@
-import { FunctionsHttpError } from '@supabase/supabase-js';
 import { useEffect, useSyncExternalStore } from 'react';
 import type { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, isOperator } from '@/core/identity';
-import { withTimeout } from '@/core/net';
+import { refusalOf, replyOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { randomUuid } from '@/platform/uuid';
 import {
@@ -31,13 +30,10 @@ const CALL_MS = 30_000;
 /** What a function answered, a refusal too. Null when no answer came. */
 async function call(name: string, body: object): Promise<{ status: number; answer: unknown } | null> {
   try {
-    const { data, error } = await withTimeout(getClient().functions.invoke<unknown>(name, { body }), CALL_MS);
-    if (!error) return { status: 200, answer: data };
-    if (!(error instanceof FunctionsHttpError)) return null;
-    const response = error.context as Response;
-    return { status: response.status, answer: await response.json().catch(() => null) };
-  } catch {
-    return null;
+    return { status: 200, answer: await replyOf(getClient().functions.invoke(name, { body }), CALL_MS) };
+  } catch (failure) {
+    const refusal = refusalOf(failure);
+    return refusal && { status: refusal.status, answer: refusal.body };
   }
 }
 
@@ -120,9 +116,6 @@ const fieldsOf = ({ clientId, template, jobId, invoiceId, eta }: SmsRequest) => 
 /** Stands for one text: with the same key, a second try sends no second one. */
 export const newIdempotencyKey = randomUuid;
 
-/** The gateway gave up waiting, or the function was cut off: the text may have gone. */
-const CUT_OFF = [504, 546];
-
 export async function sendServerSms(
   request: SmsRequest & { sendAfter?: string | null; idempotencyKey: string },
 ): Promise<SmsResult> {
@@ -134,7 +127,7 @@ export async function sendServerSms(
   };
   for (let tries = 0; tries < 2; tries++) {
     const reply = await call('sms-send', body);
-    if (!reply || CUT_OFF.includes(reply.status)) continue;
+    if (!reply) continue; // the text may have gone: the key keeps it from going twice
     return SentAnswer.safeParse(reply.answer).data ?? { ok: false, error: refusalIn(reply.answer) };
   }
   return { ok: false, error: 'network' };

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { isUsBankFeedBusiness } from '@/app/capabilities';
-import { isAdmin, isOffice } from '@/core/identity';
+import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 import { firstRunKey, saveFirstRunValue } from './firstRun';
@@ -8,7 +8,7 @@ import { firstRunKey, saveFirstRunValue } from './firstRun';
 export const BANK_OFFER_PART = 'bankOffer';
 
 /** Whether bank feeds are for the signed-in member at all. */
-export const bankOfferEligible = (): boolean => isAdmin() && !isOffice() && isUsBankFeedBusiness();
+export const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
 
 /** The offer to try bank feeds on made-up deposits, which a new owner gets once. */
 export function useBankFeedOffer(userId?: string | null) {

@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { isMissingFunctionError } from '@/core/dbErrors';
 import { isRecord } from '@/core/json';
 import { DataError, dataOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
@@ -37,7 +38,7 @@ async function markOnBackend(jobId: string): Promise<JobMarkPaidResult> {
   const call = getClient().rpc('mark_job_paid_no_invoice', { p_job_id: jobId });
   const answer = await withTimeout(call, WRITE_MS, 'mark paid timed out');
   if (!answer.error) return resultOf(answer.data);
-  if (!isFunctionMissing(answer.error)) throw new DataError(answer);
+  if (!isMissingFunctionError(answer.error, 'mark_job_paid_no_invoice')) throw new DataError(answer);
   await markDirectly(jobId);
   return { error: null };
 }
@@ -48,10 +49,6 @@ function resultOf(answer: unknown): JobMarkPaidResult {
   if (marked === true) return { error: null };
   return { error: null, refusal: typeof reason === 'string' ? reason : 'not_found' };
 }
-
-const isFunctionMissing = ({ code, message }: { code: string; message: string }) =>
-  code === 'PGRST202' ||
-  (/mark_job_paid_no_invoice/i.test(message) && /could not find|does not exist/i.test(message));
 
 /** For a backend that is older than the app. */
 const markDirectly = (jobId: string) =>

@@ -4,7 +4,7 @@ import { weekdayAndDay } from '@/i18n/dates';
 import { formatDistance } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getMaxMinutesForDay, type CapacityMap } from './capacity';
-import { nowIn, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, nowIn, timeStrToMinutes } from './clock';
 import { calculateOrvaneBonus } from './clusters';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions } from './pinnedSlots';
@@ -76,7 +76,7 @@ export function findBestDays(
   jobsByDate: JobsByDate,
   job: JobToPlace,
   home?: MaybePlaced | null,
-  dayStart: string | null = '07:30',
+  dayStart: string | null = DEFAULT_DAY_START,
   excludeJobId?: string | null,
   capacity?: CapacityMap | null,
   tzid?: string | null,

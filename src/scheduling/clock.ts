@@ -2,6 +2,9 @@ import { Temporal } from 'temporal-polyfill';
 
 // Times of day are minutes after midnight: 450 is 07:30.
 
+/** When the run begins for a business that has set no time. */
+export const DEFAULT_DAY_START = '07:30';
+
 const TIME_OF_DAY = /^(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?$/;
 
 /** A locked start time such as "7:05" or "07:05:00"; null for anything else. */

@@ -1,4 +1,4 @@
-import { minutesToTimeStr, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, timeStrToMinutes } from './clock';
 import { compareRunOrder } from './runOrder';
 import { readStop, type RunDay, type RunEntry, type Stop } from './runStops';
 import { estimateTravelMinutes, getDistanceKm, isPlaced, type MaybePlaced } from './travel';
@@ -45,7 +45,7 @@ export type RunTimeOptions = RunDay & TimingOptions;
  */
 export const calculateRunTimes = <Entry extends RunEntry>(
   entries: readonly Entry[] | null | undefined,
-  startTime: string | null = '07:30',
+  startTime: string | null = DEFAULT_DAY_START,
   anchorTime?: string | null,
   home?: MaybePlaced | null,
   options: RunTimeOptions = {},

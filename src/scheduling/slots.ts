@@ -1,6 +1,6 @@
 import type { MapPoint } from './mapPoint';
 import { t } from '@/i18n/messages';
-import { minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime, timeStrToMinutes } from './clock';
 import { leastBy } from './leastBy';
 import { anchoredInsertionOptions, latestEnd } from './pinnedSlots';
 import { compareRunOrder } from './runOrder';
@@ -29,7 +29,7 @@ export function buildQuickAddSlotOptions(
   dayJobs: readonly RunEntry[],
   job: NewJob,
   date: string,
-  dayStart: string | null = '07:30',
+  dayStart: string | null = DEFAULT_DAY_START,
   home?: MaybePlaced | null,
   maxMinutes = 400,
   tzid?: string | null,
@@ -106,7 +106,7 @@ export const pickSuggestedSlot = (options: readonly SlotOption[]): SlotOption | 
 export function buildSlotOptions(
   dayJobs: readonly RunEntry[],
   job: NewJob,
-  dayStart: string | null = '07:30',
+  dayStart: string | null = DEFAULT_DAY_START,
   anchorTime?: string | null,
   home?: MaybePlaced | null,
   maxMinutes = 400,

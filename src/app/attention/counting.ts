@@ -1,6 +1,6 @@
 import { bankFeedCountry } from '@/bankfeed/region';
 import { trackFreshness } from '@/core/backend/freshness';
-import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator } from '@/core/identity';
+import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator, isOwner } from '@/core/identity';
 import { canSeeFinances } from '@/core/permissions';
 import { subscribeHoursRequests } from '@/hours/requestChanges';
 import { subscribeSetupDismissals } from '@/onboarding/checklist';
@@ -10,7 +10,7 @@ import { findWhatNeeds, type Found, type Member, NOTHING_FOUND } from './needsYo
 
 export const currentRights = (): Rights => ({
   isCrew: isOperator(),
-  isOwner: getCachedUserId() !== null && getCachedUserId() === getCachedBusinessId(),
+  isOwner: isOwner(),
   seesFinances: canSeeFinances(),
   hasBankFeed: bankFeedCountry() !== null,
 });

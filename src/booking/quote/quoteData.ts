@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
-import { dataOf, isDuplicateKey, withTimeout } from '@/core/net';
+import { dataOf, isDuplicateKey, replyOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
@@ -87,9 +87,7 @@ export async function saveValidity(businessId: string, id: string, validity: Quo
 
 /** Has the backend prepare the client's page. */
 export async function generateLinks(invoiceId: string): Promise<void> {
-  const call = getClient().functions.invoke('generate-invoice-links', { body: { invoiceId } });
-  const { error } = await withTimeout(call, WRITE_MS);
-  if (error) throw error;
+  await replyOf(getClient().functions.invoke('generate-invoice-links', { body: { invoiceId } }), WRITE_MS);
 }
 
 export async function markSentByText(id: string): Promise<void> {

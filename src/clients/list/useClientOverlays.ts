@@ -2,7 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { toast } from '@/core/dialogs';
-import { getCachedBusinessId, getCachedUserId, isAdmin } from '@/core/identity';
+import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { settings } from '@/core/settings';
 import { t } from '@/i18n/messages';
@@ -16,9 +16,6 @@ interface FormRequest {
   clientToEdit?: SavedClient;
   autoOpenImport?: boolean;
 }
-
-const isOwner = (): boolean =>
-  isAdmin() && !!getCachedUserId() && getCachedUserId() === getCachedBusinessId();
 
 function openImportPage(surface: string): void {
   const url = `${settings.siteUrl()}/import`;

@@ -1,4 +1,5 @@
-import { type DataError, isDuplicateKey } from '@/core/net';
+import { isMissingFunctionError } from '@/core/dbErrors';
+import { isDuplicateKey } from '@/core/net';
 import { getLocalTimeEntryDay } from './caches';
 import type { QueuedAction } from './queue';
 import type { Sender } from './sender';
@@ -88,8 +89,7 @@ async function applyCrewClockOutForDay(
     const shifts = await sender.ask(sender.client.rpc('crew_clock_out', { p_day: day, p_at: clockOut }));
     if (![shifts ?? []].flat().length) throw new Error('clock_out_shift_missing');
   } catch (failure) {
-    const { code } = failure as DataError;
-    if (code !== 'PGRST202' && code !== '42883') throw failure;
+    if (!isMissingFunctionError(failure, 'crew_clock_out')) throw failure;
     await endShiftDirectly(sender, entryId, day, clockOut);
   }
 }

@@ -1,6 +1,6 @@
 import { alertDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { getCachedBusinessId, getCachedUserId, isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { countedOf, dataOf, isNetReachable } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
@@ -219,8 +219,7 @@ export async function deleteJobPhoto({
     const deleted = await dataOf(photoRows().delete().eq('id', id).select('job_id'));
     noteJobPhotosChanged(deleted[0]?.job_id);
     // The owner finds no row when an earlier answer got lost.
-    const isOwner = getCachedUserId() === getCachedBusinessId();
-    if (!deleted.length && !isOwner) {
+    if (!deleted.length && !isOwner()) {
       await tell('jobCard.notAllowedTitle', 'jobCard.notAllowedDeletePhoto');
       return false;
     }

@@ -2,8 +2,8 @@ import { getBusinessDateOffset, isIsoDay, isoDayWeekday } from '@/core/businessD
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { wasSkipped } from '@/jobs/status';
 import { type CapacityMap, getMaxMinutesForDay } from '@/scheduling/capacity';
-import { timeStrToMinutes } from '@/scheduling/clock';
-import { DEFAULT_DAY_START, isDayStartTime } from '@/scheduling/locks/dayStart';
+import { DEFAULT_DAY_START, timeStrToMinutes } from '@/scheduling/clock';
+import { isDayStartTime } from '@/scheduling/locks/dayStart';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { calculateRunTimes, type RunTimeRow } from '@/scheduling/runTimes';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';

@@ -5,10 +5,9 @@ import { isRecord } from '@/core/json';
 import { dataOf } from '@/core/net';
 import { HOME_KEYS } from '@/core/offline/caches';
 import { readCopy } from '@/core/offline/readCopy';
+import { DEFAULT_DAY_START } from '@/scheduling/clock';
 
 // When the business's day run starts, as its settings say: "07:30" or "7:30".
-
-export const DEFAULT_DAY_START = '07:30';
 
 export const isDayStartTime = (value: unknown): value is string =>
   typeof value === 'string' && /^([01]?\d|2[0-3]):[0-5]\d$/.test(value);

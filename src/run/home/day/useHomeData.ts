@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import type { BusinessProfile } from '@/onboarding/setupItems';
+import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { createOrderSaver } from '../actions/runOrder';
 import type { HomeActions } from '../actions/types';
 import { useHomeDataActions } from '../actions/useHomeDataActions';
@@ -11,8 +12,6 @@ import { createDayLoader } from './dayLoader';
 import { capacityOn, revenueGoal } from './dayRules';
 import { createDayStore, type DayState } from './dayStore';
 import { useBusinessZone } from './useBusinessZone';
-
-const USUAL_START = '07:30';
 
 /** A day's run and what is shown beside it. Its operations keep their identity between drawings. */
 export interface HomeData extends HomeActions {
@@ -102,7 +101,7 @@ function shownValues(state: DayState, day: string) {
     hasDayJobs: state.jobsDay === day,
     pastPendingJobs: state.pastPendingJobs,
     userProfile: profile,
-    startTime: profile?.default_start_time || USUAL_START,
+    startTime: profile?.default_start_time || DEFAULT_DAY_START,
     anchorTime: anchor?.day === day ? anchor.time : null,
     dailyRevenueGoal: revenueGoal(profile?.daily_goal),
     dayCapacityMinutes: capacityOn(day, state.schedules),
