@@ -1,25 +1,56 @@
-import { t } from '@/i18n/messages';
+import { humanizeDbError } from '@/core/dbErrors';
+import { t, type TextKey } from '@/i18n/messages';
+import { requestCharge } from './chargeCall';
+import { chargeRefusalText } from './chargeRefusals';
 
-// The card processor isn't connected yet: nothing is charged, and each answer says so.
+type ChargeStatus = 'succeeded' | 'processing' | 'already_paid';
 
 /** What became of a charge, in words for the user. */
-export type ChargeOutcome = { title: string; message: string } & (
-  | { ok: true; status: 'succeeded' | 'processing' | 'already_paid' }
-  | { ok: false }
+export type ChargeNotice = { title: string; message: string } & (
+  | { ok: true; status: ChargeStatus }
+  /** `unconfirmed`: the client may have been charged all the same. */
+  | { ok: false; unconfirmed?: true }
 );
 
+const CHARGED_TEXTS: Record<ChargeStatus, [title: TextKey, message: TextKey]> = {
+  succeeded: ['invoices.chargedTitle', 'invoices.chargeSuccess'],
+  processing: ['dayClosure.processingTitle', 'invoices.chargeProcessingDetailed'],
+  already_paid: ['alerts.alreadyPaid', 'invoices.thisInvoiceAlreadyPaid'],
+};
+
 /** Charges an invoice to the client's saved card or bank account. It never fails. */
-export const invokeChargeClient = async (_jobId: string, _invoiceId: string): Promise<ChargeOutcome> => ({
+export async function invokeChargeClient(jobId: string, invoiceId: string): Promise<ChargeNotice> {
+  const result = await requestCharge(jobId, invoiceId);
+  switch (result.outcome) {
+    case 'refused':
+      return chargeFailed(chargeRefusalText(result));
+    case 'failed':
+      return chargeFailed(humanizeDbError(result.failure, t('invoices.couldNotProcessTheCharge')));
+    case 'unconfirmed':
+      return {
+        ok: false,
+        unconfirmed: true,
+        title: t('client.revertCheckFailedTitle'),
+        message: t('invoices.chargeUnconfirmed'),
+      };
+    default: {
+      const [title, message] = CHARGED_TEXTS[result.outcome];
+      return { ok: true, status: result.outcome, title: t(title), message: t(message) };
+    }
+  }
+}
+
+const chargeFailed = (message: string): ChargeNotice => ({
   ok: false,
   title: t('invoices.chargeFailedTitle'),
-  message: t('invoices.chargesNotAvailable'),
+  message,
 });
 
 export type PaymentOutcome =
   | { ok: true; alreadyPaid?: boolean }
   | { ok: false; canceled?: boolean; msg: string };
 
-/** Takes a card in person. It never fails. */
+/** Takes a card in person. No card reader is built in yet, and the answer says so. */
 export const takePayment = async (_invoiceId: string): Promise<PaymentOutcome> => ({
   ok: false,
   msg: t('invoices.chargesNotAvailable'),

@@ -1,23 +1,41 @@
 import { getClient } from '@/core/backend/state';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { isRecord } from '@/core/json';
-import { DataError, dataOf, withTimeout } from '@/core/net';
+import { DataError, dataOf, FunctionError, pause, replyOf, withTimeout } from '@/core/net';
 import { MONEY_COMMITTED_STATES } from '@/core/states';
-import { t } from '@/i18n/messages';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 // Money that came by other means than the card processor.
 
 const WRITE_MS = 8000;
+const MARK_MS = 15_000;
+const RETRY_AFTER_MS = 1500;
+const NOT_MARKED = 'Could not mark as paid.';
+const NO_CONNECTION = 'No connection — the invoice was NOT changed. Try again when you have signal.';
 const NOT_UPDATED = 'Could not update the job.';
 
 export type InvoiceMarkPaidResult = { ok: true; warning?: string } | { ok: false; msg: string };
 
-/** The backend can't mark an invoice paid yet, and the answer says so. */
-export const invokeMarkPaid = async (_invoiceId: string): Promise<InvoiceMarkPaidResult> => ({
-  ok: false,
-  msg: t('invoices.cantMarkPaidYet'),
-});
+/** Never fails. Marking an invoice twice does no harm, so a request without an answer is sent once more. */
+export async function invokeMarkPaid(invoiceId: string, paidAt?: string): Promise<InvoiceMarkPaidResult> {
+  const first = await markOnce({ invoiceId, paidAt });
+  if (first) return first;
+  await pause(RETRY_AFTER_MS);
+  return (await markOnce({ invoiceId, paidAt })) ?? { ok: false, msg: NO_CONNECTION };
+}
+
+/** Null when no answer came. */
+async function markOnce(body: { invoiceId: string; paidAt?: string }): Promise<InvoiceMarkPaidResult | null> {
+  try {
+    const reply = await replyOf(getClient().functions.invoke('invoice-mark-paid', { body }), MARK_MS);
+    if (!reply) return { ok: true };
+    const { success, warning, error } = isRecord(reply) ? reply : {};
+    if (success !== true) return { ok: false, msg: (typeof error === 'string' && error) || NOT_MARKED };
+    return { ok: true, ...(typeof warning === 'string' && warning && { warning }) };
+  } catch (failure) {
+    return failure instanceof FunctionError ? { ok: false, msg: failure.message || NOT_MARKED } : null;
+  }
+}
 
 interface JobMarkPaidResult {
   error: Error | null;

@@ -1,0 +1,86 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { dataOf, refusalOf, replyOf } from '@/core/net';
+
+// The one call that charges a saved card or bank account. Each screen puts its result into its own words.
+
+const CHARGE_MS = 15_000;
+const CHECK_MS = 8000;
+
+/** The server said no, and nothing was charged. Only this result may put an invoice back to draft. */
+export interface ChargeRefusal {
+  outcome: 'refused';
+  code?: string;
+  /** The server's own sentence. */
+  text?: string;
+  /** The card processor's reason, with the code "stripe_error". */
+  declineReason?: string;
+  /** With the two codes for an amount over a limit. */
+  limitCents?: number;
+}
+
+export type ChargeResult =
+  | { outcome: 'succeeded' | 'processing' | 'already_paid' }
+  | ChargeRefusal
+  /** No answer came, and the invoice is neither paid nor settling. `failure` is what the call threw. */
+  | { outcome: 'failed'; failure: unknown }
+  /** No answer came, and the invoice couldn't be read either: the client may have been charged. */
+  | { outcome: 'unconfirmed' };
+
+const word = z.string().min(1).optional().catch(undefined);
+const Answer = z.object({
+  success: z.boolean().optional().catch(undefined),
+  status: word,
+  code: word,
+  error: word,
+  message: word,
+  decline_code: word,
+  stripe_code: word,
+  limit_cents: z.number().optional().catch(undefined),
+});
+
+/** Never fails, and never tries twice. Reload the invoice after every result. */
+export async function requestCharge(jobId: string, invoiceId: string): Promise<ChargeResult> {
+  try {
+    return resultOf(await fetchAnswer(jobId, invoiceId));
+  } catch (failure) {
+    return resultFromInvoice(invoiceId, failure);
+  }
+}
+
+async function fetchAnswer(jobId: string, invoiceId: string) {
+  const call = getClient().functions.invoke('stripe-charge-client', { body: { jobId, invoiceId } });
+  const reply = await replyOf(call, CHARGE_MS).catch((failure: unknown) => {
+    const refusal = refusalOf(failure);
+    if (!refusal) throw failure;
+    return refusal.body;
+  });
+  const answer = Answer.safeParse(typeof reply === 'string' ? JSON.parse(reply) : reply);
+  // Without a message, so that each screen shows its own text for a failed call.
+  if (!answer.success) throw new Error();
+  return answer.data;
+}
+
+function resultOf(answer: z.infer<typeof Answer>): ChargeResult {
+  if (answer.code === 'already_paid') return { outcome: 'already_paid' };
+  if (answer.success) return { outcome: answer.status === 'processing' ? 'processing' : 'succeeded' };
+  return {
+    outcome: 'refused',
+    code: answer.code,
+    text: answer.error ?? answer.message,
+    declineReason: answer.decline_code ?? answer.stripe_code,
+    limitCents: answer.limit_cents,
+  };
+}
+
+/** A bank can take longer than the call waits. The server marks the invoice before it asks the bank. */
+async function resultFromInvoice(invoiceId: string, failure: unknown): Promise<ChargeResult> {
+  try {
+    const read = getClient().from('invoices').select('status').eq('id', invoiceId).single();
+    const { status } = await dataOf(read, CHECK_MS);
+    if (status === 'paid') return { outcome: 'succeeded' };
+    return status === 'processing' ? { outcome: 'processing' } : { outcome: 'failed', failure };
+  } catch {
+    return { outcome: 'unconfirmed' };
+  }
+}
