@@ -1,9 +1,7 @@
 import { getClient } from '@/core/backend/state';
-import { fromCents } from '@/core/money';
 import { dataOf } from '@/core/net';
-import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
 import { canBookQuote } from '@/invoicing/quoteRules';
-import { seasonalQuoteTerms } from '../../../supabase/functions/_shared/invoices/seasonTerms';
+import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { QuickAddProps } from '../types';
 
 export interface GalleryEntry {
@@ -31,18 +29,9 @@ export async function fetchGalleryEntries(businessId: string): Promise<GalleryEn
     const whose = `${document.invoice_number} for ${initialClient.name}`;
     if (document.type !== 'quote')
       return [{ label: `More work on invoice ${whose}`, mode: { initialClient, extraForInvoice: document } }];
-    if (!canBookQuote(document)) return [];
-
-    const seasonalTerms = seasonalQuoteTerms(document.quote_meta);
-    const items = seasonalTerms
-      ? [{ description: seasonalTerms.service_type, price: fromCents(seasonalTerms.visit_price_cents) }]
-      : invoiceItemsToLineItems(document.items).map(({ description, amount }) => ({
-          description,
-          price: amount,
-        }));
-    const initialQuote = { ...document, items, notes: document.invoice_note, seasonalTerms };
-    return [
-      { label: `Book ${seasonalTerms ? 'season' : 'quote'} ${whose}`, mode: { initialClient, initialQuote } },
-    ];
+    const initialQuote = canBookQuote(document) && quoteForBooking(document);
+    if (!initialQuote) return [];
+    const kind = initialQuote.seasonalTerms ? 'season' : 'quote';
+    return [{ label: `Book ${kind} ${whose}`, mode: { initialClient, initialQuote } }];
   });
 }

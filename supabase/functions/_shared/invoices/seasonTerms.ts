@@ -26,17 +26,26 @@ export type SeasonalQuoteTerms = Omit<z.infer<typeof StoredTerms>, 'type' | 'sea
   season_total_cents: number;
 };
 
-/** Null for a plain quote, and for terms that are incomplete or whose money doesn't add up. */
-export function seasonalQuoteTerms(meta: unknown): SeasonalQuoteTerms | null {
+/** Null for a plain quote, and for terms that are incomplete. Their money is not checked. */
+export function readSeasonTerms(meta: unknown): SeasonalQuoteTerms | null {
   const stored = StoredTerms.safeParse(meta).data;
   if (!stored) return null;
   const { type: _type, ...terms } = stored;
+  return {
+    ...terms,
+    season_total_cents: terms.season_total_cents ?? terms.visit_price_cents * terms.total_visits,
+    end_date: terms.end_date && terms.end_date >= terms.start_date ? terms.end_date : null,
+  };
+}
+
+/** Null also for terms whose money doesn't add up. */
+export function seasonalQuoteTerms(meta: unknown): SeasonalQuoteTerms | null {
+  const terms = readSeasonTerms(meta);
+  if (!terms) return null;
   const total = terms.visit_price_cents * terms.total_visits;
   const lastBill = total - terms.monthly_amount_cents * (terms.total_payments - 1);
-  if ((terms.season_total_cents ?? total) !== total) return null;
-  if (lastBill <= 0 || lastBill > terms.monthly_amount_cents) return null;
-  const end = terms.end_date && terms.end_date >= terms.start_date ? terms.end_date : null;
-  return { ...terms, season_total_cents: total, end_date: end };
+  const addsUp = terms.season_total_cents === total && lastBill > 0 && lastBill <= terms.monthly_amount_cents;
+  return addsUp ? terms : null;
 }
 
 export const isSeasonalQuote = (quote: { quote_meta?: unknown }): boolean =>
