@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatZelleRecipient, howToPayLines } from './instructions.ts';
+import { formatZelleRecipient, howToPayLines, howToPayTextLines } from './instructions.ts';
 
 test('each method that is on has its line, the preferred one first', () => {
   const stored = {
@@ -23,4 +23,22 @@ test.each([
   ['555 0123', '555 0123'],
 ])('the Zelle recipient %s', (typed, shown) => {
   expect(formatZelleRecipient(typed)).toBe(shown);
+});
+
+test("a client's text names the invoice where a payment can carry a note", () => {
+  const cash = { on: true };
+  const lines = howToPayLines({
+    zelle: { on: true, to: '1 (415) 555-0100' },
+    cash_app: { on: true, tag: 'sam' },
+    check: { on: true, mail_to: 'PO Box 1' },
+    cash,
+  });
+  expect(howToPayTextLines(lines, ' 1001 ')).toEqual([
+    'Zelle: send to (415) 555-0100. Put INV-1001 in the memo.',
+    'Cash App: $sam. Put INV-1001 in the note.',
+    'Check: payable to the business. Mail to PO Box 1.',
+    'Cash is fine too.',
+  ]);
+  expect(howToPayTextLines(lines, ' ')[1]).toBe('Cash App: $sam.');
+  expect(howToPayTextLines(howToPayLines({ cash }))).toEqual(['Pay in cash.']);
 });

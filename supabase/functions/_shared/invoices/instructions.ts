@@ -75,3 +75,29 @@ export function howToPayLines(
 }
 
 export const hasUsableInstructions = (stored: unknown): boolean => howToPayLines(stored).length > 0;
+
+/** One sentence or two for each line, for a text to the client. In English, as invoices are. */
+export function howToPayTextLines(
+  lines: readonly HowToPayLine[],
+  invoiceNumber?: string | number | null,
+): string[] {
+  const number = String(invoiceNumber ?? '').trim();
+  const reference = (place: string) => (number ? ` Put INV-${number} in the ${place}.` : '');
+  return lines.map(({ method, label, detail, extra }) => {
+    switch (method) {
+      case 'zelle':
+        return `Zelle: send to ${detail}.${reference('memo')}`;
+      case 'venmo':
+      case 'cash_app':
+        return `${label}: ${detail}.${reference('note')}`;
+      case 'check':
+        return `Check: payable to ${detail ?? 'the business'}.${extra ? ` Mail to ${extra}.` : ''}`;
+      case 'cash':
+        return lines.length > 1 ? 'Cash is fine too.' : 'Pay in cash.';
+    }
+  });
+}
+
+/** Whether an invoice should say how to pay it. */
+export const invoiceAsksForPayment = (status: unknown, isPaid?: boolean | null): boolean =>
+  !isPaid && (status === 'draft' || status === 'sent' || status === 'failed');
