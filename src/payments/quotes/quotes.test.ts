@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
+import type { Row } from '../../../local/rows';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records';
+import { voidUnbookedQuote } from '../quoteBookings';
+import { quoteBusinessToday, validUntilFor } from '../quoteValidity';
+import { confirmResendNewDate } from './quoteDialogs';
+import { fetchQuoteVisits } from './quoteVisits';
+import { loadQuoteValidity, planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
+
+const backend = freshBackend();
+offlinePhone(backend);
+const business = people.owner.id;
+const accepted = { accepted_at: '2025-04-01T08:00:00Z' };
+const inDays = (days: number) => validUntilFor(days, quoteBusinessToday());
+const stored = (id: string) => loadQuoteValidity(id, business);
+
+async function quote(fields: Partial<Row<'invoices'>> = {}): Promise<string> {
+  const row = anInvoice({ type: 'quote', ...fields });
+  await backend.insert('invoices', [row]);
+  return row.id;
+}
+
+beforeEach(async () => {
+  await backend.regions.AU.db.query('update profiles set default_quote_valid_days = 30');
+});
+
+test.each([
+  ['nothing chosen', { status: 'draft' }, 30],
+  ['no expiry chosen', { status: 'draft', valid_days: 0 }, 0],
+  ['sent without a day', { status: 'sent' }, null],
+] as const)("the business's default before a send: %s", async (_case, fields, days) => {
+  const id = await quote(fields);
+  expect(await prepareDraftQuoteValidity(id)).toBe(true);
+  expect(await stored(id)).toMatchObject({ valid_days: days, valid_until: days ? inDays(days) : null });
+});
+
+test("a quote isn't sent when the default can't be read", async () => {
+  backend.faults.next({ path: '/rest/v1/profiles' }, { status: 400 });
+  expect(await prepareDraftQuoteValidity(await quote({ status: 'draft' }))).toBe(false);
+});
+
+test('a choice that another phone makes meanwhile stands', async () => {
+  const id = await quote({ status: 'draft' });
+  const write = backend.faults.next({ method: 'PATCH' }, 'stall');
+  const prepared = prepareDraftQuoteValidity(id);
+  await expect.poll(() => backend.faults.requests({ method: 'PATCH' })).toHaveLength(1);
+  await backend.regions.AU.db.query('update invoices set valid_days = 0 where id = $1', [id]);
+  write.release();
+  expect(await prepared).toBe(true);
+  expect(await stored(id)).toMatchObject({ valid_days: 0, valid_until: null });
+});
+
+test.each([
+  [21, undefined, 21],
+  [0, undefined, 30],
+  [0, null, 14],
+])('a quote of %s days with the default %s is sent again for %s', async (valid_days, usual, days) => {
+  expect(await planRedate({ valid_days }, usual)).toEqual({ days, until: inDays(days) });
+});
+
+test('the confirmed day is written, unless the client has accepted meanwhile', async () => {
+  const [open, taken] = [await quote(), await quote(accepted)];
+  const plan = { until: '2031-01-08', days: 7 };
+  expect(await redateQuote(open, {}, null, plan)).toEqual(plan);
+  expect(await stored(open)).toMatchObject({ valid_until: plan.until, valid_days: 7 });
+  expect(await redateQuote(taken, {}, null, plan)).toBeNull();
+  expect(await stored(taken)).toMatchObject({ valid_until: null });
+});
+
+test('the question before a resend names the invoice address, and is asked also without one', async () => {
+  const client = aClient({ name: 'Kit', email: 'kit@example.com', invoice_email: 'bills@example.com' });
+  await backend.insert('clients', [client]);
+  const id = await quote({ client_id: client.id });
+  const asked: DialogRequest[] = [];
+  __registerDialogHost(async (request) => asked.push(request) === 1);
+
+  expect(await confirmResendNewDate(id, '2031-01-08')).toBe(true);
+  backend.faults.next({ path: '/rest/v1/invoices' }, { status: 400 });
+  expect(await confirmResendNewDate(id, '2031-01-08', ' Kit Noble ')).toBe(false);
+  expect(asked).toMatchObject([
+    { message: expect.stringMatching(/^It goes to Kit \(bills@example.com\) .* 2031\.$/) },
+    { message: expect.stringMatching(/^It goes to Kit Noble by email/) },
+  ]);
+});
+
+test('only a quote from which nothing is booked is voided, and never an invoice', async () => {
+  const [free, booked] = [await quote(accepted), await quote(accepted)];
+  await backend.insert('jobs', [
+    aJob({ origin_quote_id: free, archived: true }),
+    aJob({ origin_quote_id: booked }),
+  ]);
+  const outcomes = [];
+  for (const id of [free, free, booked, await quote({ type: 'invoice' })]) {
+    outcomes.push(await voidUnbookedQuote(id, business));
+  }
+  expect(outcomes).toEqual(['voided', 'changed', 'changed', 'changed']);
+  expect([(await stored(free))?.status, (await stored(booked))?.status]).toEqual(['void', 'sent']);
+});
+
+test("a quote's site visit is the next one to come, else the last one that was done", async () => {
+  const [again, visited] = [await quote({ status: 'draft' }), await quote({ status: 'draft' })];
+  const doneOn = (day: string) =>
+    ({ status: 'completed', completed_at: new Date(`${day}T23:30`).toISOString() }) as const;
+  await backend.insert('jobs', [
+    aJob({ price: 0, quote_visit_id: again, ...doneOn('2025-01-07') }),
+    aJob({ price: 0, quote_visit_id: again, scheduled_date: '2025-02-03' }),
+    aJob({ price: 0, quote_visit_id: again, scheduled_date: '2025-02-01', archived: true }),
+    aJob({ price: 0, quote_visit_id: visited, ...doneOn('2025-01-09') }),
+    aJob({ price: 0, quote_visit_id: visited, ...doneOn('2025-01-08') }),
+  ]);
+  const { visits } = await fetchQuoteVisits(business, [again, visited]);
+  expect(visits.get(again)).toMatchObject({ state: 'booked', date: '2025-02-03' });
+  expect(visits.get(visited)).toMatchObject({ state: 'visited', date: '2025-01-09' });
+});
