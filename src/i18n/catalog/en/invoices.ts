@@ -60,7 +60,8 @@ export const invoices = {
   chargeFailedGeneric: 'Could not process charge.',
   chargesNotAvailable: 'Card payments are not available in this version of the app. Nothing was charged.',
   chargeFailedTitle: 'Charge Failed',
-  chargeUnconfirmed: 'The client may have been charged. Once you have signal, check this invoice before you take the payment another way.',
+  chargeUnconfirmed:
+    'The client may have been charged. Once you have signal, check this invoice before you take the payment another way.',
   chargeFailedUnknown: 'Unknown error. Try resending the invoice.',
   chargePrepareFailed: 'Could not prepare charge. Try resending the invoice.',
   chargeProcessing: 'Payment processing — bank is settling.',

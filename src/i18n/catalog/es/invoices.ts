@@ -72,7 +72,8 @@ export const invoices: Translation<typeof english> = {
   chargesNotAvailable:
     'Los pagos con tarjeta no están disponibles en esta versión de la app. No se cobró nada.',
   chargeFailedTitle: 'El cobro falló',
-  chargeUnconfirmed: 'Puede que ya se le haya cobrado al cliente. Cuando tengas señal, revisa esta factura antes de cobrarla de otra forma.',
+  chargeUnconfirmed:
+    'Puede que ya se le haya cobrado al cliente. Cuando tengas señal, revisa esta factura antes de cobrarla de otra forma.',
   chargeFailedUnknown: 'Error desconocido. Prueba a reenviar la factura.',
   chargePrepareFailed: 'No se pudo preparar el cobro. Prueba a reenviar la factura.',
   chargeProcessing: 'Pago en proceso — el banco lo está acreditando.',

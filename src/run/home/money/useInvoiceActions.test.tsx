@@ -8,6 +8,7 @@ import type { BusinessProfile } from '@/onboarding/setupItems';
 import { links } from '@/platform/links';
 import type { Row } from '../../../../local/rows';
 import { freshBackend } from '../../../../tests/support/backend';
+import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards';
 import { aHomeJob } from '../../../../tests/support/homeJobs';
 import { homeAround } from '../../../../tests/support/homeScope';
 import { offlinePhone } from '../../../../tests/support/offlinePhone';
@@ -22,6 +23,7 @@ vi.mock('@react-navigation/native', () => ({ useIsFocused: () => true }));
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
+withCardAccount(backend);
 const home = homeAround();
 const profile = (referral_fee_credits = 0) => ({ id: 'sam', referral_fee_credits }) as BusinessProfile;
 const userProfile = profile();
@@ -101,6 +103,20 @@ test('cash for a job without an invoice is recorded, and no charge is offered fo
   await reloaded();
   expect((await phone.read(job.id)).payment_status).toBe('paid');
   expect(home.dialogs).toEqual([]);
+});
+
+test.each([
+  [['Mark Paid'], [], 0],
+  [['Get Paid', 'Charge AutoPay'], ['Confirm Charge', 'Charged'], 1],
+])('a sent invoice is collected by %j', async (taps, titles, payments) => {
+  const owed = await anOwedInvoice(backend);
+  const job = aHomeJob({ ...formatJobFromDB(await phone.read(owed.jobId)), has_authority: true });
+  await open().openSheet(job);
+  for (const tap of taps) press(tap);
+  await waitFor(() => expect(home.reload).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  expect(home.dialogs.map(({ title }) => title)).toEqual(titles);
+  expect(await owed.now()).toMatchObject({ status: 'paid', job: { payment_status: 'paid' } });
+  expect(owed.payments()).toHaveLength(payments);
 });
 
 test('cash for a job whose Done still waits on the phone doesn’t cost that Done', async () => {
