@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf, refusalOf, replyOf } from '@/core/net';
+import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 // The one call that charges a saved card or bank account. Each screen puts its result into its own words.
 
@@ -22,7 +23,7 @@ export interface ChargeRefusal {
 export type ChargeResult =
   | { outcome: 'succeeded' | 'processing' | 'already_paid' }
   | ChargeRefusal
-  /** No answer came, and the invoice is neither paid nor settling. `failure` is what the call threw. */
+  /** It wasn't sent, or no answer came and the invoice is neither paid nor settling. */
   | { outcome: 'failed'; failure: unknown }
   /** No answer came, and the invoice couldn't be read either: the client may have been charged. */
   | { outcome: 'unconfirmed' };
@@ -39,12 +40,25 @@ const Answer = z.object({
   limit_cents: z.number().optional().catch(undefined),
 });
 
-/** Never fails, and never tries twice. Reload the invoice after every result. */
+const CHANGES_JOBS: readonly ChargeResult['outcome'][] = ['succeeded', 'processing', 'refused'];
+
+/**
+ * Never fails, and never tries twice. Reload the invoice after every result. It sends the waiting changes of the
+ * invoice's jobs first, so don't call it inside another write of those jobs.
+ */
 export async function requestCharge(jobId: string, invoiceId: string): Promise<ChargeResult> {
+  const charge = () =>
+    fetchAnswer(jobId, invoiceId).then(resultOf, (failure: unknown) => resultFromInvoice(invoiceId, failure));
   try {
-    return resultOf(await fetchAnswer(jobId, invoiceId));
+    return await writeJobsOnline(
+      (job) => job.id === jobId || job.invoice_id === invoiceId,
+      charge,
+      ({ outcome }) => CHANGES_JOBS.includes(outcome),
+    );
   } catch (failure) {
-    return resultFromInvoice(invoiceId, failure);
+    return failure instanceof NotSentError
+      ? { outcome: 'failed', failure }
+      : resultFromInvoice(invoiceId, failure);
   }
 }
 

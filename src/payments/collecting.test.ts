@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { mergeServerJobs } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
+import { writeJob } from '@/jobs/writes/writeJob';
+import { readStoredJob } from '@/jobs/writes/phoneCopy';
 import { freshBackend } from '../../tests/support/backend';
 import { anOwedInvoice, withCardAccount } from '../../tests/support/cards';
 import { offlinePhone } from '../../tests/support/offlinePhone';
@@ -8,7 +11,7 @@ import { invokeChargeClient } from './charges';
 import { invokeMarkPaid } from './markPaid';
 
 const backend = freshBackend();
-offlinePhone(backend);
+const phone = offlinePhone(backend);
 withCardAccount(backend);
 
 const chargeCall = { path: '/functions/v1/stripe-charge-client' };
@@ -87,3 +90,23 @@ test('marking paid is tried twice without a connection, and once when it is refu
   expect(await invokeMarkPaid(invoiceId)).toEqual({ ok: false, msg: expect.stringContaining('was voided') });
   expect(backend.faults.requests({ ...markCall, method: 'POST' })).toHaveLength(3);
 });
+
+test.each([
+  ['a charge', charge],
+  ['marking paid', ({ invoiceId }: { invoiceId: string }) => invokeMarkPaid(invoiceId)],
+])(
+  "%s sends the visit's waiting change first, and leaves the phone its new version",
+  async (_case, collect) => {
+    const owed = await anOwedInvoice(backend);
+    await mergeServerJobs([await phone.read(owed.jobId)]);
+    const weak = backend.faults.next({ path: '/rest/v1/jobs', method: 'PATCH' }, 'cut', { times: Infinity });
+    expect(await writeJob({ id: owed.jobId, patch: { notes: 'Gate was open' } })).toBe('queued');
+    expect(await collect(owed)).toMatchObject({ ok: false });
+
+    weak.release();
+    expect(await collect(owed)).toMatchObject({ ok: true });
+    const job = await phone.read(owed.jobId);
+    expect(job).toMatchObject({ notes: 'Gate was open', payment_status: 'paid' });
+    expect((await readStoredJob(owed.jobId))?.updated_at).toBe(job.updated_at);
+  },
+);

@@ -27,7 +27,10 @@ export async function invokeMarkPaid(invoiceId: string, paidAt?: string): Promis
 /** Null when no answer came. */
 async function markOnce(body: { invoiceId: string; paidAt?: string }): Promise<InvoiceMarkPaidResult | null> {
   try {
-    const reply = await replyOf(getClient().functions.invoke('invoice-mark-paid', { body }), MARK_MS);
+    const reply = await writeJobsOnline(
+      (job) => job.invoice_id === body.invoiceId,
+      () => replyOf(getClient().functions.invoke('invoice-mark-paid', { body }), MARK_MS),
+    );
     if (!reply) return { ok: true };
     const { success, warning, error } = isRecord(reply) ? reply : {};
     if (success !== true) return { ok: false, msg: (typeof error === 'string' && error) || NOT_MARKED };
