@@ -33,7 +33,9 @@ export async function invokeChargeClient(jobId: string, invoiceId: string): Prom
         title: t('client.revertCheckFailedTitle'),
         message: t('invoices.chargeUnconfirmed'),
       };
-    default: {
+    case 'succeeded':
+    case 'processing':
+    case 'already_paid': {
       const [title, message] = CHARGED_TEXTS[result.outcome];
       return { ok: true, status: result.outcome, title: t(title), message: t(message) };
     }
