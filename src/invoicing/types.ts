@@ -1,0 +1,75 @@
+import type { Row } from '@/core/database';
+import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { StoredInvoiceItem, WizardFinancials } from './financials';
+import type { SendChannel } from './sendChannels';
+
+/** An invoice or a quote: `type` tells which. */
+export type Invoice = Row<'invoices'>;
+
+/** "update_only" saves without sending, "download_pdf" saves and opens the PDF. */
+export type DeliveryMode = SendChannel | 'charge' | 'update_only' | 'download_pdf';
+
+export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
+  Partial<
+    Pick<
+      Row<'clients'>,
+      'phone' | 'email' | 'invoice_name' | 'invoice_email' | 'use_whatsapp' | 'unit_billing'
+    >
+  >;
+
+/** The visit that a document bills, or a standalone job: a record in its shape that has no row in `jobs`. */
+export interface BilledJob {
+  id: string;
+  /** The document that is being edited. Without it, saving makes a new one. */
+  invoice_id?: string | null;
+  scheduled_date?: string | null;
+  started_at?: string | null;
+  _isStandaloneInvoice?: boolean;
+  clients?: BilledClient | null;
+}
+
+/** What the steps in `send/` save and deliver. */
+export interface InvoiceSendRequest {
+  job: BilledJob;
+  profile: Pick<Row<'profiles'>, 'tzid' | 'country' | 'business_name'>;
+  /** The business's id, which is its owner's. */
+  userId: string;
+  items: StoredInvoiceItem[];
+  financials: WizardFinancials;
+  isTaxInclusive: boolean;
+  /** Trimmed. */
+  invoiceNote?: string;
+  gstFree: boolean;
+  isQuote: boolean;
+  /** Without it, a saved quote keeps the validity that it has. */
+  quoteValidity?: QuoteValidity | null;
+}
+
+export interface SavedInvoice {
+  invoiceId: string;
+  invoiceNumber: number | null;
+  shareToken: string;
+  /** When the row was created. */
+  invoiceDate: string;
+}
+
+export interface ChargeOutcome {
+  /** "unconfirmed": no answer came and the invoice couldn't be read, so the client may have been charged. */
+  paymentStatus: 'succeeded' | 'processing' | 'failed' | 'unconfirmed';
+  errorCode?: 'setup_required' | 'legacy_authority_invalid' | 'race_condition' | 'authentication_required';
+}
+
+/** A link that doesn't exist is an empty text. */
+export interface InvoiceLinks {
+  payUrl: string;
+  /** Where the client sets up AutoPay. */
+  setupUrl: string;
+  viewUrl: string;
+}
+
+export interface EmailSendResult {
+  success: boolean;
+  /** The e-mail may have gone out all the same. */
+  unconfirmed?: true;
+  code?: string;
+}
