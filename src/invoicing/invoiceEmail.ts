@@ -1,12 +1,93 @@
+import { z } from 'zod';
+import { FunctionError, pause, refusalOf } from '@/core/net';
+import { type EmailWitness, readEmailWitness, requestInvoiceEmail } from './emailData';
+
+// The answer to an e-mail can be lost while the e-mail still goes out. So the document's row is read before the
+// call, and again afterwards when the answer doesn't settle the outcome.
+
 export interface EmailOutcome {
   /** "unconfirmed" may have gone out: the owner is asked to check before sending again. */
   kind: 'sent' | 'unconfirmed' | 'failed';
+  /** Why it failed. With "sent" it is "throttled" when the same e-mail had just gone, so that no second one did. */
   code?: string;
+  /** With "throttled": "queued" while that e-mail is still on its way. */
   reason?: string;
+  /** The function's own words for a failure. */
   message?: string;
 }
 
-/** Invoices and quotes aren't e-mailed yet, so every try fails. */
-export async function sendInvoiceEmail(_invoiceId: string): Promise<EmailOutcome> {
-  return { kind: 'failed', code: 'unavailable' };
+interface EmailOptions {
+  timeoutMs?: number;
+  /** The waits between the reads of the row after a lost answer. */
+  delaysMs?: readonly number[];
+  sleep?: (ms: number) => Promise<void>;
+}
+
+export const SEND_TIMEOUT_MS = 45_000;
+export const RECONCILE_DELAYS_MS = [1500, 1500, 1500];
+
+const UNDELIVERED = ['bounced', 'suppressed', 'complained'];
+
+const word = z.string().min(1).optional().catch(undefined);
+const Answer = z
+  .object({
+    success: z.boolean().optional().catch(undefined),
+    code: word,
+    reason: word,
+    message: word,
+    error: word,
+  })
+  .catch({});
+type Answer = z.infer<typeof Answer>;
+
+/** E-mails an invoice or a quote to its client. Throws only for a refused sign-in: call it in `withAuthRetry`. */
+export async function sendInvoiceEmail(invoiceId: string, options: EmailOptions = {}): Promise<EmailOutcome> {
+  const before = await readEmailWitness(invoiceId);
+  const outcome = await askToSend(invoiceId, options.timeoutMs ?? SEND_TIMEOUT_MS);
+  return outcome ?? reconcileEmailSend(invoiceId, before, options);
+}
+
+/** Null when no answer came, or it doesn't say what happened. */
+async function askToSend(invoiceId: string, timeoutMs: number): Promise<EmailOutcome | null> {
+  try {
+    const answer = Answer.parse(await requestInvoiceEmail(invoiceId, timeoutMs));
+    if (answer.success === false && !answer.code) return { kind: 'failed', message: answer.message };
+    return outcomeOf(answer);
+  } catch (failure) {
+    if (failure instanceof FunctionError && failure.status === 401) throw failure;
+    return outcomeOf(Answer.parse(refusalOf(failure)?.body));
+  }
+}
+
+function outcomeOf({ success, code, reason, message, error }: Answer): EmailOutcome | null {
+  if (success) return { kind: 'sent', code, reason };
+  if (code === 'email_unconfirmed') return { kind: 'unconfirmed' };
+  return code ? { kind: 'failed', code, message: message ?? error } : null;
+}
+
+/** Tells from the row what became of an e-mail. `before` is the row as it stood before the call. */
+export async function reconcileEmailSend(
+  invoiceId: string,
+  before: EmailWitness | null,
+  { delaysMs = RECONCILE_DELAYS_MS, sleep = pause }: EmailOptions = {},
+): Promise<EmailOutcome> {
+  if (!before) return { kind: 'unconfirmed' };
+  for (const delay of [null, ...delaysMs]) {
+    if (delay !== null) await sleep(delay);
+    const after = await readEmailWitness(invoiceId);
+    if (!after) continue;
+    const kind = judgeWitness(before, after);
+    if (kind === 'failed') return { kind, code: `email_${after.email_status}` };
+    if (kind !== 'pending') return { kind };
+  }
+  return { kind: 'unconfirmed' };
+}
+
+export function judgeWitness(before: EmailWitness, after: EmailWitness): EmailOutcome['kind'] | 'pending' {
+  if (after.resend_message_id && after.resend_message_id !== before.resend_message_id) {
+    return UNDELIVERED.includes(after.email_status ?? '') ? 'failed' : 'sent';
+  }
+  if (after.last_sent_at && !before.last_sent_at) return 'sent';
+  // Without a new message id, "failed" may be news of an earlier e-mail.
+  return after.email_status === 'failed' && before.email_status !== 'failed' ? 'unconfirmed' : 'pending';
 }

@@ -1,4 +1,4 @@
-/** Shows the PDF at this link, or fails. The backend isn't making PDFs yet, so none opens. */
-export async function openInvoicePdf(_link: string): Promise<void> {
-  throw new Error('There is no PDF to open');
-}
+import { links } from '@/platform/links';
+
+/** Shows the PDF at this link in the phone's browser. Throws if that doesn't open. */
+export const openInvoicePdf = (link: string): Promise<void> => links.open(link);
