@@ -1,0 +1,54 @@
+import type { Row } from '@/core/database';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { hasCardAccount } from '../../../supabase/functions/_shared/invoices/capability';
+import {
+  hasUsableInstructions,
+  parsePaymentInstructions,
+} from '../../../supabase/functions/_shared/invoices/instructions';
+import type { PaymentInstructions } from './instructions';
+
+export interface BankDetails {
+  bankName: string;
+  /** The BSB, sort code or routing number. */
+  branch: string;
+  account: string;
+}
+
+/** What one invoice will say about paying. */
+export interface PaymentRail {
+  /** It has a Pay Now link. */
+  stripe: boolean;
+  /** The user may change the business's payment settings. */
+  owner: boolean;
+  /** Null outside the US. */
+  howToPay: PaymentInstructions | null;
+  /** Empty while the business keeps its bank details off its invoices, though they may be stored. */
+  bank: BankDetails;
+}
+
+export function invoicePaymentRail(profile: Partial<Row<'profiles'>>, owner: boolean): PaymentRail {
+  const { country, payment_instructions } = profile;
+  const takesInstructions = normalizeBusinessCountry(country) === 'US' && payment_instructions !== undefined;
+  const shown = profile.show_bank_on_invoices === true ? profile : {};
+  return {
+    stripe: hasCardAccount(profile),
+    owner,
+    howToPay: takesInstructions ? parsePaymentInstructions(payment_instructions) : null,
+    bank: {
+      bankName: shown.bank_name ?? '',
+      branch: shown.bank_bsb ?? '',
+      account: shown.bank_account ?? '',
+    },
+  };
+}
+
+/** A transfer needs no bank name. */
+export const isBankComplete = ({ branch, account }: BankDetails): boolean =>
+  !!branch.trim() && !!account.trim();
+
+export const railSaysHowToPay = ({ stripe, bank, howToPay }: PaymentRail): boolean =>
+  stripe || isBankComplete(bank) || hasUsableInstructions(howToPay);
+
+/** Only the owner is asked to: nobody else can change these settings. */
+export const needsInvoicePaymentSetup = (rail?: PaymentRail | null): boolean =>
+  !!rail?.owner && !railSaysHowToPay(rail);
