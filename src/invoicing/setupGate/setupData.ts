@@ -1,0 +1,48 @@
+import { getClient } from '@/core/backend/state';
+import type { Row } from '@/core/database';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { readPercent, type TaxForm } from './taxSetup';
+
+const READ_MS = 8000;
+const SAVE_MS = 15_000;
+
+async function signedInUserId(): Promise<string> {
+  const { data, error } = await getUserSafe();
+  if (error) throw error;
+  return data.user.id;
+}
+
+export const fetchBusinessProfile = (businessId: string): Promise<Row<'profiles'>> =>
+  dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), READ_MS);
+
+/** The signed-in member's business as the server knows it now, and whether they own it. */
+export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; owner: boolean }> {
+  // This runs at each opening of the wizard, so the business that the phone remembers is read at the same time.
+  const rememberedId = getCachedBusinessId();
+  const [userId, memberOf, remembered] = await Promise.all([
+    signedInUserId(),
+    dataOf(getClient().rpc('get_business_id'), READ_MS),
+    rememberedId ? Promise.allSettled([fetchBusinessProfile(rememberedId)]) : [],
+  ]);
+  const businessId = memberOf || userId;
+  const early = businessId === rememberedId ? remembered[0] : undefined;
+  if (early?.status === 'rejected') throw early.reason;
+  const profile = early?.value ?? (await fetchBusinessProfile(businessId));
+  return { profile, owner: profile.id === userId };
+}
+
+/** Returns the business's row as saved. */
+export async function confirmInvoiceSetup(businessId: string, form: TaxForm): Promise<Row<'profiles'>> {
+  // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
+  if ((await signedInUserId()) !== businessId) throw new Error('The owner is no longer signed in');
+  const save = getClient().rpc('confirm_invoice_setup', {
+    p_registered: form.charges === true,
+    p_tax_rate: form.charges ? readPercent(form.rate) : null,
+    p_registration_id: form.registration.trim(),
+  });
+  const saved = await dataOf(save, SAVE_MS);
+  if (!saved?.id) throw new Error('The tax details were not saved');
+  return saved;
+}

@@ -1,0 +1,51 @@
+import type { Row } from '@/core/database';
+import { SUPPORTED_COUNTRIES } from '@/i18n/locale';
+import { getTaxConfig } from '@/i18n/tax';
+
+/** How the business handles tax, as the owner types it. */
+export interface TaxForm {
+  /** Null until the owner has chosen. */
+  charges: boolean | null;
+  /** In percent. */
+  rate: string;
+  registration: string;
+}
+
+export type SetupProblem = 'country' | 'choice' | 'rate' | 'id';
+
+const MAX_PERCENT = 30;
+
+type TaxSettings = Pick<
+  Row<'profiles'>,
+  'country' | 'custom_tax_rate' | 'is_gst_registered' | 'business_abn'
+>;
+
+/** "Not registered" is also what a new business has, so it counts as an answer only in the US, where it is usual. */
+export function startingTaxForm(business: TaxSettings): TaxForm {
+  const { country, custom_tax_rate, is_gst_registered, business_abn } = business;
+  // 0.07 * 100 is 7.000000000000001.
+  const percent = Number((getTaxConfig(country, custom_tax_rate).taxRate * 100).toPrecision(12));
+  return {
+    charges: is_gst_registered || (country === 'US' ? false : null),
+    rate: percent ? String(percent) : '',
+    registration: business_abn ?? '',
+  };
+}
+
+/** NaN for a text that is no number. */
+export const readPercent = (typed: string): number => Number(typed.trim().replace(',', '.'));
+
+/** The first problem. `confirm_invoice_setup` makes the same checks. */
+export function validateInvoiceSetup(
+  country: string | null | undefined,
+  charges: boolean | null,
+  rate: string,
+  registration: string,
+): SetupProblem | null {
+  if (!SUPPORTED_COUNTRIES.some(({ code }) => code === country)) return 'country';
+  if (charges === null) return 'choice';
+  if (!charges) return null;
+  const percent = readPercent(rate);
+  if (!(percent > 0 && percent <= MAX_PERCENT)) return 'rate';
+  return (country === 'AU' || country === 'GB') && !registration.trim() ? 'id' : null;
+}
