@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import type { ValidityField } from '@/booking/steps/quote/QuoteValidityChips';
+import { getCachedBusinessId } from '@/core/identity';
+import { businessDefaultValidDays, loadQuoteValidity } from '@/payments/quotes/validityData';
+import {
+  initialValidityChoice,
+  isQuoteExpired,
+  type QuoteValidity,
+  type QuoteValidityChoice,
+  resendValidDays,
+  validityColumns,
+} from '@/payments/quoteValidity';
+
+interface Start {
+  choice: QuoteValidityChoice;
+  keepDay: string | null;
+}
+
+/** Null for a quote that is gone or accepted: its validity can't be chosen. */
+async function loadStart(quoteId: string): Promise<Start | null> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return null;
+  const [quote, usualDays] = await Promise.all([
+    loadQuoteValidity(quoteId, businessId),
+    businessDefaultValidDays(businessId),
+  ]);
+  if (!quote || quote.accepted_at) return null;
+  const choice = isQuoteExpired(quote)
+    ? resendValidDays(quote, usualDays)
+    : initialValidityChoice(quote, usualDays);
+  return { choice, keepDay: quote.valid_until };
+}
+
+interface QuoteValidityState {
+  /** Null until the quote is read, and when that fails: the wizard then offers no choice. */
+  validity: ValidityField | null;
+  /** What the send writes with the quote. Null leaves its expiry as it is. */
+  columns: () => QuoteValidity | null;
+}
+
+/** For how long a saved quote is to hold when the wizard sends it. */
+export function useQuoteValidity(
+  visible: boolean,
+  isQuote: boolean,
+  invoiceId?: string | null,
+): QuoteValidityState {
+  const quoteId = visible && isQuote ? invoiceId : null;
+  const { data: start } = useLoad(async () => (quoteId ? loadStart(quoteId) : null), [quoteId]);
+  // The user's choice belongs to one load, so the next opening starts afresh.
+  const [picked, setPicked] = useState<{ start: Start; choice: QuoteValidityChoice }>();
+
+  if (!start) return { validity: null, columns: () => null };
+  const value = picked?.start === start ? picked.choice : start.choice;
+  return {
+    validity: { value, keepDay: start.keepDay, onChange: (choice) => setPicked({ start, choice }) },
+    columns: () => validityColumns(value),
+  };
+}
