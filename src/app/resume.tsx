@@ -2,7 +2,6 @@ import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { setSessionRecoveryKick } from '@/core/backend/road';
-import { findClient, getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { StatusTracker } from '@/core/logging/status';
@@ -22,6 +21,7 @@ import { t } from '@/i18n/messages';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { RootState } from '@/root/root';
+import { dropSession, startRefreshing, stopRefreshing } from './sessionData';
 import { Icon } from './ui/Icon';
 import { boldText, Colors } from './ui/theme';
 
@@ -39,8 +39,6 @@ function recover(from: string): void {
 }
 
 // The client refreshes its session by itself only in the foreground.
-const startRefreshing = () => void findClient()?.auth.startAutoRefresh();
-const stopRefreshing = () => void findClient()?.auth.stopAutoRefresh();
 
 async function checkSession(from: 'cold_start' | 'resume'): Promise<void> {
   const userId = getCachedUserId();
@@ -105,7 +103,7 @@ export function useAppResume(gate: RootState['authGate']): void {
       isEnding.current = true;
       stopSessionRecovery();
       // The client tells of it, and the root then leads to the sign-in and says why.
-      await getClient().auth.signOut({ scope: 'local' });
+      await dropSession();
     }
     authEvents.onAuthFailure(() => void endSession());
     return () => authEvents.removeHandler();

@@ -3,10 +3,10 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
-import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { signInPage } from '@/platform/signInPage';
+import { saveReferralCode } from './accountData';
 import { type OAuthProvider, signInWithOAuthProvider } from './oauth';
 import { oauthSteps } from './oauthSteps';
 
@@ -94,15 +94,6 @@ export function OAuthButtons({ disabled, onBusyChange, country, referralCode = '
       ))}
     </View>
   );
-}
-
-async function saveReferralCode(code: string): Promise<void> {
-  if (!code) return;
-  try {
-    await getClient().auth.updateUser({ data: { referral_code: code } });
-  } catch {
-    // The account is there without it.
-  }
 }
 
 const styles = StyleSheet.create({

@@ -5,11 +5,10 @@ import { alertDialog, toastError } from '@/core/dialogs';
 import { Field, NewPasswordField } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
-import { isOfflineFailure, withTimeout } from '@/core/net';
+import { isOfflineFailure } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
-import { AUTH_MS } from './emailSignIn';
+import { savePassword } from './accountData';
 import { signOutByHand } from './signOut';
 import { MIN_PASSWORD_LENGTH } from './signUp';
 import { AuthPage } from './ui/AuthPage';
@@ -38,8 +37,7 @@ export function ResetPasswordScreen({ onComplete }: Props) {
     form.setFailure(problem);
     if (problem) return;
     try {
-      const update = () => getClient().auth.updateUser({ password, data: { needs_password_change: false } });
-      const { error } = await run(() => withTimeout(update(), AUTH_MS));
+      const { error } = await run(() => savePassword(password));
       if (isOfflineFailure(error)) throw error;
       const isInForce = error?.code === SAME_PASSWORD && password === unanswered.current;
       if (error && !isInForce) {

@@ -1,14 +1,13 @@
 import { useEffect } from 'react';
 import { fetchClientProperties } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { dataOf } from '@/core/net';
 import { warmMessageTemplates } from '@/messaging/templates';
 import { initialValidityChoice } from '@/payments/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew } from './derived';
+import { fetchUsualValidDays } from './quote/quoteData';
 import { seasonVisits } from './season';
 import { stepNumber } from './stepOrder';
 import { fetchServices, type UserService } from '@/jobs/fields/services';
@@ -96,8 +95,5 @@ async function readClientNote(clientId: string): Read {
 async function readUsualValidity(): Read {
   const businessId = getCachedBusinessId();
   if (!businessId) return {};
-  const business = await dataOf(
-    getClient().from('profiles').select('default_quote_valid_days').eq('id', businessId).single(),
-  );
-  return { quoteValidity: initialValidityChoice(null, business.default_quote_valid_days) };
+  return { quoteValidity: initialValidityChoice(null, await fetchUsualValidDays(businessId)) };
 }

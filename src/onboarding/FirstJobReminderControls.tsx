@@ -4,24 +4,11 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { confirmDialog } from '@/core/dialogs';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { turnOffBusinessInvoiceReminders } from '@/invoicing/reminders';
-import { getInvoicingCapability } from '../../supabase/functions/_shared/invoices/capability';
-import { effectiveReminderDays } from '../../supabase/functions/_shared/invoices/reminderDays';
-
-/** The days on which clients are reminded, or why they aren't. */
-type Reminders = 'loading' | 'failed' | 'off' | 'blocked' | number[];
-
-async function fetchReminders(businessId: string | null): Promise<Reminders> {
-  if (!businessId) return 'failed';
-  const profile = await dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), 8000);
-  if (profile.reminder_enabled !== true) return 'off';
-  return getInvoicingCapability(profile).capable ? effectiveReminderDays(profile) : 'blocked';
-}
+import { fetchReminders, type Reminders } from './setupData';
 
 /** Tells when clients will be reminded of unpaid invoices. */
 export function FirstJobReminderControls({ onChangeTiming }: { onChangeTiming: () => void }) {

@@ -8,9 +8,7 @@ import { chooseDialog, toast } from '@/core/dialogs';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { getClient } from '@/core/backend/state';
-import { getCachedBusinessId, isOffice } from '@/core/identity';
-import { countedOf, dataOf } from '@/core/net';
+import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
 import {
   StripeEmbeddedOnboarding,
@@ -20,6 +18,7 @@ import {
 import { links } from '@/platform/links';
 import { dismissSetupItem, useSetupChecklist } from './checklist';
 import { normalizeBusinessCountry } from './country';
+import { fetchSetup } from './setupData';
 import type { SetupChecklistItem } from './setupItems';
 import { SetupItemCard } from './ui/SetupItemCard';
 
@@ -119,17 +118,6 @@ export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist
       />
     </View>
   );
-}
-
-async function fetchSetup() {
-  const businessId = getCachedBusinessId();
-  if (!businessId) throw new Error('not_signed_in');
-  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
-  const [profile, { count }] = await Promise.all([
-    dataOf(getClient().from('profiles').select('*').eq('id', businessId).maybeSingle()),
-    countedOf(clients.eq('user_id', businessId).eq('archived', false)),
-  ]);
-  return { profile, clientCount: count };
 }
 
 /** Asks how clients shall pay. The ways without cards are set up in the settings, which it opens. */

@@ -1,15 +1,13 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Colors, Radius, Spacing } from '@/app/ui/theme';
-import { getClient } from '@/core/backend/state';
-import { getCachedUserId } from '@/core/identity';
 import { en } from '@/i18n/catalog/en';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { showAlert } from '@/platform/alert';
 import { updates } from '@/platform/updates';
-import { reportAccessToken } from '@/core/logging/crash';
 import { logger } from '@/core/logging/logger';
+import { tellTeam } from './crashData';
 
 interface State {
   /** What was thrown, which can be anything. */
@@ -38,28 +36,6 @@ export class ErrorBoundary extends Component<{ children: ReactNode }, State> {
 }
 
 const messageOf = (thrown: unknown) => (thrown instanceof Error ? thrown.message : String(thrown));
-
-async function tellTeam(message: string, componentStack?: string | null): Promise<void> {
-  try {
-    const client = getClient();
-    const token = await reportAccessToken(() => client.auth.getSession());
-    if (!token) return;
-    await client.functions.invoke('slack-notify', {
-      headers: { Authorization: `Bearer ${token}` },
-      body: {
-        category: 'crash',
-        text: `\`${message.slice(0, 2000)}\``,
-        user_id: getCachedUserId() ?? undefined,
-        metadata: {
-          platform: 'android',
-          component_stack: componentStack?.trim().split('\n').slice(0, 5).join('\n') || 'No stack',
-        },
-      },
-    });
-  } catch {
-    // The debug log has it.
-  }
-}
 
 type CrashText = 'crashTitle' | 'crashBody' | 'restartApp' | 'restartFailed' | 'restartFailedBody';
 

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf, isOfflineFailure } from '@/core/net';
+import { countedOf, dataOf, isOfflineFailure } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { readAllPages } from '@/core/readAllPages';
 import { addressCounts, owedAmounts } from './clientLists';
@@ -58,4 +58,9 @@ export async function setClientArchived(businessId: string, clientId: string, ar
       .select('id'),
   );
   return changed.length > 0;
+}
+
+export async function countActiveClients(businessId: string): Promise<number | null> {
+  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
+  return (await countedOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
 }

@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { getClient } from '@/core/backend/state';
+import { countActiveClients } from '@/clients/list/clientListData';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { countedOf } from '@/core/net';
 import type { HomeData } from '../day/useHomeData';
 
 /** How many clients the business has; null until they are counted. */
@@ -38,9 +37,4 @@ export function useActiveClients({ rawJobs, loading, loadCount, userProfile }: H
   }, [wasEmpty]);
 
   return { activeClientCount, clientWasAdded: () => setCount((count) => (count ?? 0) + 1) };
-}
-
-async function countActiveClients(businessId: string): Promise<number | null> {
-  const clients = getClient().from('clients').select('id', { count: 'exact', head: true });
-  return (await countedOf(clients.eq('user_id', businessId).not('archived', 'is', true), 8000)).count;
 }
