@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { useTheme } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
 import { getRegion } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -23,21 +24,17 @@ export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
   const { textPrimary } = useTheme();
   const userId = getCachedUserId();
   const key = userId && `tavrel.firstLoginRole.v1.${getRegion()}.${userId}.${role}`;
-  const [shownKey, setShownKey] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!key) return;
-    let isCurrent = true;
-    const show = () => isCurrent && setShownKey(key);
-    storage.get(key).then((stored) => stored !== SEEN && show(), show);
-    return () => void (isCurrent = false);
-  }, [key]);
+  const [dismissedKey, setDismissedKey] = useState<string | null>(null);
+  const { data: isNew } = useLoad(
+    async () => !!key && (await storage.get(key).catch(() => null)) !== SEEN,
+    [key],
+  );
 
   function dismiss(): void {
-    setShownKey(null);
-    if (key) storage.set(key, SEEN).catch(() => setShownKey(key));
+    setDismissedKey(key);
+    if (key) storage.set(key, SEEN).catch(() => setDismissedKey(null));
   }
-  if (!key || shownKey !== key) return null;
+  if (!isNew || dismissedKey === key) return null;
   return (
     <FirstRunCard title={t(TEXTS[role].title)}>
       {TEXTS[role].lines.map((line) => (

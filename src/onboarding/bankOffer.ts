@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { isUsBankFeedBusiness } from '@/app/capabilities';
+import { useLoad } from '@/app/ui/useLoad';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
@@ -12,22 +13,16 @@ export const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusines
 
 /** The offer to try bank feeds on made-up deposits, which a new owner gets once. */
 export function useBankFeedOffer(userId?: string | null) {
-  const [offeredTo, setOfferedTo] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!userId) return;
-    let isCurrent = true;
-    storage.get(firstRunKey(userId, BANK_OFFER_PART)).then(
-      (stored) => isCurrent && setOfferedTo(stored === 'on' ? userId : null),
-      () => {},
-    );
-    return () => void (isCurrent = false);
-  }, [userId]);
+  const [closedBy, setClosedBy] = useState<string | null>();
+  const { data: stored } = useLoad(
+    async () => userId && storage.get(firstRunKey(userId, BANK_OFFER_PART)),
+    [userId],
+  );
 
   return {
-    visible: !!userId && offeredTo === userId && bankOfferEligible(),
+    visible: stored === 'on' && closedBy !== userId && bankOfferEligible(),
     close(action: 'dismiss' | 'open'): void {
-      setOfferedTo(null);
+      setClosedBy(userId);
       logger.logEvent('first_run_bank_offer', { action });
       if (userId) saveFirstRunValue(userId, BANK_OFFER_PART, 'off').catch(() => {});
     },

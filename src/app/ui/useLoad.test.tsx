@@ -21,7 +21,7 @@ function loads() {
     await act(async () => begun[place]!.reject(new Error(message)));
     return seen();
   };
-  return { seen, answer, fail, rerender, reload: () => act(() => void result.current.reload()) };
+  return { result, seen, answer, fail, rerender, reload: () => act(() => void result.current.reload()) };
 }
 
 test('a failed refresh leaves the last good data, until one succeeds', async () => {
@@ -48,4 +48,12 @@ test('only the newest answer counts, and nobody sees what was loaded for another
   expect(seen()).toEqual([undefined, '']);
   expect(await fail(2, "Ada's")).toEqual([undefined, '']);
   expect(await answer(3, "Ben's")).toEqual(["Ben's", '']);
+});
+
+test('the latest answer outlasts a change of whose data it is, and a failure', async () => {
+  const { result, answer, fail, rerender } = loads();
+  await answer(0, 'hedge');
+  rerender({ client: 'bo' });
+  await fail(1, 'The gate is shut');
+  expect(result.current).toMatchObject({ data: undefined, latest: 'hedge' });
 });

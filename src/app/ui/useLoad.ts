@@ -8,13 +8,15 @@ interface Loaded<Data> {
   data?: Data;
   /** Why the last attempt failed, in words, or empty. */
   failure: string;
+  /** The last good data, whichever dependencies it was loaded for. */
+  latest?: Data;
 }
 
 const NOTHING = { data: undefined, failure: '' };
 
 /**
  * Loads when the screen appears and when a dependency changes: the dependencies name whose data it is.
- * A failed reload leaves the last good data.
+ * A failed reload leaves the last good data. Show `latest` where the old answer may stay until the new one comes.
  */
 export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
   const [loaded, setLoaded] = useState<Loaded<Data>>(NOTHING);
@@ -24,12 +26,16 @@ export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
     const attempt = ++attempts.current;
     const settle = (change: (before: Loaded<Data>) => Omit<Loaded<Data>, 'reload'>) =>
       attempt === attempts.current &&
-      setLoaded((before) => ({ ...change(before.reload === reload ? before : NOTHING), reload }));
+      setLoaded((before) => ({
+        latest: before.latest,
+        ...change(before.reload === reload ? before : NOTHING),
+        reload,
+      }));
 
     settle(({ data, failure }) => ({ data, failure: data === undefined ? '' : failure }));
     try {
       const data = await load();
-      settle(() => ({ data, failure: '' }));
+      settle(() => ({ data, latest: data, failure: '' }));
     } catch (error) {
       settle(({ data }) => ({ data, failure: humanizeDbError(error) }));
     }
@@ -42,5 +48,5 @@ export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
   }, [reload]);
 
   const { data, failure } = loaded.reload === reload ? loaded : NOTHING;
-  return { data, failure, reload };
+  return { data, latest: loaded.latest, failure, reload };
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { isRecord } from '@/core/json';
@@ -36,11 +36,5 @@ async function readKeptProfile(): Promise<unknown> {
 }
 
 export function useDayStartTime(fallback: unknown): string {
-  const [time, setTime] = useState(() => startOr(fallback));
-  useEffect(() => {
-    let isCurrent = true;
-    void resolveDayStartTime(fallback).then((found) => isCurrent && setTime(found));
-    return () => void (isCurrent = false);
-  }, [fallback]);
-  return time;
+  return useLoad(() => resolveDayStartTime(fallback), [fallback]).latest ?? startOr(fallback);
 }

@@ -1,17 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import { fetchPhotoCountsForJobs } from '@/jobs/photos/service';
+
+const NONE = {};
 
 /** By job id. */
 export function usePhotoCounts(jobIds: string[]): Record<string, number> {
-  const [counts, setCounts] = useState({});
-  useEffect(() => {
-    let isCurrent = true;
-    const counting = jobIds.length ? fetchPhotoCountsForJobs(jobIds) : Promise.resolve({});
-    counting.then(
-      (found) => isCurrent && setCounts(found),
-      () => {},
-    );
-    return () => void (isCurrent = false);
-  }, [jobIds]);
-  return counts;
+  const { latest } = useLoad(async () => (jobIds.length ? fetchPhotoCountsForJobs(jobIds) : NONE), [jobIds]);
+  return latest ?? NONE;
 }

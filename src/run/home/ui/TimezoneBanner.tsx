@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useLoad } from '@/app/ui/useLoad';
 import { zoneOrNone } from '@/core/businessDay';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
@@ -15,22 +16,18 @@ export function TimezoneBanner() {
   const [businessZone, phoneZone] = [zoneOrNone(getCachedTzid()), getDeviceTimezone()];
   const isWanted = !!businessZone && businessZone !== phoneZone;
   const key = `tz_banner_dismissed:${businessZone}>${phoneZone}`;
-  const [shownFor, setShownFor] = useState<string | null>(null);
-
-  useEffect(() => {
-    if (!isWanted) return;
-    let isCurrent = true;
-    const take = (stored: string | null) => isCurrent && setShownFor(stored === '1' ? null : key);
-    storage.get(key).then(take, () => take(null));
-    return () => void (isCurrent = false);
-  }, [isWanted, key]);
+  const [dismissedKey, setDismissedKey] = useState<string>();
+  const { data: isNew } = useLoad(
+    async () => isWanted && (await storage.get(key).catch(() => null)) !== '1',
+    [isWanted, key],
+  );
 
   function dismiss(): void {
-    setShownFor(null);
+    setDismissedKey(key);
     storage.set(key, '1').catch(() => {});
   }
 
-  if (!isWanted || shownFor !== key) return null;
+  if (!isWanted || !isNew || dismissedKey === key) return null;
   return (
     <View style={styles.banner}>
       <Icon name="location-outline" size={16} color={styles.text.color} />
