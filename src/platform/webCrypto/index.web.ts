@@ -1,0 +1,2 @@
+// Browsers have `crypto` of their own.
+export {};
