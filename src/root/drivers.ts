@@ -25,6 +25,7 @@ import { registerForPushNotifications } from '@/messaging/push';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
+import { onUnhandledFailure } from '@/platform/unhandled';
 import { syncTaxRemindersOnStart } from '@/tax/reminders';
 import { autoTimerForeground } from '@/timer/autoTimer';
 import { mileageForeground } from '@/utils/mileage/recorder';
@@ -86,17 +87,12 @@ function startReminders(userId: string): void {
   }).catch(() => {});
 }
 
-/** Logs what failed with nobody waiting for it. Answers how to stop. */
-function logUnhandledFailures(): () => void {
-  const previous = globalThis.onunhandledrejection;
-  globalThis.onunhandledrejection = function (event: PromiseRejectionEvent) {
-    const { reason } = event;
-    const error = String(reason?.message || reason || 'Unknown');
-    logger.logError('unhandled_promise_rejection', reason?.stack, error);
-    breadcrumb('lifecycle', 'unhandled_rejection', { error });
-    previous?.call(globalThis as never, event);
-  };
-  return () => void (globalThis.onunhandledrejection = previous);
+/** Logs what failed with nobody waiting for it. */
+function logUnhandled(reason: unknown): void {
+  const { message, stack } = (reason ?? {}) as Partial<Error>;
+  const error = String(message || (reason as string) || 'Unknown');
+  logger.logError('unhandled_promise_rejection', stack, error);
+  breadcrumb('lifecycle', 'unhandled_rejection', { error });
 }
 
 const UPDATE_CHECK_MS = 3000;
@@ -117,7 +113,7 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
 
   useEffect(() => {
     noteLaunch();
-    const stopLogging = logUnhandledFailures();
+    const stopLogging = onUnhandledFailure(logUnhandled);
     const stopFollowing = onAppStateChange(followAppState);
     const updateCheck = setTimeout(() => void maybeCheckForUpdates('launch'), UPDATE_CHECK_MS);
     return () => {

@@ -1,0 +1,29 @@
+import { crashService } from '../crashes';
+import type { OnUnhandledFailure } from './types';
+
+interface Engine {
+  enablePromiseRejectionTracker?(tracker: {
+    allRejections: boolean;
+    onUnhandled: (id: number, reason: unknown) => void;
+    onHandled: (id: number) => void;
+  }): void;
+}
+
+/**
+ * The phone's engine never calls `onunhandledrejection`. It has room for one tracker, so ours takes the place
+ * of the crash service's and of React Native's in development, and does their work too. Call it after the
+ * crash service has started.
+ */
+export const onUnhandledFailure: OnUnhandledFailure = (listener) => {
+  let isListening = true;
+  (globalThis as { HermesInternal?: Engine }).HermesInternal?.enablePromiseRejectionTracker?.({
+    allRejections: true,
+    onUnhandled(_id, reason) {
+      if (isListening) listener(reason);
+      crashService?.capture(reason);
+      if (__DEV__) console.warn('Unhandled promise rejection:', reason);
+    },
+    onHandled() {},
+  });
+  return () => void (isListening = false);
+};
