@@ -1,6 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { runOnPhones } from '../../tests/phones/run.ts';
 import { appSettings } from '../addresses.ts';
 import { ensureBrowser } from '../chromium.ts';
 import { homeKeys } from '../home.ts';
@@ -14,19 +15,32 @@ interface Tally {
   failed: number;
 }
 
-/** All checks, or with arguments only the tests that Vitest finds by them. */
+/** All checks, or with arguments only the tests that they name. */
 const test: Command = async (args, cleanup) => {
   const scratch = mkdtempSync(join(tmpdir(), 'tavrel-checks-'));
   cleanup.defer(() => rmSync(scratch, { recursive: true, force: true }));
 
-  const tallies = args.length ? [await runTests(scratch, ensureBrowser(), args)] : await runAll(scratch);
+  const tallies = await (args.length ? runNamed(scratch, cleanup, args) : runAll(scratch, cleanup));
   const sum = (key: keyof Tally) => tallies.reduce((total, tally) => total + tally[key], 0);
   console.log(`\n${sum('passed')} passed, ${sum('failed')} failed`);
   return sum('failed') ? 1 : 0;
 };
 export default test;
 
-async function runAll(scratch: string): Promise<Tally[]> {
+const namesPhones = (arg: string) => /^(tests\/)?phones(\/|$)/.test(arg);
+
+/** "phones" or a path in that folder is for Jest, and everything else for Vitest. */
+async function runNamed(scratch: string, cleanup: AsyncDisposableStack, args: string[]): Promise<Tally[]> {
+  const phones = args.filter(namesPhones);
+  const others = args.filter((arg) => !namesPhones(arg));
+  const isPhonesAlone = phones.length > 0 && others.every((arg) => arg.startsWith('-'));
+  return Promise.all([
+    ...(phones.length ? [runPhoneTests(scratch, cleanup, phones)] : []),
+    ...(isPhonesAlone ? [] : [runTests(scratch, ensureBrowser(), others)]),
+  ]);
+}
+
+async function runAll(scratch: string, cleanup: AsyncDisposableStack): Promise<Tally[]> {
   const keys = await homeKeys();
   const exportFor = (platform: 'ios' | 'android', ...flags: string[]) =>
     exportApp(platform, join(scratch, platform), appSettings(keys), {
@@ -41,6 +55,7 @@ async function runAll(scratch: string): Promise<Tally[]> {
     check('iOS bundle', exportFor('ios')),
     // Both run on one engine: what it can't compile shows in the other bundle.
     check('Android bundle', exportFor('android', '--no-bytecode')),
+    runPhoneTests(scratch, cleanup, []),
   ];
   const browser = ensureBrowser();
   const web = await check('Web bundle', buildWebApp(keys));
@@ -56,6 +71,13 @@ async function runTests(scratch: string, browser: Promise<Outcome>, args: string
   return check('Tests', run, ({ ok }) => readTally(report, ok));
 }
 
+function runPhoneTests(scratch: string, cleanup: AsyncDisposableStack, paths: string[]): Promise<Tally> {
+  const report = join(scratch, 'phones.json');
+  const run = runOnPhones(['--json', `--outputFile=${report}`, ...paths], cleanup);
+  return check('Tests as iOS and Android', run, ({ ok }) => readTally(report, ok));
+}
+
+/** Vitest and Jest write it alike. */
 interface Report {
   numPassedTests: number;
   numFailedTests: number;

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, jest, test } from '@jest/globals';
+import { settle, signIn, signOut, startApp, tap } from './phone';
+import { CommonActions, StackActions } from '@react-navigation/native';
+import { screen, waitFor } from '@testing-library/react-native';
+import { navigationRef } from '@/app/navigation/ref';
+import { routesFor, type RouteName } from '@/app/navigation/routes';
+import { authorize } from '@/auth/oauth';
+import { oauthSteps } from '@/auth/oauthSteps';
+import { bundledConfig, getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { dataOf } from '@/core/net';
+import { expectNoErrors } from './failOnErrors';
+import { reportUnhandled } from './native/engine';
+import { paramsFor } from './routeParams';
+
+beforeEach(startApp);
+afterEach(async () => {
+  jest.restoreAllMocks();
+  await signOut();
+});
+
+/** Opens each on top of the member's first screen, lets it load, and leaves it again. */
+async function openEach(routes: readonly RouteName[]): Promise<void> {
+  await waitFor(() => expect(navigationRef.getRootState()?.routeNames).toEqual(routes));
+  await settle();
+  expectNoErrors('The first screen');
+  const { key, name } = navigationRef.getRootState()!.routes[0]!;
+  for (const route of routes) {
+    navigationRef.dispatch(StackActions.push(route, await paramsFor(route)));
+    // At once, as some screens lead on to another.
+    expect(navigationRef.getCurrentRoute()?.name).toBe(route);
+    await settle();
+    expectNoErrors(route);
+    navigationRef.dispatch(CommonActions.reset({ routes: [{ key, name }] }));
+    await settle();
+    expectNoErrors(`Leaving ${route}`);
+  }
+}
+
+test('every route opens before the sign-in', () => openEach(routesFor(false, '')));
+
+test.each([
+  ['owner', 'admin'],
+  ['office', 'office'],
+  ['crew', 'operator'],
+  ['former', 'deactivated'],
+])('every route opens for the demo’s %s', async (login, role) => {
+  await signIn(login);
+  await openEach(routesFor(true, role));
+});
+
+test('the owner finishes a job', async () => {
+  const finished = async () =>
+    (await dataOf(getClient().from('jobs').select('id').eq('status', 'completed'))).length;
+  await signIn('owner');
+  await screen.findAllByRole('button', { name: /^done$/i });
+  const before = await finished();
+  await tap(/^done$/i);
+  await waitFor(async () => expect(await finished()).toBe(before + 1));
+});
+
+test('a card’s menu leads to the editor, and that to the booking wizard', async () => {
+  await signIn('owner');
+  await tap('Job actions');
+  await tap('Edit Job');
+  await tap(/^Date, repeat/);
+  await tap('Reschedule');
+  await screen.findByLabelText('Progress');
+});
+
+test('a sign-in with Google sends only the hash of a secret that nobody can guess', async () => {
+  jest.spyOn(Math, 'random').mockReturnValue(0.5);
+  const asked: URLSearchParams[] = [];
+  async function openAuth(url: string) {
+    asked.push(new URL(url).searchParams);
+    return { type: 'dismiss' };
+  }
+  const client = oauthSteps().buildClient(bundledConfig('AU'));
+  await authorize(client, 'google', { openAuth });
+  await authorize(client, 'google', { openAuth });
+  expect(asked.map((params) => params.get('code_challenge_method'))).toEqual(['s256', 's256']);
+  expect(asked[0]!.get('code_challenge')).not.toBe(asked[1]!.get('code_challenge'));
+});
+
+test('a failure that nobody waits for is logged', () => {
+  const logError = jest.spyOn(logger, 'logError');
+  const failure = new Error('Out of string');
+  reportUnhandled(failure);
+  expect(logError).toHaveBeenCalledWith('unhandled_promise_rejection', failure.stack, 'Out of string');
+});

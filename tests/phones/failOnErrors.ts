@@ -1,0 +1,18 @@
+import { format } from 'node:util';
+import { afterEach, expect } from '@jest/globals';
+
+// React reports a crash, a bad key or a text outside <Text> with `console.error`.
+const errors: string[] = [];
+
+console.error = (...args: unknown[]) => {
+  const text = format(...args);
+  // The app's own timers and requests change its state at any time, as on a phone.
+  if (!/not wrapped in act|not configured to support act|overlapping act/.test(text)) errors.push(text);
+};
+
+/** Fails with the errors that were reported since the last call. `where` names what was going on. */
+export function expectNoErrors(where: string): void {
+  expect(errors.splice(0).map((error) => `${where}: ${error}`)).toEqual([]);
+}
+
+afterEach(() => expectNoErrors('By the end of the test'));

@@ -1,0 +1,1 @@
+export default { SHORT: 0, LONG: 1, show() {} };
