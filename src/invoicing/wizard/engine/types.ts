@@ -1,0 +1,188 @@
+import type { PropertyBilling } from '@/clients/properties/propertyBilling';
+import type { Row } from '@/core/database';
+import type { JobRow } from '@/jobs/job';
+import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { FinancialsProfile, WizardFinancials } from '../../financials';
+import type { InvoiceItem } from '../../lines/invoiceLines';
+import type { LineItem } from '../../lines/lineItems';
+import type { ServicePreset } from '../../lines/ServiceSelector';
+import type { SendChannel } from '../../sendChannels';
+import type {
+  BilledClient,
+  ChargeOutcome,
+  DeliveryMode,
+  InvoiceLinks,
+  InvoiceSendRequest,
+} from '../../types';
+import type { WizardMode } from '../entry';
+
+/** "delivery" is reached only by a charge above the client's AutoPay limit. */
+export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'done';
+
+export type WizardClient = BilledClient & Partial<Row<'clients'>>;
+
+/** What is invoiced. Of a real job only `id` and `invoice_id` matter: the wizard reads its row. */
+export type WizardJob = Omit<JobRow, 'clients' | 'frequency'> & {
+  clients?: WizardClient | null;
+  /** Another name for `clients`, on a standalone record. */
+  client?: WizardClient | null;
+  /** As a `Job` names its client. */
+  clientId?: string | null;
+  /** It has no row in `jobs`: a new invoice for a client, or a quote. */
+  _isStandaloneInvoice?: boolean;
+  /** The user confirmed that a new invoice is for this visit. It must name its client. */
+  _visitMatchConfirmed?: boolean;
+  /** What the user had typed before choosing a visit. */
+  _preservedLines?: LineItem[];
+};
+
+export type WizardProfile = FinancialsProfile &
+  InvoiceSendRequest['profile'] &
+  Partial<Pick<Row<'profiles'>, 'default_autopay_limit' | 'default_pass_fees' | 'default_invoice_delivery'>>;
+
+/** The invoice to which a follow-up visit is being added. */
+export interface AppendTarget {
+  invoiceId: string;
+  invoiceNumber: number | null;
+  followUp: Pick<Row<'jobs'>, 'id' | 'status' | 'completed_at'>;
+}
+
+export type SubStepKey = 'upsert' | 'charge' | 'links' | 'finalize' | 'email';
+
+/** One row of the processing step. */
+export interface WizardSubStep {
+  key: SubStepKey;
+  label: string;
+  status: 'pending' | 'active' | 'done' | 'failed';
+  error?: string;
+}
+
+/** What the screen that opened the wizard hears. */
+export interface WizardCallbacks {
+  /** Gets the job with its new `payment_status`; unchanged when somebody else's payment is under way. */
+  onChargeSuccess?: (job: WizardJob) => void;
+  /** The document was sent or saved, and the wizard has finished. */
+  onInvoiceSent?: () => void;
+  /** An e-mail is known to have gone out. */
+  onInvoiceDelivered?: () => void;
+}
+
+export interface InvoiceWizardInput extends WizardCallbacks {
+  /** The wizard is shown, and its fresh profile is there. */
+  visible: boolean;
+  /** May be a new object at each render: only its id, its `invoice_id` and `_visitMatchConfirmed` start a new load. */
+  job: WizardJob | null;
+  profile: WizardProfile | null;
+  mode: WizardMode;
+  isQuote?: boolean;
+  startQuoteAtReview?: boolean;
+  /** The modal holds unsaved edits of its own. */
+  hasUnsavedExtras?: boolean;
+  onClose: () => void;
+  onNavigateToClient?: (clientId: string) => void;
+}
+
+export interface WizardData {
+  loadingData: boolean;
+  dataReady: boolean;
+  loadError: boolean;
+  retryLoad: () => void;
+  /** The row that was read, else the record passed in. When a visit is added to an invoice: that invoice's job. */
+  activeJob: WizardJob | null;
+  appendTarget: AppendTarget | null;
+  /** In words. */
+  appendFallbackReason: string | null;
+  appendAlreadyDone: { invoiceNumber: number | null } | null;
+
+  lines: LineItem[];
+  setLines: (lines: LineItem[]) => void;
+  presets: ServicePreset[];
+  canProceedFromLineItems: boolean;
+  /** What will be saved. */
+  effectiveItems: InvoiceItem[];
+  /** 2 or more bill that many visits at once, as one item. */
+  prepaidVisits: number;
+  setPrepaidVisits: (visits: number) => void;
+  invoiceNote: string;
+  setInvoiceNote: (note: string) => void;
+
+  financials: WizardFinancials;
+  /** The same figures. */
+  chargeFinancials: WizardFinancials;
+  gstFree: boolean;
+  setGstFree: (gstFree: boolean) => void;
+  isTaxInclusive: boolean;
+  setIsTaxInclusive: (isInclusive: boolean) => void;
+  passFeesOverride: boolean | null;
+  setPassFeesOverride: (passFees: boolean | null) => void;
+  effectivePassFees: boolean;
+
+  canUseStripe: boolean;
+  hasAuthority: boolean;
+  canCharge: boolean;
+  hasEmail: boolean;
+  emailUndelivered: boolean;
+  hasPhone: boolean;
+  hasNoContact: boolean;
+  defaultChannel: SendChannel;
+  propertyBilling: PropertyBilling | null;
+}
+
+/** What the last run has shown. Each run, and each load, starts it empty. */
+export interface RunResults {
+  deliveryMethod: DeliveryMode | null;
+  subSteps: WizardSubStep[];
+  doneMessage: string;
+  chargeResultState: ChargeOutcome | null;
+  invoiceIdState: string | null;
+  linksResultState: InvoiceLinks | null;
+  pdfUrlState: string | null;
+  isDraftResult: boolean;
+}
+
+export interface DeliveryOptions {
+  quoteValidity?: QuoteValidity | null;
+}
+
+/** Why a charge didn't start. With `whaleCheck`, `total` is above the AutoPay `limit` and the user is to be asked. */
+export interface ChargeHold {
+  chargeCancelled?: true;
+  biometricFailed?: true;
+  whaleCheck?: true;
+  limit?: number;
+  total?: number;
+}
+
+export interface WizardProcessing extends RunResults {
+  allSubStepsDone: boolean;
+  hasFailedSubSteps: boolean;
+  /** Has a charge confirmed, then starts the run and doesn't wait for it. Does nothing until the data are ready. */
+  handleDeliverySelect: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<ChargeHold | null>;
+  /** Charges above the limit. Returns whether the user confirmed. */
+  confirmWhaleCharge: () => Promise<boolean>;
+  runProcessing: (delivery: DeliveryMode, options?: DeliveryOptions) => Promise<void>;
+  retrySubStep: (key: SubStepKey) => Promise<void>;
+  sendInsteadAfterFailure: () => Promise<void>;
+}
+
+export interface WizardExit {
+  /** Asks first when edits would be lost. Returns whether it closed. */
+  handleClose: () => Promise<boolean>;
+  closeForNavigation: (afterwards?: () => void) => Promise<boolean>;
+  handleDone: () => void;
+}
+
+export interface InvoiceWizardState
+  extends
+    WizardData,
+    WizardProcessing,
+    WizardExit,
+    Pick<InvoiceWizardInput, 'profile' | 'mode' | 'onNavigateToClient'> {
+  step: WizardStep;
+  setStep: (step: WizardStep) => void;
+  /** From 0 to 1. */
+  progress: number;
+  goNext: () => void;
+  goBack: () => void;
+  switchToSend: () => void;
+}
