@@ -5,7 +5,7 @@ import { readAllPages } from '@/core/readAllPages';
 export const readAuthorities = (businessId: string) =>
   getClient()
     .from('payment_authorities')
-    .select('client_id')
+    .select('client_id, brand')
     .eq('merchant_id', businessId)
     .eq('mandate_status', 'active')
     .eq('is_paused', false)

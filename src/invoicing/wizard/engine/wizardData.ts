@@ -1,0 +1,115 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { DataError, dataOf, generateLocalUuid } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { insertJobOnline } from '@/jobs/writes/writeOnline';
+import { readAuthorities } from '@/payments/authorities';
+import type { ServicePreset } from '../../lines/ServiceSelector';
+
+const CALL_MS = 15_000;
+const PAYMENT_CHECK_MS = 5000;
+const PRESET_JOBS = 50;
+
+/** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
+export async function confirmBusinessId(): Promise<string> {
+  const { data, error } = await getUserSafe();
+  if (error) throw error;
+  return getCachedBusinessId() ?? data.user.id;
+}
+
+const jobsWithClient = () => getClient().from('jobs').select('*, clients(*)');
+
+export const fetchJob = (jobId: string) => dataOf(jobsWithClient().eq('id', jobId).single(), CALL_MS);
+
+/** The first job that the invoice bills. */
+export function fetchMainJob(invoiceId: string) {
+  const jobs = jobsWithClient().eq('invoice_id', invoiceId).not('archived', 'is', true);
+  return dataOf(jobs.order('created_at').limit(1).maybeSingle(), CALL_MS);
+}
+
+export function fetchAppendInvoice(invoiceId: string) {
+  const invoices = getClient()
+    .from('invoices')
+    .select('id, invoice_number, status, items, type, seasonal_plan_id, processing_at');
+  return dataOf(invoices.eq('id', invoiceId).maybeSingle(), CALL_MS);
+}
+
+export function fetchSavedContent(invoiceId: string) {
+  const invoices = getClient()
+    .from('invoices')
+    .select(
+      'items, fees_passed, invoice_note, gst_free, type, gst_amount, secondary_tax_amount, total_amount, net_amount',
+    );
+  return dataOf(invoices.eq('id', invoiceId).single(), CALL_MS);
+}
+
+export type SavedContent = Awaited<ReturnType<typeof fetchSavedContent>>;
+
+/** The client's saved card or bank account, if AutoPay may charge it now. */
+export async function fetchAuthority(businessId: string, clientId: string) {
+  try {
+    return await dataOf(
+      readAuthorities(businessId).eq('client_id', clientId).limit(1).maybeSingle(),
+      CALL_MS,
+    );
+  } catch (failure) {
+    // The invoice can still be sent; only the charge isn't offered.
+    if (failure instanceof DataError) return null;
+    throw failure;
+  }
+}
+
+/** The services of the latest visits, each with its latest price. */
+export async function fetchRecentServices(businessId: string): Promise<ServicePreset[]> {
+  const jobs = await dataOf(
+    getClient()
+      .from('jobs')
+      .select('service_type, price')
+      .eq('user_id', businessId)
+      .not('archived', 'is', true)
+      .order('completed_at', { ascending: false, nullsFirst: false })
+      .limit(PRESET_JOBS),
+  );
+  const presets = new Map<string, ServicePreset>();
+  for (const { service_type: name, price } of jobs) {
+    if (name && !presets.has(name)) presets.set(name, { name, price: price ? String(price) : '' });
+  }
+  return [...presets.values()];
+}
+
+/** Null when it can't be read: the server refuses a second charge anyway. */
+export async function fetchPaymentStatus(jobId: string) {
+  const read = getClient().from('jobs').select('payment_status').eq('id', jobId).single();
+  return (await dataOf(read, PAYMENT_CHECK_MS).catch(() => null))?.payment_status ?? null;
+}
+
+/** A charge needs a job, so an invoice without one gets a hidden job. Returns its id. */
+export async function insertCarrierJob(job: {
+  user_id: string;
+  client_id: string;
+  invoice_id: string;
+  price: number;
+}): Promise<string> {
+  const id = generateLocalUuid();
+  await insertJobOnline(
+    {
+      ...job,
+      id,
+      service_type: 'Invoice',
+      status: 'completed',
+      payment_status: 'unpaid',
+      frequency: null,
+      archived: true,
+      scheduled_date: null,
+    },
+    CALL_MS,
+  );
+  return id;
+}
+
+/** Only after the server has refused the charge: without an answer it may still be running. */
+export async function releaseInvoice(invoiceId: string): Promise<void> {
+  const update = getClient().from('invoices').update({ status: 'draft', processing_at: null });
+  // The server releases a declined invoice itself, so nothing depends on this write.
+  await dataOf(update.eq('id', invoiceId).eq('status', 'processing')).catch(() => {});
+}
