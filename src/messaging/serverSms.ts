@@ -61,6 +61,13 @@ export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStat
   return status;
 }
 
+/** The status as the backend gives it now. Null when it doesn't answer: the last good one doesn't stand in. */
+export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null> {
+  const before = kept;
+  const status = await fetchServerSmsStatus(true);
+  return kept === before ? null : status;
+}
+
 async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
   const reply = await call('sms-sender-setup', { action: 'status' });
   if (businessId !== getCachedBusinessId()) return null;

@@ -1,0 +1,46 @@
+import { isNetReachable } from '@/core/net';
+import { network } from '@/platform/network';
+import {
+  fetchConfirmedSmsStatus,
+  fetchServerSmsStatus,
+  newIdempotencyKey,
+  sendServerSms,
+  serverSmsAvailableHere,
+} from './serverSms';
+import type { SmsError } from './serverSmsAnswers';
+
+interface InvoiceTextRequest {
+  clientId?: string | null;
+  /** Never a quote's. */
+  invoiceId: string;
+  reminder: boolean;
+  /** The backend only texts the number in the client's record. */
+  sameAsClientPhone: boolean;
+}
+
+export type InvoiceTextRoute =
+  /** `held`: it goes later, within texting hours or when there are credits again. */
+  | { via: 'server'; held: boolean }
+  /** It may have gone: don't text it again by the phone. */
+  | { via: 'unknown' }
+  /** It is left to the phone's own apps. A reason is worth telling the owner. */
+  | { via: 'phone'; reason?: SmsError };
+
+/** Texts an invoice from the business's shared number, if it has one that can send now. Never fails. */
+export async function textInvoiceFromServer(request: InvoiceTextRequest): Promise<InvoiceTextRoute> {
+  const { clientId, invoiceId, reminder, sameAsClientPhone } = request;
+  if (!clientId || !sameAsClientPhone || !serverSmsAvailableHere()) return { via: 'phone' };
+  if (!(await network.read().then(isNetReachable, () => true))) return { via: 'phone' };
+
+  const status = await fetchConfirmedSmsStatus();
+  if (status?.step !== 'approved') return { via: 'phone' };
+  if (status.usage.left <= 0) return { via: 'phone', reason: 'allowance_used' };
+
+  const template = reminder ? 'invoice_reminder' : 'invoice_send';
+  const sent = await sendServerSms({ clientId, invoiceId, template, idempotencyKey: newIdempotencyKey() });
+  // So that screens show the credits that are left.
+  void fetchServerSmsStatus(true);
+  if (sent.ok) return { via: 'server', held: sent.status === 'scheduled' || !!sent.awaitingCredits };
+  const mayHaveGone = sent.error === 'network' || sent.error === 'unconfirmed';
+  return mayHaveGone ? { via: 'unknown' } : { via: 'phone', reason: sent.error };
+}
