@@ -58,7 +58,7 @@ export async function anOwedInvoice(
     /** What the processor took for it. */
     payments: () => cards.payments().filter(({ metadata }) => metadata?.invoice_id === invoice.id),
     /** The invoice as it is now, with its visit. */
-    async now(): Promise<Row<'invoices'> & { job: Row<'jobs'> }> {
+    now: async (): Promise<Row<'invoices'> & { job: Row<'jobs'> }> => {
       const { rows } = await db.query(
         `select to_jsonb(i) || jsonb_build_object('job', j) as found from invoices i, jobs j where i.id = $1 and j.id = $2`,
         [invoice.id, job.id],

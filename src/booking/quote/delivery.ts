@@ -3,11 +3,11 @@ import { getRegionalUrl } from '@/core/backend/state';
 import { t } from '@/i18n/messages';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLinks';
 import { openInvoicePdf } from '@/invoicing/invoicePdf';
+import { generateLinks } from '@/invoicing/send/generateLinks';
 import { validityColumns } from '@/payments/quoteValidity';
 import type { Wizard } from '../types';
 import type { QuoteDeliveryMethod } from './channels';
 import { type QuoteWithParties, saveQuote, showFailure, showStatus } from './createQuote';
-import { generateLinks } from './quoteData';
 import { logFailure, sendQuote, UnconfirmedEmailError } from './sending';
 
 /** Saves the quote, then does with it what the owner chose. Never fails. */

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import type { Database } from '@/core/database';
 import { isMissingColumnError } from '@/core/dbErrors';
-import { dataOf, isDuplicateKey, replyOf } from '@/core/net';
+import { dataOf, isDuplicateKey } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import type { QuoteValidity } from '@/payments/quoteValidity';
@@ -83,11 +83,6 @@ export async function saveValidity(businessId: string, id: string, validity: Quo
   } catch (failure) {
     if (!isMissingColumnError(failure)) throw failure;
   }
-}
-
-/** Has the backend prepare the client's page. */
-export async function generateLinks(invoiceId: string): Promise<void> {
-  await replyOf(getClient().functions.invoke('generate-invoice-links', { body: { invoiceId } }), WRITE_MS);
 }
 
 export async function markSentByText(id: string): Promise<void> {

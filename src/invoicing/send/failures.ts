@@ -1,0 +1,9 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { t, type TextKey } from '@/i18n/messages';
+
+/** For `catch`: throws an error that says which write failed, and why. The text takes a `{message}`. */
+export const failAs =
+  (key: TextKey) =>
+  (failure: unknown): never => {
+    throw new Error(t(key, { message: humanizeDbError(failure) }), { cause: failure });
+  };

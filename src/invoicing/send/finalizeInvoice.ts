@@ -1,0 +1,56 @@
+import { t } from '@/i18n/messages';
+import type { ChargeOutcome, DeliveryMode, Invoice, InvoiceLinks, InvoiceSendRequest } from '../types';
+import { failAs } from './failures';
+import { fetchInvoiceState, updateUnless } from './sendData';
+import { isStandaloneJob } from './standaloneJob';
+import { closeVisit } from './visitWrites';
+
+const failed = failAs('invoiceWizard.failedToFinaliseInvoice');
+
+/**
+ * Stores a saved document's links. Unless it is only being saved, marks it as sent and its visit as done.
+ * Its errors are in words for the user.
+ */
+export async function finalizeInvoice(
+  { job }: InvoiceSendRequest,
+  invoiceId: string,
+  mode: DeliveryMode,
+  charge?: ChargeOutcome | null,
+  pdfPath?: string | null,
+  links?: InvoiceLinks | null,
+): Promise<void> {
+  const isDelivery = mode !== 'update_only' && mode !== 'download_pdf';
+  const charged = mode === 'charge' ? charge?.paymentStatus : undefined;
+  const isSettling = charged === 'processing';
+  const columns = {
+    pdf_storage_path: pdfPath ?? null,
+    ...linkColumns(links),
+    ...(isDelivery && { status: 'sent' as const }),
+    ...(isSettling && { processing_at: new Date().toISOString() }),
+  };
+  // The bank may have declined since it answered. Marked as being paid, the invoice would stay locked for good.
+  const barred: Invoice['status'][] = isSettling ? ['paid', 'void', 'failed'] : ['paid', 'void'];
+  const written = await updateUnless(invoiceId, barred, columns).catch(failed);
+
+  if (!written) {
+    const { status } = await fetchInvoiceState(invoiceId).catch(failed);
+    // After a charge the backend has, as a rule, marked the invoice and its visits already.
+    if (status === 'paid' && (mode === 'charge' || charge?.paymentStatus === 'succeeded')) return;
+    if (status === 'processing' && isSettling) return;
+    if (status === 'failed' && isSettling) throw new Error(t('invoiceWizard.paymentDeclined'));
+    throw new Error(
+      t(status === 'paid' ? 'invoices.alreadyPaid' : 'invoiceWizard.invoiceLockedCannotChange'),
+    );
+  }
+
+  if (!isDelivery || isStandaloneJob(job)) return;
+  const visit = written.visits.find(({ id }) => id === job.id);
+  const payment = isSettling ? 'processing' : 'invoiced';
+  await closeVisit(job, visit, charged === 'succeeded' ? null : payment);
+}
+
+/** When no links could be had this time, those that the row has stay. */
+function linkColumns(links?: InvoiceLinks | null) {
+  if (!links?.payUrl && !links?.setupUrl) return {};
+  return { stripe_pay_url: links.payUrl || null, stripe_autopay_url: links.setupUrl || null };
+}

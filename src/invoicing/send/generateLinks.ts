@@ -1,0 +1,20 @@
+import { t } from '@/i18n/messages';
+import { buildInvoiceViewUrl } from '../invoiceLinks';
+import type { InvoiceLinks } from '../types';
+import { fetchLinks, syncCustomer } from './sendData';
+
+/** The links by which a client reads a document, pays it and sets up AutoPay. */
+export async function generateLinks(
+  invoiceId: string,
+  shareToken?: string | null,
+  client?: { id: string } | null,
+): Promise<InvoiceLinks> {
+  // The links work with the client's older details too.
+  if (client) await syncCustomer(client.id).catch(() => {});
+  try {
+    const links = await fetchLinks(invoiceId);
+    return { ...links, viewUrl: buildInvoiceViewUrl(shareToken) ?? links.viewUrl };
+  } catch (failure) {
+    throw new Error(t('invoiceWizard.linkGenerationFailed'), { cause: failure });
+  }
+}

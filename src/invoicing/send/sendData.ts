@@ -1,0 +1,80 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import type { Database } from '@/core/database';
+import { dataOf, replyOf } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
+import type { Invoice } from '../types';
+
+// Nothing locks an invoice while the owner edits it: the client may pay or accept it meanwhile, or a colleague may
+// void it. So each write names the state that it expects, and finds no row when that has changed.
+
+type Invoices = Database['public']['Tables']['invoices'];
+
+export const STEP_MS = 15_000;
+const RECORD_MS = 6000;
+const CUSTOMER_SYNC_MS = 10_000;
+
+const invoices = () => getClient().from('invoices');
+
+const ask = <T>(call: () => Parameters<typeof dataOf<T>>[0]): Promise<T> =>
+  withAuthRetry(() => dataOf(call(), STEP_MS));
+
+const withoutPayment = (id: string, columns: Invoices['Update']) =>
+  invoices().update(columns).eq('id', id).is('processing_at', null).is('stripe_payment_intent_id', null);
+
+const STATE =
+  'id, type, status, invoice_number, share_token, created_at, last_sent_at, processing_at, accepted_at';
+
+export const fetchInvoiceState = (id: string) => ask(() => invoices().select(STATE).eq('id', id).single());
+
+export type InvoiceState = Awaited<ReturnType<typeof fetchInvoiceState>>;
+
+export const insertInvoice = (row: Invoices['Insert']) =>
+  ask(() => invoices().insert(row).select('created_at').single());
+
+/** Returns whether the row was still as it was read, and so was written. */
+export async function updateIfUnchanged(row: InvoiceState, columns: Invoices['Update']): Promise<boolean> {
+  const written = await ask(() => {
+    const update = withoutPayment(row.id, columns).eq('status', row.status);
+    return (row.type === 'quote' ? update.is('accepted_at', null) : update).select('id').maybeSingle();
+  });
+  return !!written;
+}
+
+/** Returns the invoice with its visits as they stand now, or null when it is being paid or has one of the statuses. */
+export const updateUnless = (id: string, statuses: Invoice['status'][], columns: Invoices['Update']) =>
+  ask(() =>
+    withoutPayment(id, columns)
+      .notIn('status', statuses)
+      .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, updated_at)')
+      .maybeSingle(),
+  );
+
+export const voidDraft = (id: string) =>
+  ask(() => withoutPayment(id, { status: 'void' }).eq('status', 'draft'));
+
+/** The invoice that a visit has now; null without one. */
+export async function fetchInvoiceOfVisit(jobId: string) {
+  const read = () => getClient().from('jobs').select('invoice:invoices!jobs_invoice_id_fkey(id, status)');
+  return (await ask(() => read().eq('id', jobId).maybeSingle()))?.invoice ?? null;
+}
+
+export const markUnitBilling = (clientId: string) =>
+  ask(() => getClient().from('clients').update({ unit_billing: true }).eq('id', clientId));
+
+export async function recordSend(id: string, via: 'sms' | 'share'): Promise<void> {
+  const columns = { last_sent_at: new Date().toISOString(), sent_via: via };
+  await dataOf(invoices().update(columns).eq('id', id).neq('status', 'paid'), RECORD_MS);
+}
+
+/** Tells the card processor the client's present name and contacts. */
+export const syncCustomer = (clientId: string) =>
+  replyOf(getClient().functions.invoke('sync-stripe-customer', { body: { clientId } }), CUSTOMER_SYNC_MS);
+
+const link = z.string().catch('');
+const LinksAnswer = z.object({ payUrl: link, setupUrl: link, viewUrl: link });
+
+export async function fetchLinks(invoiceId: string) {
+  const call = () => getClient().functions.invoke('generate-invoice-links', { body: { invoiceId } });
+  return LinksAnswer.parse(await withAuthRetry(() => replyOf(call(), STEP_MS)));
+}

@@ -1,0 +1,77 @@
+import { logger } from '@/core/logging/logger';
+import type { Row } from '@/core/database';
+import { messageOf } from '@/core/net';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
+import { smartCompletedAt } from '@/jobs/completedAt';
+import type { JobUpdate } from '@/jobs/job';
+import type { Narrow } from '@/jobs/writes/writeData';
+import { writeJob } from '@/jobs/writes/writeJob';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+import type { BilledJob } from '../types';
+import { fetchInvoiceOfVisit, STEP_MS } from './sendData';
+
+// What sending an invoice changes in the visits that it bills.
+
+type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'updated_at'>;
+
+const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
+
+/** Gives a visit its invoice and price, unless it has another invoice that isn't void. A paid visit stays as it is. */
+export async function linkVisit(
+  jobId: string,
+  invoiceId: string,
+  price: number,
+): Promise<'done' | 'billed_elsewhere'> {
+  async function linkInPlaceOf(formerId: string): Promise<boolean> {
+    const narrow: Narrow = (update) => unsettled(update).or(`invoice_id.is.null,invoice_id.eq.${formerId}`);
+    return (await updateJobsOnline([jobId], { invoice_id: invoiceId, price }, narrow, STEP_MS)).length > 0;
+  }
+
+  if (await linkInPlaceOf(invoiceId)) return 'done';
+  let invoice = await fetchInvoiceOfVisit(jobId);
+  if (invoice?.status === 'void') {
+    if (await linkInPlaceOf(invoice.id)) return 'done';
+    invoice = await fetchInvoiceOfVisit(jobId);
+  }
+  return invoice && invoice.id !== invoiceId && invoice.status !== 'void' ? 'billed_elsewhere' : 'done';
+}
+
+/**
+ * Marks the visit of a sent invoice as done, and as invoiced or being paid. Never fails: what can't be written is
+ * queued. A queued change keeps no condition but the job's version, so `seen`, the visit as the backend has just
+ * given it, decides what is written and on which version it builds.
+ */
+export async function closeVisit(
+  job: BilledJob,
+  seen: VisitState | undefined,
+  payment: 'invoiced' | 'processing' | null,
+): Promise<void> {
+  async function write(step: string, patch: JobUpdate, onlyIf?: Narrow) {
+    const logFailure = (reason: string) =>
+      logger.logEvent('invoice_finalize_job_write_failed', {
+        step,
+        jobId: job.id,
+        reason: reason.slice(0, 80),
+      });
+    const change = { id: job.id, patch, known: seen?.updated_at };
+    try {
+      const written = await writeJob(change, { onlyIf, keepsAnyFailure: true });
+      if (written === 'queued') logFailure('queued');
+      if (written === 'refused' && patch.status) {
+        // Unlike a tap on Done, an invoice also completes a visit that was skipped.
+        await updateJobsOnline([job.id], patch, (update) => update.neq('status', 'completed'), STEP_MS);
+      }
+    } catch (failure) {
+      logFailure(messageOf(failure));
+    }
+  }
+
+  if (payment && seen && !isOneOf(SETTLED_STATES, seen.payment_status)) {
+    const since = payment === 'processing' && { payment_processing_at: new Date().toISOString() };
+    await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
+  }
+  if (seen?.status !== 'completed') {
+    const completed_at = smartCompletedAt({ scheduled_date: job.scheduled_date, started_at: job.started_at });
+    await write('mark_completed', { status: 'completed', completed_at });
+  }
+}
