@@ -1,22 +1,21 @@
 import { getCurrencySymbol } from '@/i18n/tax';
-import { fromCents, round2Money, toCents, twoDecimals } from '../../supabase/functions/_shared/money';
+import {
+  fromCents,
+  readNumber,
+  round2Money,
+  toCents,
+  twoDecimals,
+} from '../../supabase/functions/_shared/money';
 import { getCachedCountry } from './identity';
 
 // Rounding, reading and writing of money. An amount is in dollars or pounds; cents are always named so.
 
-export { fromCents, round2Money, toCents, twoDecimals };
+export { fromCents, readNumber, round2Money, toCents, twoDecimals };
 
 /** An amount as rows bring it: a number, or a text that begins with one. Anything else is 0. */
 export function readAmount(amount: unknown): number {
   const number = typeof amount === 'string' ? Number.parseFloat(amount) : amount;
   return typeof number === 'number' && Number.isFinite(number) ? number : 0;
-}
-
-/** A figure as people and older rows write it: "$1,250.50" is 1250.5, "n/a" is 0. */
-export function readNumber(value: unknown): number {
-  if (typeof value === 'number') return Number.isFinite(value) ? value : 0;
-  const digits = typeof value === 'string' ? value.replace(/[^0-9.-]/g, '') : '';
-  return Number(/^-?(\d+\.?\d*|\.\d+)/.exec(digits)?.[0] ?? 0);
 }
 
 /** A figure as typed, with a point for its decimals: some phones' keypads have only a comma. */

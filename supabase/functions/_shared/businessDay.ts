@@ -1,0 +1,28 @@
+import { mileageTz } from './zone.ts';
+
+/** Making a format takes far longer than using it, and hourly jobs ask for thousands of rows. */
+const formats = new Map<string, Intl.DateTimeFormat>();
+
+/** The calendar day at the business, as "2025-04-10". */
+export function businessDayOf(
+  { tzid, country }: { tzid: string | null; country: string | null },
+  at = new Date(),
+): string {
+  const place = `${country} ${tzid}`;
+  const format =
+    formats.get(place) ??
+    new Intl.DateTimeFormat('en', {
+      timeZone: mileageTz(tzid, country) ?? 'UTC',
+      year: 'numeric',
+      month: '2-digit',
+      day: '2-digit',
+    });
+  formats.set(place, format);
+  const { year, month, day } = Object.fromEntries(
+    format.formatToParts(at).map(({ type, value }) => [type, value]),
+  );
+  return `${year}-${month}-${day}`;
+}
+
+export const daysBetween = (from: string, to: string): number =>
+  (Date.parse(to) - Date.parse(from)) / 86_400_000;

@@ -1,0 +1,125 @@
+import { businessDayOf } from '../businessDay.ts';
+import { getInvoicingCapability } from '../invoices/capability.ts';
+import { invoiceAsksForPayment } from '../invoices/instructions.ts';
+import { isExpiredOn } from '../invoices/quoteExpiry.ts';
+import { getTaxConfig } from '../tax.ts';
+import { linesOf, totalsOf } from './amounts.ts';
+import { addresseeOf, type Business, businessNameOf, type DocumentRecords } from './records.ts';
+import { sectionsOf } from './sections.ts';
+import type { ClientDocument, Entry, Party, Standing } from './wire.ts';
+import { present, trimmed, type Words, wordsOf } from './words.ts';
+
+/** What the client reads of an invoice or a quote, in the e-mail, the PDF and the page alike. */
+export function documentOf(
+  records: DocumentRecords,
+  today = businessDayOf(records.business),
+): ClientDocument {
+  const { invoice, business } = records;
+  const words = wordsOf(business.country);
+  const isQuote = invoice.type === 'quote';
+  const isOwed =
+    !isQuote &&
+    invoiceAsksForPayment(invoice.status, !!invoice.paid_at) &&
+    !invoice.processing_at &&
+    (invoice.total_amount ?? 0) > 0;
+  const number = invoice.invoice_number === null ? '' : `${isQuote ? '#' : 'INV-'}${invoice.invoice_number}`;
+  const invoiceTitle = business.is_gst_registered
+    ? getTaxConfig(business.country).taxInvoiceTitle
+    : 'INVOICE';
+  const canAccept =
+    isQuote && invoice.status === 'sent' && !invoice.accepted_at && !isExpiredOn(invoice, today);
+  const canPay = isOwed && invoice.status !== 'draft' && getInvoicingCapability(business).stripe;
+  return {
+    kind: isQuote ? 'quote' : 'invoice',
+    title: isQuote ? 'QUOTE' : invoiceTitle,
+    name: `${isQuote ? 'Quote' : 'Invoice'} ${number}`.trim(),
+    standing: isQuote ? quoteStanding(records, words, today) : invoiceStanding(records, words, today, isOwed),
+    from: sellerOf(business),
+    to: { label: isQuote ? 'Prepared for' : 'Bill to', ...buyerOf(records) },
+    facts: present([number && { label: 'Number', value: number }, ...factsOf(records, words)]),
+    lines: linesOf(invoice.items, words),
+    ...totalsOf(records, words),
+    sections: sectionsOf(records, words, isOwed),
+    action: canAccept ? 'accept' : canPay ? 'pay' : null,
+  };
+}
+
+function sellerOf(business: Business): Party {
+  const taxNumber = trimmed(business.business_abn);
+  // The address is the owner's home. It is printed only where the law asks for it: on a VAT invoice.
+  const needsAddress = business.country === 'GB' && business.is_gst_registered;
+  return {
+    name: businessNameOf(business),
+    details: present([
+      taxNumber && `${getTaxConfig(business.country).taxRegistrationLabel} ${taxNumber}`,
+      needsAddress && trimmed(business.home_address),
+      trimmed(business.phone),
+      trimmed(business.email),
+    ]),
+  };
+}
+
+/** A name that was put right shows while the document is open. Once it is settled, it reads as it was issued. */
+function buyerOf({ invoice, client }: DocumentRecords): Party {
+  const names = present([client && addresseeOf(client), trimmed(invoice.client_name_snapshot)]);
+  return {
+    name: names.at(invoice.paid_at ? -1 : 0) ?? '',
+    details: present([trimmed(client?.address_text)]),
+  };
+}
+
+function factsOf({ invoice, business, client }: DocumentRecords, { day }: Words): Entry[] {
+  const dated = (label: string, date: string | null) => date && { label, value: day(date) };
+  const isQuote = invoice.type === 'quote';
+  return present([
+    dated('Date', invoice.issue_date ?? businessDayOf(business, new Date(invoice.created_at))),
+    !isQuote && client?.show_service_date && dated('Service date', invoice.service_date),
+    isQuote ? dated('Valid until', invoice.valid_until) : dated('Due', invoice.due_date),
+    trimmed(client?.ndis_number) && { label: 'Your reference', value: trimmed(client?.ndis_number) },
+  ]);
+}
+
+function quoteStanding(
+  { invoice, business }: DocumentRecords,
+  { day }: Words,
+  today: string,
+): Standing | null {
+  if (invoice.status === 'void') return { tone: 'warning', text: 'This quote has been withdrawn.' };
+  if (invoice.accepted_at) {
+    return {
+      tone: 'good',
+      text: `Accepted on ${day(businessDayOf(business, new Date(invoice.accepted_at)))}.`,
+    };
+  }
+  if (!isExpiredOn(invoice, today)) return null;
+  return {
+    tone: 'warning',
+    text: `This quote was valid until ${day(invoice.valid_until!)}. Ask ${businessNameOf(business)} for a new one.`,
+  };
+}
+
+const CLOSED: Record<string, Standing> = {
+  void: { tone: 'warning', text: 'This invoice has been cancelled. There is nothing to pay.' },
+  refunded: { tone: 'plain', text: 'This invoice was paid and has been refunded.' },
+  disputed: { tone: 'warning', text: 'The payment of this invoice is disputed.' },
+};
+
+function invoiceStanding(
+  records: DocumentRecords,
+  { day }: Words,
+  today: string,
+  isOwed: boolean,
+): Standing | null {
+  const { status, paid_at, processing_at, due_date } = records.invoice;
+  if (CLOSED[status]) return CLOSED[status];
+  if (status === 'paid' || paid_at) {
+    const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
+    return { tone: 'good', text: `Paid${when}. Thank you.` };
+  }
+  if (status === 'processing' || processing_at) {
+    return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
+  }
+  if (status === 'failed') return { tone: 'warning', text: 'The last payment did not go through.' };
+  const isOverdue = isOwed && status === 'sent' && !!due_date && today > due_date;
+  return isOverdue ? { tone: 'warning', text: `Overdue: it was due on ${day(due_date)}.` } : null;
+}

@@ -1,0 +1,92 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import type { Merchant, PayableInvoice } from '../cards/terms.ts';
+import type { PaymentSettings } from '../invoices/capability.ts';
+
+// The rows from which an invoice or a quote is written. Members write most columns, the JSON ones in any shape.
+
+export interface Invoice extends PayableInvoice {
+  items: unknown;
+  quote_meta: unknown;
+  invoice_note: string | null;
+  client_name_snapshot: string | null;
+  gst_amount: number;
+  gst_free: boolean;
+  secondary_tax_amount: number | null;
+  secondary_tax_label: string | null;
+  issue_date: string | null;
+  due_date: string | null;
+  service_date: string | null;
+  valid_until: string | null;
+  accepted_at: string | null;
+  processing_at: string | null;
+  paid_at: string | null;
+  stripe_payment_intent_id: string | null;
+  checkout_session_id: string | null;
+  created_at: string;
+  updated_at: string;
+}
+
+export interface Business extends Merchant, PaymentSettings {
+  full_name: string | null;
+  email: string | null;
+  phone: string | null;
+  home_address: string | null;
+  tzid: string | null;
+  is_gst_registered: boolean;
+  business_abn: string | null;
+  custom_tax_rate: number | null;
+  bank_name: string | null;
+  pay_id: string | null;
+}
+
+export interface Client {
+  id: string;
+  user_id: string;
+  name: string;
+  email: string | null;
+  cc_email: string | null;
+  invoice_name: string | null;
+  invoice_email: string | null;
+  invoice_comment: string | null;
+  address_text: string | null;
+  ndis_number: string | null;
+  show_service_date: boolean;
+  usual_payment_method: string | null;
+  custom_tax_rate: number | null;
+}
+
+export interface DocumentRecords {
+  invoice: Invoice;
+  business: Business;
+  client: Client | null;
+}
+
+/** Past all rights: whoever names an `id` has checked the caller, and a `share_token` is a right in itself. */
+export async function readRecords(
+  server: SupabaseClient,
+  key: { id: string } | { share_token: string },
+): Promise<DocumentRecords | null> {
+  const read = server
+    .from('invoices')
+    .select('*, business:profiles!invoices_user_id_fkey(*), client:clients(*)');
+  const { data } = await read.match(key).maybeSingle().throwOnError();
+  if (!data) return null;
+  const { business, client, ...invoice } = data;
+  return { invoice, business, client };
+}
+
+/** For a token from outside. */
+export const recordsByToken = async (
+  server: SupabaseClient,
+  token: string,
+): Promise<DocumentRecords | null> =>
+  /^[\w-]{1,200}$/.test(token) ? readRecords(server, { share_token: token }) : null;
+
+export const businessNameOf = (business: Pick<Business, 'business_name' | 'full_name'>): string =>
+  business.business_name?.trim() || business.full_name?.trim() || 'Your service provider';
+
+export const addresseeOf = (client: Client): string => client.invoice_name?.trim() || client.name.trim();
+
+/** Where invoices and all else about money go. Empty for a client without an address. */
+export const billingEmailOf = (client: Client): string =>
+  client.invoice_email?.trim() || client.email?.trim() || '';

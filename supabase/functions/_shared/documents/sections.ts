@@ -1,0 +1,59 @@
+import { getInvoicingCapability } from '../invoices/capability.ts';
+import { howToPayLines, howToPayTextLines } from '../invoices/instructions.ts';
+import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
+import { fromCents } from '../money.ts';
+import type { DocumentRecords } from './records.ts';
+import type { Section } from './wire.ts';
+import { present, trimmed, type Words } from './words.ts';
+
+const BRANCH_LABELS: Record<string, string> = { AU: 'BSB', GB: 'Sort code', US: 'Routing number' };
+
+/** What stands below the total. */
+export function sectionsOf(records: DocumentRecords, words: Words, asksForPayment: boolean): Section[] {
+  const { invoice, client } = records;
+  const isQuote = invoice.type === 'quote';
+  const notes = present([trimmed(invoice.invoice_note), !isQuote && trimmed(client?.invoice_comment)]);
+  return [
+    { heading: 'The season', paragraphs: seasonOf(invoice.quote_meta, words) },
+    { heading: 'Note', paragraphs: [...new Set(notes)] },
+    { heading: 'Terms', paragraphs: present([trimmed(Object(invoice.quote_meta).terms_text)]) },
+    { heading: 'How to pay', paragraphs: asksForPayment ? waysToPay(records) : [] },
+  ].filter(({ paragraphs }) => paragraphs.length);
+}
+
+function seasonOf(meta: unknown, { money, day }: Words): string[] {
+  const terms = seasonalQuoteTerms(meta);
+  if (!terms) return [];
+  const { total_visits: visits, total_payments: bills, monthly_amount_cents: monthly } = terms;
+  const last = terms.season_total_cents - monthly * (bills - 1);
+  const firstBill = day(terms.next_billing_date);
+  return present([
+    `${visits === 1 ? '1 visit' : `${visits} visits (${terms.frequency.toLowerCase()})`} from ${day(terms.start_date)}` +
+      (terms.end_date ? ` until ${day(terms.end_date)}` : '') +
+      (terms.start_time ? `, at ${terms.start_time}.` : '.'),
+    bills === 1
+      ? `One bill of ${money(fromCents(last))}, on ${firstBill}.`
+      : `${bills} monthly bills of ${money(fromCents(monthly))}, the first on ${firstBill}.`,
+    bills > 1 && last !== monthly && `The last bill is only ${money(fromCents(last))}.`,
+  ]);
+}
+
+/** Beside paying online, which is the document's action. */
+function waysToPay({ invoice, business, client }: DocumentRecords): string[] {
+  const transfer = present([
+    'Bank transfer',
+    trimmed(business.bank_name),
+    `${BRANCH_LABELS[business.country ?? ''] ?? 'Branch'}: ${trimmed(business.bank_bsb)}`,
+    `Account number: ${trimmed(business.bank_account)}`,
+    business.country === 'AU' && trimmed(business.pay_id) && `PayID: ${trimmed(business.pay_id)}`,
+    invoice.invoice_number !== null && `Reference: INV-${invoice.invoice_number}`,
+  ]);
+  const instructed = howToPayLines(business.payment_instructions, {
+    businessName: business.business_name,
+    preferred: client?.usual_payment_method,
+  });
+  return present([
+    ...(business.country === 'US' ? howToPayTextLines(instructed, invoice.invoice_number) : []),
+    getInvoicingCapability(business).bank && transfer.join('\n'),
+  ]);
+}

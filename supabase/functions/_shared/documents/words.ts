@@ -1,0 +1,30 @@
+import { round2Money } from '../money.ts';
+import { getCurrencySymbol, getTaxConfig } from '../tax.ts';
+
+export interface Words {
+  /** "$1,250.00" */
+  money: (amount: number) => string;
+  /** "10 April 2025" of "2025-04-10" */
+  day: (day: string) => string;
+}
+
+/** Figures and dates as they are written in the business's country. */
+export function wordsOf(country: string | null): Words {
+  const locale = getTaxConfig(country).currencyLocale;
+  const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });
+  const days = new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeZone: 'UTC' });
+  return {
+    money(amount) {
+      const rounded = round2Money(amount);
+      return (rounded < 0 ? '-' : '') + getCurrencySymbol(country) + figures.format(Math.abs(rounded));
+    },
+    day: (day) => (Number.isNaN(Date.parse(day)) ? day : days.format(new Date(day))),
+  };
+}
+
+export const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+
+type Blank = false | null | undefined | '' | 0;
+
+/** For lists whose members are written as `condition && member`. */
+export const present = <T>(list: (T | Blank)[]): T[] => list.filter((member): member is T => !!member);
