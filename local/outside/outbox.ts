@@ -8,6 +8,12 @@ export interface OutboxMessage {
   /** Plain text; links in it can be opened from the outbox page. */
   body: string;
   sentAt: string;
+  // Of mails that came through the mail service
+  from?: string;
+  cc?: string;
+  replyTo?: string;
+  html?: string;
+  tags?: Record<string, string>;
 }
 
 export interface Outbox {

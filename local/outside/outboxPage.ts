@@ -8,6 +8,7 @@ const STYLE = `
   article, a { overflow-wrap: anywhere; }
   h2 { margin: 0.25rem 0; font-size: 1.1rem; }
   p { margin: 0; white-space: pre-wrap; }
+  iframe { width: 100%; height: 40rem; border: 0; }
   small { color: #555; }
 `;
 
@@ -41,11 +42,23 @@ export function outboxPage(regions: Record<Region, RegionSetup>) {
     </html>`;
 }
 
-function article({ region, kind, to, sentAt, subject, body }: OutboxMessage & { region: Region }) {
+function article(message: OutboxMessage & { region: Region }) {
+  const { region, kind, to, sentAt, subject, body, from, cc, replyTo } = message;
+  const head = [from && `From ${from}`, cc && `copy to ${cc}`, replyTo && `replies to ${replyTo}`].filter(
+    Boolean,
+  );
   return html`<article>
     <small>${KINDS[kind]} to ${to}, ${region}, ${new Date(sentAt).toLocaleString()}</small>
+    ${head.length > 0 && html`<br /><small>${head.join(', ')}</small>`}
     ${subject && html`<h2>${subject}</h2>`}
     <p>${withLinks(body)}</p>
+    ${
+      message.html &&
+      html`<details>
+        <summary>As HTML</summary>
+        <iframe sandbox title="The e-mail as HTML" srcdoc="${message.html}"></iframe>
+      </details>`
+    }
   </article>`;
 }
 

@@ -6,7 +6,7 @@ import { addressOf } from '../addresses.ts';
 const backend = freshBackend();
 
 function post(name: 'MAIL' | 'SMS', message: object, key = backend.regions.US.settings[`${name}_KEY`]) {
-  return fetch(`${backend.regions.US.settings[`${name}_URL`]}/messages`, {
+  return fetch(`${backend.regions.US.settings[`${name}_URL`]}/${name === 'MAIL' ? 'emails' : 'messages'}`, {
     method: 'POST',
     headers: { authorization: `Bearer ${key}` },
     body: JSON.stringify(message),
@@ -14,7 +14,12 @@ function post(name: 'MAIL' | 'SMS', message: object, key = backend.regions.US.se
 }
 
 test('mails and texts reach the outbox of the region whose key was used', async () => {
-  const mail = await post('MAIL', { to: 'kim@example.com', subject: 'Your invoice', text: 'Thanks!' });
+  const mail = await post('MAIL', {
+    from: 'us@example.com',
+    to: 'kim@example.com',
+    subject: 'Your invoice',
+    text: 'Thanks!',
+  });
   const sms = await post('SMS', { to: '+15550100', text: 'On our way' });
   const { US, AU } = backend.regions;
   expect(US.outbox.list()).toMatchObject([
@@ -28,7 +33,11 @@ test.each([
   ['a wrong key', 401, () => post('SMS', { to: '+15550100', text: 'Hi' }, 'guess')],
   ["another service's key", 401, () => post('SMS', {}, backend.regions.US.settings.MAIL_KEY)],
   ['a number without its country', 400, () => post('SMS', { to: '0400 000 000', text: 'Hi' })],
-  ['a mail without a subject', 400, () => post('MAIL', { to: 'kim@example.com', text: 'Hi' })],
+  [
+    'a mail without a subject',
+    422,
+    () => post('MAIL', { from: 'us@example.com', to: 'kim@example.com', text: 'Hi' }),
+  ],
 ])('%s is refused', async (_case, status, send) => {
   const sent = backend.regions.US.outbox.list().length;
   expect((await send()).status).toBe(status);
@@ -42,6 +51,7 @@ test('the outbox page shows texts as they are and makes web addresses links', as
     kind: 'email',
     to: `${markup}@example.com`,
     subject: markup,
+    html: markup,
     body: `Reset your password (${link}). Not a link: javascript:alert(1) ${markup}`,
   });
 

@@ -5,11 +5,12 @@ import { REGIONS, type Region, type RegionSetup, type Service } from '../region.
 import { cardService } from './cards/api.ts';
 import { webhookSecret } from './cards/events.ts';
 import { cardPages } from './cards/pages.ts';
+import { mailService, mailSettings } from './mail.ts';
 import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
 import { roadService } from './roads.ts';
-import { chatService, mailService, pushService, smsService } from './senders.ts';
+import { chatService, pushService, smsService } from './senders.ts';
 import { weatherService } from './weather.ts';
 
 /**
@@ -54,5 +55,9 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
       [`${name.toUpperCase()}_KEY`, outsideKey(name, region, keys)],
     ]),
   );
-  return { ...addressesAndKeys, CARDS_WEBHOOK_SECRET: webhookSecret(region, keys) };
+  return {
+    ...addressesAndKeys,
+    ...mailSettings(region, keys),
+    CARDS_WEBHOOK_SECRET: webhookSecret(region, keys),
+  };
 }

@@ -3,14 +3,12 @@ import type { RegionSetup, Service } from '../region.ts';
 import type { OutboxMessage } from './outbox.ts';
 
 const text = z.string().min(1);
-const Email = z.object({ to: z.email(), subject: z.string().min(1), text });
 const Sms = z.object({ to: z.e164(), text });
 const Push = z
   .object({ to: text, title: text, body: z.string() })
   .transform(({ to, title, body }) => ({ to, subject: title, text: body }));
 const Chat = z.object({ text }).transform((message) => ({ to: 'our team', ...message }));
 
-export const mailService = sender('email', '/mail/messages', Email);
 export const smsService = sender('sms', '/sms/messages', Sms);
 export const pushService = sender('push', '/push/send', Push);
 export const chatService = sender('chat', '/chat/messages', Chat);

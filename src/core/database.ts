@@ -178,6 +178,8 @@ export type Database = {
           body: string;
           status: 'pending' | 'sent' | 'delivered' | 'opened' | 'bounced' | 'failed';
           provider_message_id: string | null;
+          recipient: string | null;
+          fingerprint: string | null;
           send_after: string | null;
           sent_at: string | null;
           created_at: string;
@@ -959,6 +961,17 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      claim_invoice_mail: {
+        Args: {
+          p_invoice_id: string | null;
+          p_kind: string | null;
+          p_fingerprint: string | null;
+          p_recipient: string | null;
+          p_subject: string | null;
+          p_body: string | null;
+        };
+        Returns: Json | null;
+      };
       complete_quick_onboarding: {
         Args: {
           p_business_name: string | null;
@@ -1046,6 +1059,10 @@ export type Database = {
         Args: { p_business_id: string | null };
         Returns: number | null;
       };
+      invoices_to_remind: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['invoices']['Row'][];
+      };
       mark_invoice_paid: {
         Args: { p_invoice_id: string | null; p_paid_at?: string | null };
         Returns: string | null;
@@ -1072,6 +1089,15 @@ export type Database = {
           p_fee_cents?: number | null;
         };
         Returns: string | null;
+      };
+      record_client_mail: {
+        Args: {
+          p_mail_id: string | null;
+          p_message_id: string | null;
+          p_status: string | null;
+          p_recipients?: string[] | null;
+        };
+        Returns: undefined;
       };
       reorder_jobs_for_day: {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };

@@ -84,3 +84,15 @@ test('a function runs there as it does here', async () => {
   const { rowCount } = await backend.regions.AU.db.query('select from app_events where id = $1', [id]);
   expect(rowCount).toBe(1);
 });
+
+test("the PDF's font library, which leans on what only Node allows, takes any script there", async () => {
+  const code = `
+    import { PDFDocument } from 'pdf-lib';
+    import { embedFonts, printable } from './pdf-invoice/fonts.ts';
+    const texts = ['Łódź', 'Иван', 'محمد', '김민준', 'देव'].map(printable);
+    const pdf = await PDFDocument.create();
+    const fontFor = await embedFonts(pdf, texts);
+    for (const text of texts) pdf.addPage().drawText(text, { font: fontFor(text) });
+    await pdf.save();`;
+  await promisify(execFile)(DENO, ['eval', ...OFFLINE, code], { cwd: import.meta.dirname });
+});

@@ -14,6 +14,9 @@ create table email_queue (
     status in ('pending', 'sent', 'delivered', 'opened', 'bounced', 'failed')
   ),
   provider_message_id text,
+  recipient text,
+  -- Tells that a mail about an invoice is the same as an earlier one: see `claim_invoice_mail`.
+  fingerprint text,
   send_after timestamptz,
   sent_at timestamptz,
   created_at timestamptz not null default now(),

@@ -1,7 +1,7 @@
 import type { CardPayment } from '../_shared/cards/payments.ts';
 import type { Cards } from '../_shared/cards/processor.ts';
 import { amountText, invoiceTitle } from '../_shared/cards/terms.ts';
-import { postJson } from '../_shared/postJson.ts';
+import { sendMail } from '../_shared/mail/service.ts';
 
 const WORDS = {
   en: (amount: string, invoice: string) => ({
@@ -26,7 +26,9 @@ export async function tellOwner({ server, env }: Cards, payment: CardPayment): P
     amountText(payment.amount_cents, owner),
     invoiceTitle(invoice),
   );
-  await postJson(`${env('MAIL_URL')}/messages`, { to: account.data.user.email, ...words }, env('MAIL_KEY'));
+  const mail = { senderName: 'Tavrel', to: account.data.user.email ?? '', ...words };
+  const { fate } = await sendMail(env, mail, `unmatched-payment/${payment.id}`);
+  if (fate !== 'sent') throw new Error(`The mail to the owner is not confirmed: ${fate}`);
   await server
     .from('card_payments')
     .update({ owner_told_at: new Date() })

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto';
+import { Webhook } from 'standardwebhooks';
+import { z } from 'zod';
+import { outsideKey, type RegionKeys } from '../keys.ts';
+import type { Region, RegionSetup, Service } from '../region.ts';
+import type { OutboxMessage } from './outbox.ts';
+
+// The mail service: takes mails, and reports what became of them in signed events.
+
+export type MailReport = 'delivered' | 'bounced' | 'complained';
+
+const Addresses = z.union([z.email().transform((one) => [one]), z.array(z.email()).min(1)]);
+const Email = z.object({
+  from: z.string().regex(/^([^<>\r\n]+ <[^<>\s]+@[^<>\s]+>|[^<>\s]+@[^<>\s]+)$/),
+  to: Addresses,
+  cc: Addresses.optional(),
+  reply_to: Addresses.optional(),
+  subject: z.string().regex(/^[^\r\n]+$/),
+  text: z.string().min(1),
+  html: z.string().optional(),
+  tags: z
+    .array(z.object({ name: z.string().regex(/^[\w-]+$/), value: z.string().regex(/^[\w-]+$/) }))
+    .default([]),
+});
+
+const secretOf = (region: Region, keys: RegionKeys) =>
+  `whsec_${Buffer.from(outsideKey('mail events', region, keys), 'base64url').toString('base64')}`;
+
+export const mailSettings = (region: Region, keys: RegionKeys) => ({
+  MAIL_FROM: 'mail@tavrel.example',
+  MAIL_WEBHOOK_SECRET: secretOf(region, keys),
+});
+
+const refuse = (statusCode: number, name: string, message: string) =>
+  Response.json({ statusCode, name, message }, { status: statusCode });
+
+export function mailService(setup: RegionSetup): Service {
+  const byKey = new Map<string, { id: string; body: string }>();
+  return async (request) => {
+    if (request.method !== 'POST' || new URL(request.url).pathname !== '/mail/emails') {
+      return refuse(404, 'not_found', 'The requested endpoint does not exist.');
+    }
+    const { data: email, error } = Email.safeParse(await request.json().catch(() => null));
+    if (error) return refuse(422, 'validation_error', z.prettifyError(error));
+
+    const key = request.headers.get('idempotency-key');
+    const body = JSON.stringify(email);
+    const earlier = key ? byKey.get(key) : undefined;
+    if (earlier?.body === body) return Response.json({ id: earlier.id });
+    if (earlier) return refuse(409, 'invalid_idempotent_request', 'This key was used with another payload.');
+
+    const mail = setup.outbox.send({
+      kind: 'email',
+      from: email.from,
+      to: email.to.join(', '),
+      cc: email.cc?.join(', '),
+      replyTo: email.reply_to?.join(', '),
+      subject: email.subject,
+      body: email.text,
+      html: email.html,
+      tags: Object.fromEntries(email.tags.map(({ name, value }) => [name, value])),
+    });
+    if (key) byKey.set(key, { id: mail.id, body });
+    for (const address of [...email.to, ...(email.cc ?? [])]) {
+      // Unlike the real service, this one doesn't send an event again that wasn't taken.
+      reportMail(setup, mail, fateAt(address), address).catch(() => {});
+    }
+    return Response.json({ id: mail.id });
+  };
+}
+
+/** As with the service's own test addresses: "bounced@…" and "bounced+kim@…" bounce, "complained@…" complains. */
+const fateAt = (address: string) =>
+  (/^(bounced|complained)[+@]/.exec(address)?.[1] ?? 'delivered') as MailReport;
+
+/** Sends the event about one recipient of a mail. Tests call it for a report that comes late, or twice. */
+export function reportMail(
+  { region, keys, url }: RegionSetup,
+  { id: email_id, from, to, subject, tags, sentAt }: OutboxMessage,
+  report: MailReport,
+  recipient = to,
+): Promise<Response> {
+  const [id, now] = [`msg_${randomUUID()}`, new Date()];
+  const body = JSON.stringify({
+    type: `email.${report}`,
+    created_at: now,
+    data: { email_id, created_at: sentAt, from, to: [recipient], subject, tags },
+  });
+  const headers = {
+    'content-type': 'application/json',
+    'svix-id': id,
+    'svix-timestamp': String(Math.floor(now.getTime() / 1000)),
+    'svix-signature': new Webhook(secretOf(region, keys)).sign(id, now, body),
+  };
+  return fetch(`${url}/functions/v1/resend-webhook`, { method: 'POST', headers, body });
+}

@@ -1,0 +1,40 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import type { Env } from '../answer.ts';
+import { type Business, businessNameOf } from '../documents/records.ts';
+import { limit } from '../limits.ts';
+import { type Mail, type MailOutcome, sendMail } from './service.ts';
+
+/** All that sending needs, so that it can be done without a request. */
+export interface Post {
+  server: SupabaseClient;
+  env: Env;
+}
+
+export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html' | 'mailId'> {
+  business: Pick<Business, 'id' | 'business_name' | 'full_name' | 'email'>;
+  cc?: string | null;
+  /** Names this one mail: sent again under the same key within a day, it goes out once. */
+  key: string;
+}
+
+/** The service refuses a whole mail for one malformed address. */
+const usable = (address?: string | null) => z.email().safeParse(address?.trim()).data;
+
+/** Sends every e-mail to a client: in the business's name, and answers go to the business. Never throws. */
+export function sendClientMail(
+  { env }: Post,
+  { business, key, cc, ...mail }: ClientMail,
+): Promise<MailOutcome> {
+  const copy = usable(cc);
+  const head = {
+    senderName: businessNameOf(business),
+    replyTo: usable(business.email),
+    cc: copy?.toLowerCase() === mail.to.toLowerCase() ? undefined : copy,
+  };
+  return sendMail(env, { ...mail, ...head }, key);
+}
+
+/** For functions by which a member sends one mail. All businesses share the reputation of our sending address. */
+export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
+  limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });

@@ -1,0 +1,61 @@
+import { viewUrlOf } from '../cards/links.ts';
+import { documentOf } from '../documents/document.ts';
+import { sharedPhotoPaths } from '../documents/photos.ts';
+import { billingEmailOf, type DocumentRecords, readRecords } from '../documents/records.ts';
+import type { ClientDocument } from '../documents/wire.ts';
+import { fingerprintOf } from '../fingerprint.ts';
+import type { Post } from './clientMail.ts';
+import { documentLetter } from './documentLetter.ts';
+import { sendNotedMail } from './notedMail.ts';
+import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
+
+/**
+ * Mails an invoice or a quote to its client, and marks it and its visits. The caller has checked who asks.
+ * If it throws, nothing was sent.
+ */
+export async function mailInvoice(post: Post, invoiceId: string): Promise<InvoiceEmailAnswer> {
+  const records = await recordsToMail(post, invoiceId);
+  if (!records) return mailRefused('invoice_not_found');
+  const { invoice, business, client } = records;
+  if (invoice.status === 'void') return mailRefused('invoice_closed');
+  const to = client && billingEmailOf(client);
+  if (!to) return mailRefused('missing_client_email');
+
+  // Written as it will stand once it is sent. So a second call, which finds it sent, writes the same mail.
+  const status = invoice.status === 'draft' ? 'sent' : invoice.status;
+  const document = documentOf({ ...records, invoice: { ...invoice, status } });
+  const photos = await sharedPhotoPaths(post.server, invoice);
+  const mail = {
+    to,
+    cc: client.cc_email,
+    subject: `${document.name} from ${document.from.name}`,
+    ...documentLetter(
+      document,
+      openingOf(document, photos.length),
+      viewUrlOf(post.env, invoice.share_token!),
+    ),
+  };
+
+  const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail) } as const;
+  const { fate, found } = await sendNotedMail(post, note, { ...mail, business });
+  if (fate !== 'sent') return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');
+  if (found === 'new') return { success: true };
+  return { success: true, code: 'throttled', reason: found === 'sent' ? 'recent' : 'queued' };
+}
+
+function openingOf({ kind, from, total }: ClientDocument, photos: number): string {
+  const opening = `Here is your ${kind} from ${from.name} for ${total.value}.`;
+  return photos ? `${opening} Its page shows ${photos === 1 ? 'a photo' : `${photos} photos`} too.` : opening;
+}
+
+/** A mail needs a link, so a row without a share token gets one. */
+export async function recordsToMail({ server }: Post, id: string): Promise<DocumentRecords | null> {
+  const records = await readRecords(server, { id });
+  if (!records || records.invoice.share_token) return records;
+  const share_token = crypto.randomUUID().replaceAll('-', '');
+  const write = server.from('invoices').update({ share_token }).eq('id', id);
+  await write
+    .filter('share_token', records.invoice.share_token === null ? 'is' : 'eq', records.invoice.share_token)
+    .throwOnError();
+  return readRecords(server, { id });
+}

@@ -1,0 +1,53 @@
+// The plain text and the HTML of a mail, made side by side so that both say the same.
+
+export interface Block {
+  text: string;
+  html: string;
+}
+
+export const escaped = (text: string): string =>
+  text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\r?\n/g, '<br>');
+
+export const paragraph = (text: string): Block => ({
+  text,
+  html: `<p style="margin:0 0 16px">${escaped(text)}</p>`,
+});
+
+export const heading = (text: string): Block => ({
+  text,
+  html: `<h2 style="margin:24px 0 8px;font-size:17px">${escaped(text)}</h2>`,
+});
+
+const BUTTON =
+  'display:inline-block;padding:12px 24px;border-radius:10px;background:#333;color:#fff;font-weight:bold;text-decoration:none';
+
+export const button = (label: string, url: string): Block => ({
+  text: `${label}: ${url}`,
+  html: `<p style="margin:0 0 16px"><a href="${escaped(url)}" style="${BUTTON}">${escaped(label)}</a></p>`,
+});
+
+const CELL = 'padding:6px 0;border-bottom:1px solid #e0e0e0;vertical-align:top';
+
+export function table(rows: { label: string; value: string; isBold?: boolean }[]): Block {
+  const cells = rows.map(
+    ({ label, value, isBold }) =>
+      `<tr${isBold ? ' style="font-weight:bold"' : ''}><td style="${CELL}">${escaped(label)}</td>` +
+      `<td align="right" style="${CELL};padding-left:16px;white-space:nowrap">${escaped(value)}</td></tr>`,
+  );
+  return {
+    text: rows.map(({ label, value }) => `${label}: ${value}`).join('\n'),
+    html: `<table width="100%" style="margin:0 0 16px;border-collapse:collapse">${cells.join('')}</table>`,
+  };
+}
+
+const PAGE = 'max-width:560px;margin:0 auto;padding:16px;font:16px/1.5 Helvetica,Arial,sans-serif;color:#333';
+
+/** Mail programs drop style sheets, so every style stands at its element. */
+export const letterOf = (blocks: Block[]): Block => ({
+  text: blocks.map(({ text }) => text).join('\n\n'),
+  html:
+    '<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"></head>' +
+    `<body><div style="${PAGE}">${blocks.map(({ html }) => html).join('\n')}</div></body></html>`,
+});
+
+export const greeting = (name: string): Block => paragraph(name ? `Hi ${name},` : 'Hi,');

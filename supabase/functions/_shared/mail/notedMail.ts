@@ -1,0 +1,52 @@
+import { type ClientMail, type Post, sendClientMail } from './clientMail.ts';
+import type { MailOutcome } from './service.ts';
+
+interface Note {
+  invoiceId: string;
+  kind: 'invoice' | 'invoice_reminder';
+  /** Mails with the same one are the same mail. */
+  fingerprint: string;
+}
+
+interface Claim {
+  id: string;
+  /** "pending": an earlier call is sending this mail, or never learned what became of it. */
+  state: 'new' | 'pending' | 'sent';
+}
+
+/**
+ * Sends a mail about an invoice once, however many ask for it, and keeps its row of `email_queue`. The row is
+ * written first and its id is the mail's key, so whoever finds it pending can safely send again.
+ * If it throws, nothing was sent.
+ */
+export async function sendNotedMail(
+  post: Post,
+  { invoiceId, kind, fingerprint }: Note,
+  mail: Omit<ClientMail, 'key' | 'mailId'>,
+): Promise<{ fate: MailOutcome['fate']; found: Claim['state'] }> {
+  const { server } = post;
+  const claim = server.rpc('claim_invoice_mail', {
+    p_invoice_id: invoiceId,
+    p_kind: kind,
+    p_fingerprint: fingerprint,
+    p_recipient: mail.to,
+    p_subject: mail.subject,
+    p_body: mail.text,
+  });
+  const { id, state: found }: Claim = (await claim.throwOnError()).data;
+  if (found === 'sent') return { fate: 'sent', found };
+
+  const outcome = await sendClientMail(post, { ...mail, key: id, mailId: id });
+  // A refusal now says nothing about the earlier try.
+  if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending'))
+    return { fate: 'unknown', found };
+
+  const { error } = await server.rpc('record_client_mail', {
+    p_mail_id: id,
+    p_message_id: outcome.fate === 'sent' ? outcome.messageId : null,
+    p_status: outcome.fate,
+  });
+  // The mail's fate stands all the same, and the service's event will write it.
+  if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
+  return { fate: outcome.fate, found };
+}

@@ -1,0 +1,63 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type ErrorResponse, Resend } from 'resend';
+import type { Env } from '../answer.ts';
+
+export interface Mail {
+  /** The name beside our sending address. */
+  senderName: string;
+  to: string;
+  cc?: string;
+  replyTo?: string;
+  subject: string;
+  text: string;
+  html?: string;
+  /** The service's events bring it back, as the tag `mail_id`. */
+  mailId?: string;
+}
+
+/** "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again. */
+export type MailOutcome = { fate: 'sent'; messageId: string } | { fate: 'failed' } | { fate: 'unknown' };
+
+// All tries together end within the 15 s that the app waits for most functions.
+const TRY_MS = 4000;
+const PAUSES_MS = [0, 300, 1000];
+
+const oneLine = (text: string) => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
+
+/**
+ * Hands a mail to the mail service, which takes one mail for each key within 24 hours. Never throws.
+ * Mails to clients go through `sendClientMail`.
+ */
+export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Promise<MailOutcome> {
+  const [baseUrl, key, address] = [env('MAIL_URL'), env('MAIL_KEY'), env('MAIL_FROM')];
+  if (!baseUrl || !key || !address) {
+    console.error('No mail can be sent without MAIL_URL, MAIL_KEY and MAIL_FROM.');
+    return { fate: 'failed' };
+  }
+  const { senderName, mailId, subject, ...rest } = mail;
+  const message = {
+    ...rest,
+    from: `"${oneLine(senderName.replace(/["<>\\]/g, ''))}" <${address}>`,
+    subject: oneLine(subject),
+    tags: mailId ? [{ name: 'mail_id', value: mailId }] : undefined,
+  };
+
+  const { emails } = new Resend(key, { baseUrl });
+  let mayHaveGone = false;
+  for (const pause of PAUSES_MS) {
+    await sleep(pause);
+    const { data, error } = await emails.send(message, {
+      idempotencyKey,
+      signal: AbortSignal.timeout(TRY_MS),
+    });
+    if (data) return { fate: 'sent', messageId: data.id };
+    console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
+    mayHaveGone ||= !isTurnedDown(error);
+    if (isTurnedDown(error) && error.name !== 'rate_limit_exceeded') break;
+  }
+  return { fate: mayHaveGone ? 'unknown' : 'failed' };
+}
+
+/** 409 says that a mail with this key is on its way, or has gone with another content. */
+const isTurnedDown = ({ statusCode }: ErrorResponse) =>
+  !!statusCode && statusCode < 500 && ![408, 409].includes(statusCode);

@@ -1,0 +1,48 @@
+// What the app and the functions that mail a client tell each other.
+
+export const MAIL_REFUSALS = {
+  invoice_not_found: 'That invoice no longer exists.',
+  invoice_closed: "This was voided, so it can't be sent.",
+  missing_client_email: 'This client has no email address.',
+  setup_link_unknown: "This AutoPay link wasn't made for this client, or has been used.",
+  email_failed: "The email couldn't be sent. Check the client's address and try again.",
+  email_unconfirmed: 'The email may have gone out. Check with the client before sending it again.',
+} as const;
+
+/** Comes with status 400. Nothing was sent, unless the code is "email_unconfirmed". */
+export interface MailRefused {
+  success: false;
+  code:
+    | keyof typeof MAIL_REFUSALS
+    | 'client_not_found'
+    | 'not_signed_in'
+    | 'invalid_request'
+    | 'rate_limit'
+    | 'internal_error';
+  error?: string;
+}
+
+export const mailRefused = (code: keyof typeof MAIL_REFUSALS): MailRefused => ({
+  success: false,
+  code,
+  error: MAIL_REFUSALS[code],
+});
+
+export interface InvoiceEmailRequest {
+  invoiceId: string;
+}
+
+/**
+ * "throttled": this very mail has gone out, and no second one did. "recent": within the last minute. "queued": by
+ * a call that was still running, or that never learned the outcome.
+ */
+export type InvoiceEmailAnswer =
+  | { success: true; code?: 'throttled'; reason?: 'recent' | 'queued' }
+  | MailRefused;
+
+export interface SetupEmailRequest {
+  clientId: string;
+  setupUrl: string;
+  cardUrl?: string;
+}
+export type SetupEmailAnswer = { success: true } | MailRefused;

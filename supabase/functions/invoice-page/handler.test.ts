@@ -1,0 +1,114 @@
+import { Temporal } from 'temporal-polyfill';
+import { expect, test } from 'vitest';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { aMailableInvoice } from '../../../tests/support/mail.ts';
+import { people } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+async function ask(request: object) {
+  const body = JSON.stringify(request);
+  return (
+    await fetch(`${backend.regions.AU.url}/functions/v1/invoice-page`, { method: 'POST', body })
+  ).json();
+}
+
+async function opened(fields: Partial<Row<'invoices'>> = {}) {
+  const bill = await aMailableInvoice(backend, fields);
+  const token = bill.invoice.share_token;
+  const read = () => ask({ action: 'read', token });
+  const { version } = await read();
+  return {
+    ...bill,
+    read,
+    accept: () => ask({ action: 'accept', token, version }),
+    pay: () => ask({ action: 'pay', token }),
+  };
+}
+
+test.each(['', 'unknown', '*', 'x\0'])('the token %j opens nothing', async (token) => {
+  await aMailableInvoice(backend, { share_token: token === '' ? '' : null });
+  expect(await ask({ action: 'read', token })).toEqual({ success: false, code: 'not_found' });
+});
+
+test("a quote is accepted through its last day in the business's zone, once", async () => {
+  // A zone whose day is not UTC's, and doesn't end during the test.
+  const tzid = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+  await setBusiness(backend, { tzid });
+  const today = Temporal.Now.plainDateISO(tzid);
+  const expired = await opened({ type: 'quote', valid_until: today.subtract({ days: 1 }).toString() });
+  expect(await expired.accept()).toEqual({ success: false, code: 'quote_expired' });
+
+  const quote = await opened({ type: 'quote', valid_until: today.toString() });
+  expect(await Promise.all([quote.accept(), quote.accept()])).toEqual([{ success: true }, { success: true }]);
+  const { accepted_at } = await quote.now();
+  expect(accepted_at).not.toBeNull();
+  await quote.accept();
+  expect(await quote.now()).toMatchObject({ status: 'sent', accepted_at });
+});
+
+test.each([
+  ['an invoice', `type = 'invoice'`, 'not_acceptable'],
+  ['a draft', `status = 'draft'`, 'not_acceptable'],
+  ['a withdrawn quote', `status = 'void'`, 'not_acceptable'],
+  ['a price that the client has not seen', 'total_amount = 420', 'quote_changed'],
+])('%s is not accepted', async (_case, change, code) => {
+  const quote = await opened({ type: 'quote' });
+  await quote.change(change);
+  expect(await quote.accept()).toEqual({ success: false, code });
+  expect((await quote.now()).accepted_at).toBeNull();
+});
+
+test('a quote that is edited while it is being accepted stays open', async () => {
+  const quote = await opened({ type: 'quote' });
+  const write = { method: 'PATCH', path: '/rest/v1/invoices' };
+  const held = backend.faults.next(write, 'stall');
+  const accepting = quote.accept();
+  await expect.poll(() => backend.faults.requests(write), { timeout: 20_000 }).toHaveLength(1);
+  await quote.change('total_amount = 420');
+  held.release();
+  expect(await accepting).toEqual({ success: false, code: 'quote_changed' });
+});
+
+test("a client who is back from paying sees it paid before the processor's event comes", async () => {
+  const { cards } = backend.regions.AU;
+  cards.events.hold(true);
+  const bill = await opened();
+  expect((await bill.read()).document.action).toBe('pay');
+  const { url } = await bill.pay();
+  await cards.finishPage(url.split('/').at(-1), 'card');
+  expect((await bill.read()).document).toMatchObject({ action: null, standing: { tone: 'good' } });
+  expect(await bill.pay()).toMatchObject({ success: false, code: 'already_paid' });
+});
+
+test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { type: 'quote' }] as const)(
+  '%o is not paid',
+  async (fields) => {
+    const bill = await opened(fields);
+    expect((await bill.read()).document.action).not.toBe('pay');
+    expect((await bill.pay()).success).toBe(false);
+  },
+);
+
+test('the shared photos of the invoice and its visits are shown, and no others', async () => {
+  const [bill, other] = [await opened(), await opened()];
+  const { storage } = await backend.clientFor('owner');
+  for (const [name, fields] of Object.entries({
+    visit: { job_id: bill.job.id },
+    own: { invoice_id: bill.invoice.id },
+    private: { job_id: bill.job.id, shared_with_client: false },
+    foreign: { job_id: other.job.id },
+  })) {
+    const storage_path = `${people.owner.id}/${name}.jpg`;
+    await storage.from('job-photos').upload(storage_path, name, { contentType: 'image/jpeg' });
+    const { id } = people.owner;
+    await backend.insert('job_photos', [
+      { business_id: id, uploaded_by: id, storage_path, shared_with_client: true, ...fields },
+    ]);
+  }
+  const photos: string[] = (await bill.read()).photos;
+  expect(await Promise.all(photos.map(async (url) => (await fetch(url)).text()))).toEqual(['visit', 'own']);
+});

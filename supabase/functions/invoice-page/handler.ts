@@ -1,0 +1,97 @@
+import { z } from 'zod';
+import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { refreshPayment } from '../_shared/cards/payments.ts';
+import { openPayPage, whyNoPayPage } from '../_shared/cards/payPage.ts';
+import type { Cards } from '../_shared/cards/processor.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { documentOf } from '../_shared/documents/document.ts';
+import { sharedPhotoPaths } from '../_shared/documents/photos.ts';
+import {
+  type DocumentRecords,
+  type Invoice,
+  readRecords,
+  recordsByToken,
+} from '../_shared/documents/records.ts';
+import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_shared/documents/wire.ts';
+import { present } from '../_shared/documents/words.ts';
+import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { isExpiredOn } from '../_shared/invoices/quoteExpiry.ts';
+import { limit } from '../_shared/limits.ts';
+
+const PHOTO_SECONDS = 3600;
+
+const token = z.string();
+const Body = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('read'), token }),
+  z.object({ action: z.literal('accept'), token, version: z.string() }),
+  z.object({ action: z.literal('pay'), token }),
+]) satisfies z.ZodType<PageRequest>;
+
+/** Serves the client's web page. Nobody is signed in: the share token is the right. */
+export const handler: Handler = async (request, env) =>
+  Response.json(await serve({ server: serverClient(env), env }, await bodyOf(request, Body, 4096)));
+
+async function serve(cards: Cards, request: PageRequest): Promise<ReadAnswer | AcceptAnswer | PayAnswer> {
+  const records = await recordsByToken(cards.server, request.token);
+  if (!records) return { success: false, code: 'not_found' };
+  switch (request.action) {
+    case 'read':
+      return read(cards, await withPaymentKnown(cards, records));
+    case 'accept':
+      return accept(cards, records, request.version);
+    case 'pay':
+      return { success: true, url: await openPayPage(cards, records.invoice) };
+  }
+}
+
+async function read(cards: Cards, records: DocumentRecords): Promise<ReadAnswer> {
+  const document = documentOf(records);
+  const version = fingerprintOf(document);
+  if (document.action === 'pay' && whyNoPayPage(cards, records.invoice, records.business))
+    document.action = null;
+  return { success: true, document, version, photos: await photosOf(cards, records.invoice) };
+}
+
+/** A client who has just paid is back here before the processor's event, and must not be asked to pay again. */
+async function withPaymentKnown(cards: Cards, records: DocumentRecords): Promise<DocumentRecords> {
+  const { id, checkout_session_id } = records.invoice;
+  if (!checkout_session_id) return records;
+  try {
+    await limit(cards.server, { kind: 'pay_page_look', subject: id, most: 60, minutes: 60 });
+    const deadline = AbortSignal.timeout(4000);
+    await refreshPayment({ ...cards, deadline }, { intent_id: checkout_session_id, via: 'checkout' });
+    return (await readRecords(cards.server, { id })) ?? records;
+  } catch {
+    // The document is worth showing as it stands, and "pay" asks the processor again.
+    return records;
+  }
+}
+
+async function photosOf({ server }: Cards, invoice: Invoice): Promise<string[]> {
+  const paths = await sharedPhotoPaths(server, invoice);
+  if (!paths.length) return [];
+  // Without its photos the document can still be read and paid.
+  const { data } = await server.storage.from('job-photos').createSignedUrls(paths, PHOTO_SECONDS);
+  return present((data ?? []).map(({ signedUrl }) => signedUrl));
+}
+
+async function accept(cards: Cards, records: DocumentRecords, version: string): Promise<AcceptAnswer> {
+  const { invoice, business } = records;
+  if (invoice.type !== 'quote' || invoice.status !== 'sent')
+    return { success: false, code: 'not_acceptable' };
+  if (invoice.accepted_at) return { success: true };
+  if (isExpiredOn(invoice, businessDayOf(business))) return { success: false, code: 'quote_expired' };
+  if (fingerprintOf(documentOf(records)) !== version) return { success: false, code: 'quote_changed' };
+
+  const { data: accepted } = await cards.server
+    .from('invoices')
+    .update({ accepted_at: new Date().toISOString() })
+    .match({ id: invoice.id, updated_at: invoice.updated_at })
+    .select('id')
+    .throwOnError();
+  if (accepted.length) return { success: true };
+  // The row was written meanwhile, perhaps only by a second tap or a report of the mail service.
+  const again = await readRecords(cards.server, { id: invoice.id });
+  return again ? accept(cards, again, version) : { success: false, code: 'not_found' };
+}

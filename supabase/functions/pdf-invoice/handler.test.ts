@@ -1,0 +1,53 @@
+import { extractText } from 'unpdf';
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
+import { aMailableInvoice } from '../../../tests/support/mail.ts';
+
+const backend = freshBackend();
+
+const get = (query: string) => fetch(`${backend.regions.AU.url}/functions/v1/pdf-invoice?${query}`);
+async function pagesOf({ invoice }: { invoice: { share_token: string | null } }) {
+  const response = await get(`t=${invoice.share_token}`);
+  return (await extractText(new Uint8Array(await response.arrayBuffer()))).text;
+}
+
+test('whoever has the token gets the whole document, whatever letters it holds', async () => {
+  await setBusiness(backend, { is_gst_registered: true, business_abn: '51 824 753 556' });
+  const bill = await aMailableInvoice(
+    backend,
+    { gst_amount: 5.45, invoice_note: 'Thanks\tagain\r\nСпасибо 🌿' },
+    { name: 'Nguyễn Łukasz', address_text: 'देव 王府井 שלום 1 Rue Café' },
+  );
+  const [text, ...more] = await pagesOf(bill);
+  expect(more).toEqual([]);
+  for (const part of [
+    'TAX INVOICE',
+    'ABN 51 824 753 556',
+    'Nguyễn Łukasz',
+    'Rue Café',
+    'Mowing',
+    '$5.45',
+    'Thanks again',
+    'Спасибо',
+  ]) {
+    expect(text).toContain(part);
+  }
+  const saved = await get(`t=${bill.invoice.share_token}&dl=1`);
+  expect(saved.headers.get('content-disposition')).toBe(
+    `attachment; filename="Invoice-INV-${bill.invoice.invoice_number}.pdf"`,
+  );
+  expect([(await get('t=unknown')).status, (await get('')).status]).toEqual([404, 404]);
+});
+
+test('long lists and long texts run on to further pages, and lose nothing', async () => {
+  const items = Array.from({ length: 70 }, (_, index) => ({ description: `Visit ${index}.`, price: 1 }));
+  items.push({ description: `${'§'.repeat(300)} ${'hedge '.repeat(1000)}`, price: 1 });
+  const pages = await pagesOf(await aMailableInvoice(backend, { items }));
+  const text = pages.join('\n');
+  expect([/Visit \d+\./g, /§/g, /hedge/g].map((pattern) => text.match(pattern)?.length)).toEqual([
+    70, 300, 1000,
+  ]);
+  expect(pages[1]).toMatch(/^Description Amount/);
+  expect(pages.at(-1)).toMatch(new RegExp(`Total.*page ${pages.length} of ${pages.length}`, 's'));
+});

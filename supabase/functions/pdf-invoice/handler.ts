@@ -1,0 +1,27 @@
+import type { Handler } from '../_shared/answer.ts';
+import { viewUrlOf } from '../_shared/cards/links.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { documentOf } from '../_shared/documents/document.ts';
+import { recordsByToken } from '../_shared/documents/records.ts';
+import { pdfOf } from './layout.ts';
+
+/** `?t=` is the share token, which is the right. With `&dl=1` a browser saves the file instead of showing it. */
+export const handler: Handler = async (request, env) => {
+  const { searchParams } = new URL(request.url);
+  const token = searchParams.get('t')?.trim() ?? '';
+  const records = await recordsByToken(serverClient(env), token);
+  if (!records) return new Response('This link is not valid.', { status: 404 });
+
+  const document = documentOf(records);
+  const paper = ['US', 'CA'].includes(records.business.country ?? '') ? 'Letter' : 'A4';
+  const bytes = await pdfOf(document, viewUrlOf(env, token), paper);
+  const file = `${document.name.replace(/[^\w-]+/g, '-')}.pdf`;
+  return new Response(new Uint8Array(bytes), {
+    headers: {
+      'content-type': 'application/pdf',
+      'content-disposition': `${searchParams.get('dl') === '1' ? 'attachment' : 'inline'}; filename="${file}"`,
+      'cache-control': 'no-store',
+      'x-robots-tag': 'noindex',
+    },
+  });
+};

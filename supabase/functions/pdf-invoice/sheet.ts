@@ -1,0 +1,126 @@
+import { grayscale, type PDFDocument, type PDFPage } from 'pdf-lib';
+import { type FontFor, printable } from './fonts.ts';
+
+export interface Text {
+  text: string;
+  size?: number;
+  isBold?: boolean;
+  isQuiet?: boolean;
+}
+
+/** Texts below each other. `from` and `to` are shares of the width between the margins. */
+export interface Column {
+  texts: Text[];
+  from?: number;
+  to?: number;
+  isRight?: boolean;
+}
+
+const MARGIN = 50;
+const SIZE = 10;
+const LEADING = 1.4;
+
+const heightOf = (lines: Text[]) => lines.reduce((sum, { size = SIZE }) => sum + size * LEADING, 0);
+
+/** Writes from top to bottom, wraps long texts and begins new pages. */
+export class Sheet {
+  /** Drawn at the top of each further page, such as a table's headings. */
+  onNewPage = () => {};
+  private readonly pdf: PDFDocument;
+  private readonly fontFor: FontFor;
+  private readonly paper: [number, number];
+  private page: PDFPage;
+  private y: number;
+
+  constructor(pdf: PDFDocument, fontFor: FontFor, paper: [number, number]) {
+    this.pdf = pdf;
+    this.fontFor = fontFor;
+    this.paper = paper;
+    this.page = pdf.addPage(paper);
+    this.y = paper[1] - MARGIN;
+  }
+
+  gap(points: number): void {
+    this.y -= points;
+  }
+
+  rule(from = 0): void {
+    const y = this.y - 5;
+    const [start, end] = [
+      { x: this.xOf(from), y },
+      { x: this.xOf(1), y },
+    ];
+    this.page.drawLine({ start, end, thickness: 0.5, color: grayscale(0.8) });
+    this.gap(9);
+  }
+
+  /** Begins a new page unless so many points are left on this one. */
+  keep(points: number): void {
+    if (this.y - points >= MARGIN) return;
+    this.page = this.pdf.addPage(this.paper);
+    this.y = this.paper[1] - MARGIN;
+    this.onNewPage();
+  }
+
+  /** Columns side by side. A row stays on one page, unless it is longer than half a page. */
+  row(...columns: Column[]): void {
+    const wrapped = columns
+      .map((column) => ({ ...column, texts: column.texts.flatMap((text) => this.wrap(text, column)) }))
+      .sort((a, b) => heightOf(a.texts) - heightOf(b.texts));
+    this.keep(Math.min(heightOf(wrapped.at(-1)!.texts), this.paper[1] / 2));
+    // The longest column comes last: it may run on to further pages, and the next row begins where it ends.
+    const { page, y } = this;
+    for (const column of wrapped) {
+      Object.assign(this, { page, y });
+      for (const line of column.texts) {
+        this.keep(heightOf([line]));
+        this.gap(heightOf([line]));
+        this.draw(this.page, line, column, this.y);
+      }
+    }
+  }
+
+  /** Below each page of a document that has several. */
+  numberPages(name: string): void {
+    const pages = this.pdf.getPages();
+    if (pages.length === 1) return;
+    for (const [index, page] of pages.entries()) {
+      const text = `${name} · page ${index + 1} of ${pages.length}`;
+      this.draw(page, { text, size: 8, isQuiet: true }, { texts: [], isRight: true }, MARGIN / 2);
+    }
+  }
+
+  private xOf(share: number): number {
+    return MARGIN + share * (this.paper[0] - 2 * MARGIN);
+  }
+
+  private widthOf({ text, size = SIZE, isBold }: Text): number {
+    return this.fontFor(text, isBold).widthOfTextAtSize(text, size);
+  }
+
+  private draw(page: PDFPage, line: Text, { from = 0, to = 1, isRight }: Column, y: number): void {
+    page.drawText(line.text, {
+      x: isRight ? this.xOf(to) - this.widthOf(line) : this.xOf(from),
+      y,
+      size: line.size ?? SIZE,
+      font: this.fontFor(line.text, line.isBold),
+      color: grayscale(line.isQuiet ? 0.4 : 0.15),
+    });
+  }
+
+  private wrap(whole: Text, { from = 0, to = 1 }: Column): Text[] {
+    const fits = (text: string) => this.widthOf({ ...whole, text }) <= this.xOf(to) - this.xOf(from);
+    return whole.text.split('\n').flatMap((paragraph) => {
+      const lines = [''];
+      // A word that is wider than the column, such as a link, breaks anywhere.
+      const pieces = printable(paragraph)
+        .split(/(?= )/)
+        .flatMap((word) => (fits(word) ? word : Array.from(word)));
+      for (const piece of pieces) {
+        if (fits(lines.at(-1) + piece)) lines[lines.length - 1] += piece;
+        else lines.push(piece.trimStart());
+      }
+      return lines.map((text) => ({ ...whole, text }));
+    });
+  }
+}

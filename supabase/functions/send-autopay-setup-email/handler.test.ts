@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import type { PersonName } from '../../../tests/support/people.ts';
+import { aClient } from '../../../tests/support/records.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+async function invited(fields: Partial<Row<'clients'>> = {}) {
+  const client = aClient({ email: 'ada@clients.example', ...fields });
+  await backend.insert('clients', [client]);
+  const { url } = await callFunction(backend, 'owner', 'stripe-create-setup-link', {
+    clientId: client.id,
+    autoPayLimit: 120,
+  });
+  return { clientId: client.id, setupUrl: url as string };
+}
+const send = (request: object, who: PersonName = 'owner') =>
+  callFunction(backend, who, 'send-autopay-setup-email', request);
+
+test('the link and its limit go to the client alone, and once', async () => {
+  const request = await invited({ cc_email: 'son@clients.example' });
+  expect([await send(request), await send(request, 'office')]).toEqual([
+    { success: true },
+    { success: true },
+  ]);
+  const mails = backend.regions.AU.outbox.list().filter(({ body }) => body.includes(request.setupUrl));
+  expect(mails).toMatchObject([
+    { to: 'ada@clients.example', cc: undefined, body: expect.stringContaining('$120.00') },
+  ]);
+});
+
+test('nothing else is mailed, and by nobody else', async () => {
+  const [ada, other, unreachable] = [await invited(), await invited(), await invited({ email: null })];
+  const before = backend.regions.AU.outbox.list().length;
+  const answers = await Promise.all([
+    send({ ...ada, setupUrl: 'https://thief.example' }),
+    send({ ...ada, cardUrl: 'https://thief.example' }),
+    send({ ...ada, setupUrl: other.setupUrl }),
+    send(unreachable),
+    send(ada, 'crew'),
+    send(ada, 'stranger'),
+  ]);
+  expect(answers.map(({ code }) => code)).toEqual([
+    ...Array(3).fill('setup_link_unknown'),
+    'missing_client_email',
+    ...Array(2).fill('client_not_found'),
+  ]);
+  expect(backend.regions.AU.outbox.list()).toHaveLength(before);
+});

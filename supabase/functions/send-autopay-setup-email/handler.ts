@@ -1,0 +1,85 @@
+import { z } from 'zod';
+import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import {
+  addresseeOf,
+  billingEmailOf,
+  type Business,
+  businessNameOf,
+  type Client,
+} from '../_shared/documents/records.ts';
+import { present, wordsOf } from '../_shared/documents/words.ts';
+import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { limitMailsOf, type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
+import { button, greeting, letterOf, paragraph } from '../_shared/mail/letter.ts';
+import { mailRefused, type SetupEmailAnswer, type SetupEmailRequest } from '../_shared/mail/wire.ts';
+import { fromCents } from '../_shared/money.ts';
+import { rowOf, staffBusinesses } from '../_shared/staff.ts';
+
+const Body = z.object({
+  clientId: z.guid(),
+  setupUrl: z.string().max(2000),
+  cardUrl: z.string().max(2000).optional(),
+}) satisfies z.ZodType<SetupEmailRequest>;
+
+interface SetupLink {
+  url: string;
+  card_url: string | null;
+  max_amount_cents: number | null;
+  business: Business;
+}
+
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const businessIds = await staffBusinesses(request, server);
+  const body = await bodyOf(request, Body);
+  const client = await rowOf<Client>(server, 'clients', body.clientId, businessIds);
+  const answer = await mailSetupLink({ server, env }, client, body);
+  return Response.json(answer, { status: answer.success ? 200 : 400 });
+};
+
+async function mailSetupLink(
+  post: Post,
+  client: Client,
+  { setupUrl, cardUrl }: SetupEmailRequest,
+): Promise<SetupEmailAnswer> {
+  // Only a link that we made for this client: else any member could mail any link in the business's name.
+  const { data: links } = await post.server
+    .from('setup_links')
+    .select('*, business:profiles!setup_links_user_id_fkey(*)')
+    .eq('client_id', client.id)
+    .is('used_at', null)
+    .throwOnError();
+  const link = (links as SetupLink[]).find(
+    ({ url, card_url }) => url === setupUrl && (!cardUrl || card_url === cardUrl),
+  );
+  if (!link) return mailRefused('setup_link_unknown');
+  // The app says "sent to" the client's own address. The link lets its holder save a card, so nobody gets a copy.
+  const to = client.email?.trim() || billingEmailOf(client);
+  if (!to) return mailRefused('missing_client_email');
+
+  await limitMailsOf(post.server, client.user_id);
+  const mail = { to, ...invitation(client, link) };
+  const { fate } = await sendClientMail(post, {
+    ...mail,
+    business: link.business,
+    key: `autopay/${fingerprintOf(mail)}`,
+  });
+  if (fate === 'sent') return { success: true };
+  return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');
+}
+
+function invitation(client: Client, { url, card_url, max_amount_cents, business }: SetupLink) {
+  const name = businessNameOf(business);
+  const most = max_amount_cents && wordsOf(business.country).money(fromCents(max_amount_cents));
+  const blocks = present([
+    greeting(addresseeOf(client)),
+    paragraph(
+      `${name} has invited you to set up AutoPay. Set it up once, and each visit is paid automatically afterwards.`,
+    ),
+    most && paragraph(`No single payment will be more than ${most}.`),
+    button('Set up AutoPay', url),
+    card_url && button('Use a card instead', card_url),
+  ]);
+  return { subject: `Set up AutoPay with ${name}`, ...letterOf(blocks) };
+}

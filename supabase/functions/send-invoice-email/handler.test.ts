@@ -1,0 +1,164 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { reportMail } from '../../../local/outside/mail.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
+import type { PersonName } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+const ALWAYS = { times: Infinity };
+
+let heldEvents: { release(): void };
+beforeEach(() => {
+  backend.faults.reset();
+  heldEvents = backend.faults.next(MAIL_EVENTS, 'cut', ALWAYS);
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  return () => warnings.mockRestore();
+});
+
+const send = ({ invoice }: { invoice: { id: string } }, who: PersonName | 'nobody' = 'owner') =>
+  callFunction(backend, who, 'send-invoice-email', { invoiceId: invoice.id });
+
+test('a draft goes to the billing address with its copy, and it and its visit are marked', async () => {
+  await setBusiness(backend, { business_name: 'Field <&> "Daughters"', email: 'olive@test.example' });
+  const bill = await aMailableInvoice(
+    backend,
+    { status: 'draft', share_token: null, invoice_note: '<img src=x>' },
+    { invoice_email: 'pay@clients.example', cc_email: 'son@clients.example' },
+  );
+  expect(await send(bill, 'office')).toEqual({ success: true });
+
+  const [mail] = bill.mails();
+  expect(mail).toMatchObject({
+    from: '"Field & Daughters" <mail@tavrel.example>',
+    to: 'pay@clients.example',
+    cc: 'son@clients.example',
+    replyTo: 'olive@test.example',
+  });
+  const now = await bill.now();
+  expect(mail!.body).toContain(`/invoice?t=${now.share_token}\n`);
+  expect(now.share_token).toMatch(/^[\da-f]{32}$/);
+  expect(mail!.body).toContain('Mowing: $60.00');
+  expect(mail!.html).not.toMatch(/<img|<&>/);
+  const marks = { email_status: 'sent', resend_message_id: mail!.id };
+  expect(now).toMatchObject({
+    ...marks,
+    status: 'sent',
+    sent_via: 'email',
+    last_sent_at: expect.any(String),
+    last_delivered_email: 'pay@clients.example',
+    job: { ...marks, payment_status: 'invoiced' },
+    noted: ['sent'],
+  });
+});
+
+test.each([
+  ['crew', {}, {}, 'invoice_not_found'],
+  ['stranger', {}, {}, 'invoice_not_found'],
+  ['nobody', {}, {}, 'not_signed_in'],
+  ['owner', { status: 'void' }, {}, 'invoice_closed'],
+  ['owner', { client_email_snapshot: 'old@clients.example' }, { email: ' ' }, 'missing_client_email'],
+  ['owner', {}, { email: 'ada at home' }, 'email_failed'],
+] as const)('%s with %o for %o: %s', async (who, fields, client, code) => {
+  const bill = await aMailableInvoice(backend, fields, client);
+  expect(await send(bill, who)).toMatchObject({ success: false, code });
+  expect(bill.mails()).toEqual([]);
+  expect(await bill.now()).toMatchObject({ last_sent_at: null, email_status: null });
+});
+
+test('a malformed copy address keeps nothing from the client', async () => {
+  const bill = await aMailableInvoice(backend, {}, { cc_email: 'her son' });
+  expect(await send(bill)).toEqual({ success: true });
+  expect(bill.mails()).toMatchObject([{ cc: undefined }]);
+});
+
+test('phones that send at once make one mail; a change or a minute makes the next', async () => {
+  heldEvents.release();
+  const bill = await aMailableInvoice(backend, { status: 'draft' });
+  const answers = await Promise.all([send(bill), send(bill, 'office'), send(bill)]);
+  expect(answers.map(({ success, code }) => `${success} ${code}`).sort()).toEqual([
+    'true throttled',
+    'true throttled',
+    'true undefined',
+  ]);
+  expect(await send(bill)).toEqual({ success: true, code: 'throttled', reason: 'recent' });
+  expect(bill.mails()).toHaveLength(1);
+
+  await bill.change('total_amount = 80');
+  expect(await send(bill)).toEqual({ success: true });
+  await backend.regions.AU.db.query(`update email_queue set sent_at = sent_at - interval '61 seconds'`);
+  expect(await send(bill)).toEqual({ success: true });
+  expect(bill.mails()).toHaveLength(3);
+  expect((await bill.now()).resend_message_id).toBe(bill.mails()[0]!.id);
+});
+
+test.each([
+  ['loses one answer', 'lost-answer'],
+  ['is busy once', { status: 429, body: { statusCode: 429, name: 'rate_limit_exceeded' } }],
+] as const)('a mail service that %s is asked again', async (_case, fault) => {
+  const bill = await aMailableInvoice(backend);
+  backend.faults.next(MAIL_SERVICE, fault);
+  expect(await send(bill)).toEqual({ success: true });
+  expect(bill.mails()).toHaveLength(1);
+});
+
+test.each(['lost-answer', 'cut'] as const)(
+  'after %s the mail is unconfirmed, and sending again makes one in all',
+  async (fault) => {
+    const bill = await aMailableInvoice(backend, { status: 'draft' });
+    const outage = backend.faults.next(MAIL_SERVICE, fault, ALWAYS);
+    expect(await send(bill)).toMatchObject({ success: false, code: 'email_unconfirmed' });
+    expect(await bill.now()).toMatchObject({ status: 'draft', resend_message_id: null, noted: ['pending'] });
+    outage.release();
+
+    backend.faults.next(MAIL_SERVICE, { status: 403, body: { statusCode: 403, name: 'invalid_api_key' } });
+    expect(await send(bill)).toMatchObject({ code: 'email_unconfirmed' });
+    expect(await send(bill)).toEqual({ success: true, code: 'throttled', reason: 'queued' });
+    expect(bill.mails()).toHaveLength(1);
+    expect(await bill.now()).toMatchObject({ status: 'sent', noted: ['sent'] });
+  },
+);
+
+test('an event settles an unconfirmed mail, but not over a later one', async () => {
+  const [bill, resent] = [
+    await aMailableInvoice(backend, { status: 'draft' }),
+    await aMailableInvoice(backend),
+  ];
+  const outage = backend.faults.next(MAIL_SERVICE, 'lost-answer', ALWAYS);
+  await Promise.all([send(bill), send(resent)]);
+  outage.release();
+  await resent.change('total_amount = 80');
+  await send(resent);
+  heldEvents.release();
+
+  await reportMail(backend.regions.AU, bill.mails()[0]!, 'delivered');
+  expect(await bill.now()).toMatchObject({ status: 'sent', email_status: 'delivered', noted: ['delivered'] });
+  const [later, earlier] = resent.mails();
+  await reportMail(backend.regions.AU, earlier!, 'bounced');
+  expect(await resent.now()).toMatchObject({
+    resend_message_id: later!.id,
+    email_status: 'sent',
+    noted: ['bounced', 'sent'],
+  });
+});
+
+test('a mail that went is a success although it could not be noted', async () => {
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const bill = await aMailableInvoice(backend);
+  backend.faults.next({ path: '/rest/v1/rpc/record_client_mail' }, { status: 500 });
+  expect(await send(bill)).toEqual({ success: true });
+  expect(errors).toHaveBeenCalledOnce();
+  errors.mockRestore();
+});
+
+test('no member can forge or hold back a mail through the database', async () => {
+  const { invoice } = await aMailableInvoice(backend);
+  const app = await backend.clientFor('owner');
+  const words = { p_fingerprint: 'x', p_recipient: 'x', p_subject: 'x', p_body: 'x' };
+  const answers = await Promise.all([
+    app.rpc('claim_invoice_mail', { p_invoice_id: invoice.id, p_kind: 'invoice', ...words }),
+    app.rpc('record_client_mail', { p_mail_id: invoice.id, p_message_id: 'x', p_status: 'sent' }),
+  ]);
+  expect(answers.map(({ error }) => error?.code)).toEqual(['42501', '42501']);
+});

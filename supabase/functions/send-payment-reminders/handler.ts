@@ -1,0 +1,57 @@
+import type { Handler } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { viewUrlOf } from '../_shared/cards/links.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { documentOf } from '../_shared/documents/document.ts';
+import { billingEmailOf } from '../_shared/documents/records.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
+import { documentLetter } from '../_shared/mail/documentLetter.ts';
+import { recordsToMail } from '../_shared/mail/invoiceMail.ts';
+import { sendNotedMail } from '../_shared/mail/notedMail.ts';
+import { requireOwnServer } from '../_shared/scheduled.ts';
+import { type Candidate, CANDIDATE_COLUMNS, isReminderDue, reminderWords } from './reminders.ts';
+
+/** The hosted service ends a function after 150 s. What is left goes an hour later. */
+const MOST_MS = 120_000;
+
+/** Each hour, reminds the clients whose invoices have a reminder day at their business. */
+export const handler: Handler = async (request, env) => {
+  await requireOwnServer(request, env);
+  const post = { server: serverClient(env), env };
+  const end = Date.now() + MOST_MS;
+  let sent = 0;
+  // One after another: the mail service takes only a few a second.
+  for (const { id } of await dueInvoices(post)) {
+    if (Date.now() > end) break;
+    try {
+      if (await remind(post, id)) sent += 1;
+    } catch (error) {
+      console.error(`The reminder of invoice ${id} failed: ${(error as Error).message}`);
+    }
+  }
+  return Response.json({ success: true, sent });
+};
+
+async function dueInvoices({ server }: Post, only: { id?: string } = {}): Promise<Candidate[]> {
+  const read = server.rpc('invoices_to_remind').select(CANDIDATE_COLUMNS).match(only);
+  const candidates = (await read.throwOnError()).data as unknown as Candidate[];
+  return candidates.filter((candidate) => isReminderDue(candidate, new Date()));
+}
+
+async function remind(post: Post, invoiceId: string): Promise<boolean> {
+  // Asked again: it may have been paid while the reminders before it went out.
+  const [due] = await dueInvoices(post, { id: invoiceId });
+  const records = due && (await recordsToMail(post, invoiceId));
+  if (!records?.client) return false;
+  const { invoice, business, client } = records;
+  const today = businessDayOf(business);
+  const document = documentOf(records, today);
+  const { subject, opening } = reminderWords(document, invoice.due_date, today);
+  const letter = documentLetter(document, opening, viewUrlOf(post.env, invoice.share_token!));
+  const { fate, found } = await sendNotedMail(
+    post,
+    { invoiceId, kind: 'invoice_reminder', fingerprint: today },
+    { business, to: billingEmailOf(client), cc: client.cc_email, subject, ...letter },
+  );
+  return fate === 'sent' && found !== 'sent';
+}

@@ -1,0 +1,33 @@
+import { businessDayOf, daysBetween } from '../_shared/businessDay.ts';
+import type { ClientDocument } from '../_shared/documents/wire.ts';
+import { getInvoicingCapability, type PaymentSettings } from '../_shared/invoices/capability.ts';
+import { effectiveReminderDays, type ReminderSettings } from '../_shared/invoices/reminderDays.ts';
+
+export interface Candidate {
+  id: string;
+  issue_date: string;
+  last_reminded_at: string | null;
+  business: PaymentSettings & ReminderSettings & { tzid: string | null; country: string | null };
+}
+
+export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, business:profiles!invoices_user_id_fkey(
+  tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded, stripe_account_id,
+  online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, payment_instructions)`;
+
+/** On the day itself and once: a day that was missed is not made up for. */
+export function isReminderDue({ issue_date, last_reminded_at, business }: Candidate, now: Date): boolean {
+  const today = businessDayOf(business, now);
+  return (
+    effectiveReminderDays(business).includes(daysBetween(issue_date, today)) &&
+    getInvoicingCapability(business).capable &&
+    !(last_reminded_at && businessDayOf(business, new Date(last_reminded_at)) === today)
+  );
+}
+
+export function reminderWords({ name, from, total }: ClientDocument, dueDate: string | null, today: string) {
+  const state = !dueDate || today < dueDate ? 'still open' : today === dueDate ? 'due today' : 'overdue';
+  return {
+    subject: `Reminder: ${name} from ${from.name} is ${state}`,
+    opening: `This is a friendly reminder that your invoice from ${from.name} for ${total.value} is ${state}. If you have just paid it, thank you: there is nothing more to do.`,
+  };
+}
