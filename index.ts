@@ -1,6 +1,6 @@
 import '@/i18n/intlParts'; // first: it repairs what all other code may use
 import '@/platform/webCrypto';
 import { registerRootComponent } from 'expo';
-import { App } from '@/root/App';
+import { rootComponent } from '@/root/entry';
 
-registerRootComponent(App);
+registerRootComponent(rootComponent());

@@ -14,6 +14,7 @@ import { calendar } from './en/calendar';
 import { changeFrequency } from './en/changeFrequency';
 import { client } from './en/client';
 import { clientForm } from './en/clientForm';
+import { clientPage } from './en/clientPage';
 import { clientReplies } from './en/clientReplies';
 import { clients } from './en/clients';
 import { common } from './en/common';
@@ -152,6 +153,7 @@ export const en = {
   phase5b,
   phase5,
   sms,
+  clientPage,
   clientReplies,
   notify,
   phase6,

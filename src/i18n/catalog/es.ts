@@ -14,6 +14,7 @@ import { calendar } from './es/calendar';
 import { changeFrequency } from './es/changeFrequency';
 import { client } from './es/client';
 import { clientForm } from './es/clientForm';
+import { clientPage } from './es/clientPage';
 import { clientReplies } from './es/clientReplies';
 import { clients } from './es/clients';
 import { common } from './es/common';
@@ -154,6 +155,7 @@ export const es: Translation<typeof en> = {
   phase5b,
   phase5,
   sms,
+  clientPage,
   clientReplies,
   notify,
   phase6,

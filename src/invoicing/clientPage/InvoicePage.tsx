@@ -1,0 +1,52 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { DocumentPaper } from './ui/DocumentPaper';
+import { SharedPhotos } from './ui/SharedPhotos';
+import { StandingBanner } from './ui/StandingBanner';
+import { downloadPdf, useInvoicePage } from './useInvoicePage';
+
+const ACTION_KEYS = { accept: 'clientPage.accept', pay: 'clientPage.payNow' } as const;
+
+/** Where a client reads an invoice or a quote, and pays or accepts it. `t` is its share token; `dl=1` also saves the PDF. */
+export function InvoicePage({ query }: { query: URLSearchParams }) {
+  const token = query.get('t')?.trim() ?? '';
+  const { page, hasFailed, problem, isBusy, act, reload } = useInvoicePage(token, query.get('dl') === '1');
+  const texts = useTextStyles();
+
+  if (page === undefined)
+    return hasFailed ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
+  if (page === null) {
+    return (
+      <View style={styles.notFound}>
+        <Text role="heading" style={texts.heading}>
+          {t('clientPage.notFoundTitle')}
+        </Text>
+        <Text style={[texts.quiet, styles.centered]}>{t('clientPage.notFoundHint')}</Text>
+      </View>
+    );
+  }
+
+  const { document, photos } = page;
+  return (
+    <>
+      {document.standing && <StandingBanner standing={document.standing} />}
+      <DocumentPaper document={document}>
+        <InlineError message={problem || (hasFailed ? t('clientPage.refreshFailed') : '')} />
+        {document.action && <Button label={t(ACTION_KEYS[document.action])} busy={isBusy} onPress={act} />}
+      </DocumentPaper>
+      {photos.length > 0 && <SharedPhotos photos={photos} />}
+      <Button label={t('clientPage.download')} variant="quiet" onPress={() => downloadPdf(page)} />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  notFound: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.sm },
+  centered: { textAlign: 'center' },
+});

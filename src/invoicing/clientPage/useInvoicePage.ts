@@ -1,0 +1,52 @@
+import { useEffect, useRef, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
+import { buildPdfInvoiceUrl } from '../invoiceLinks';
+import { acceptQuote, findInvoicePage, type FoundPage, openPayPage } from './invoicePageData';
+
+export const downloadPdf = ({ token, backendUrl }: FoundPage): void =>
+  sitePage.goTo(`${buildPdfInvoiceUrl(token, backendUrl)}&dl=1`);
+
+/** `page` is undefined while it loads, and null for a link that leads nowhere. */
+export function useInvoicePage(token: string, wantsDownload: boolean) {
+  const { data: page, failure, reload } = useLoad(() => findInvoicePage(token), [token]);
+  const [problem, setProblem] = useState('');
+  const [isBusy, whileBusy] = useBusy();
+  const isDownloadDue = useRef(wantsDownload);
+
+  useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
+  useEffect(() => {
+    if (!page) return;
+    sitePage.setTitle(`${page.document.name} · ${page.document.from.name}`);
+    if (isDownloadDue.current) downloadPdf(page);
+    isDownloadDue.current = false;
+  }, [page]);
+
+  async function accept(quote: FoundPage): Promise<void> {
+    const answer = await acceptQuote(quote).catch(() => null);
+    // Whatever the answer, the quote itself tells how it stands now.
+    await reload();
+    if (answer?.success) return;
+    setProblem(
+      t(answer?.code === 'quote_changed' ? 'clientPage.quoteChanged' : 'clientPage.acceptUnconfirmed'),
+    );
+  }
+
+  async function pay(invoice: FoundPage): Promise<void> {
+    const answer = await openPayPage(invoice).catch(() => null);
+    if (answer?.success) return sitePage.goTo(answer.url);
+    await reload();
+    setProblem(t('clientPage.payFailed'));
+  }
+
+  const act = () =>
+    whileBusy(async () => {
+      setProblem('');
+      if (page) await (page.document.action === 'accept' ? accept : pay)(page);
+    });
+
+  // Once there is nothing left to do, the document's standing says why.
+  return { page, hasFailed: !!failure, problem: page?.document.action ? problem : '', isBusy, act, reload };
+}

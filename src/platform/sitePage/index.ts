@@ -1,0 +1,8 @@
+import type { SitePage } from './types';
+
+export const sitePage: SitePage = {
+  address: () => null,
+  setTitle: () => {},
+  goTo: () => {},
+  onReturn: () => () => {},
+};

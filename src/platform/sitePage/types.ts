@@ -1,0 +1,10 @@
+/** The browser's page, for the parts of the web site that clients open. */
+export interface SitePage {
+  /** Null on a phone, where the app is all there is. */
+  address(): URL | null;
+  setTitle(title: string): void;
+  /** In this tab, which no pop-up blocker stops. The page stays if the address is that of a download. */
+  goTo(url: string): void;
+  /** The browser's Back can show the page as it was left, without loading it. Answers how to stop listening. */
+  onReturn(listener: () => void): () => void;
+}

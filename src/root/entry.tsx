@@ -1,0 +1,20 @@
+import type { ComponentType } from 'react';
+import { SiteFrame } from '@/app/site/SiteFrame';
+import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
+import { sitePage } from '@/platform/sitePage';
+
+/** The pages of the web site that a business's clients open, by their paths. */
+const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([['/invoice', InvoicePage]]);
+
+/** A client's page, whoever is signed in on this browser, or else the app. */
+export function rootComponent(): ComponentType {
+  const address = sitePage.address();
+  const Page = address && CLIENT_PAGES.get(address.pathname.replace(/\/$/, ''));
+  // Not an import: loading the app's modules starts its services.
+  if (!Page) return (require('./App') as typeof import('./App')).App;
+  return () => (
+    <SiteFrame>
+      <Page query={address.searchParams} />
+    </SiteFrame>
+  );
+}
