@@ -3,7 +3,7 @@ import { fetchClientProperties } from '@/clients/properties/properties';
 import { loadClientNotes } from '@/clients/saving/notes';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { warmMessageTemplates } from '@/messaging/templates';
+import { warmMessageTemplates } from '@/messaging/templates/store';
 import { initialValidityChoice } from '@/payments/quoteValidity';
 import { useDayStartTime } from '@/scheduling/locks/dayStart';
 import { hasCrew } from './derived';

@@ -31,8 +31,9 @@ export function minutesToTimeStr(minutes?: number | null): string {
 }
 
 /** The time where the business is; on the phone for a business without a zone. */
-export function nowIn(tzid?: string | null): Temporal.ZonedDateTime {
-  const now = Temporal.Now.zonedDateTimeISO();
+export function nowIn(tzid?: string | null, at?: Date): Temporal.ZonedDateTime {
+  const instant = at ? Temporal.Instant.fromEpochMilliseconds(at.getTime()) : Temporal.Now.instant();
+  const now = instant.toZonedDateTimeISO(Temporal.Now.timeZoneId());
   try {
     return tzid && tzid !== 'Etc/UTC' ? now.withTimeZone(tzid) : now;
   } catch {

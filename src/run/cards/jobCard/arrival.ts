@@ -1,12 +1,8 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
-import {
-  businessClock,
-  clientDateLocaleTag,
-  clientTextWord,
-  composeMessage,
-  etaMessageRequest,
-} from '@/messaging/templates';
+import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
+import { composeMessage } from '@/messaging/templates/store';
+import { clientDateLocaleTag, clientTextWord } from '@/messaging/templates/words';
 import { minutesToTimeStr } from '@/scheduling/clock';
 import type { RunJob } from './types';
 

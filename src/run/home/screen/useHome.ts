@@ -5,7 +5,7 @@ import { useSameValue } from '@/app/ui/useSameValue';
 import { getCachedHasOperators } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
-import { warmMessageTemplates } from '@/messaging/templates';
+import { warmMessageTemplates } from '@/messaging/templates/store';
 import { useRefetchOnAppWake } from '../appWake';
 import { useCompletion } from '../cards/useCompletion';
 import { useRunCards } from '../cards/useRunCards';

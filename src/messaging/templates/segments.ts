@@ -1,0 +1,20 @@
+// A text of the GSM 03.38 alphabet travels in segments of 160 characters, any other in segments of 70.
+// When it needs several, each gives up some room to the header that joins them.
+
+const GSM_BASIC =
+  '@£$¥èéùìòÇ\nØø\rÅåΔ_ΦΓΛΩΠΨΣΘΞÆæßÉ !"#¤%&\'()*+,-./0123456789:;<=>?' +
+  '¡ABCDEFGHIJKLMNOPQRSTUVWXYZÄÖÑÜ§¿abcdefghijklmnopqrstuvwxyzäöñüà';
+/** Each takes the room of two. */
+const GSM_EXTENDED = '^{}\\[~]|€';
+
+const isGsm = (text: string) =>
+  text.split('').every((unit) => GSM_BASIC.includes(unit) || GSM_EXTENDED.includes(unit));
+
+export const smsSegmentLength = (text: string): 160 | 70 => (isGsm(text) ? 160 : 70);
+
+export function smsSegmentCount(text: string): number {
+  if (!text) return 0;
+  if (!isGsm(text)) return text.length <= 70 ? 1 : Math.ceil(text.length / 67);
+  const length = text.length + text.split('').filter((unit) => GSM_EXTENDED.includes(unit)).length;
+  return length <= 160 ? 1 : Math.ceil(length / 153);
+}

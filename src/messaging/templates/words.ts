@@ -1,0 +1,78 @@
+import { isIsoDay } from '@/core/businessDay';
+import { amountWithCents } from '@/core/money';
+import { en } from '@/i18n/catalog/en';
+import { es } from '@/i18n/catalog/es';
+import type { Language } from '@/i18n/messages';
+import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
+import type { MessagePlaceholder } from './templateTypes';
+
+// The words and values that go into a text to a client.
+
+/** Texts to clients are in English, whatever language the app speaks. */
+export const CLIENT_TEXT_LOCALE = 'en';
+
+export const standardWording = (language: Language) => (language === 'es' ? es : en).messageTemplates;
+
+type ClientWord =
+  | 'nameFallback'
+  | 'fallbackUs'
+  | 'fallbackProvider'
+  | 'fallbackService'
+  | 'fallbackSoon'
+  | 'autopayCardLine';
+
+export const clientTextWord = (key: ClientWord): string => standardWording(CLIENT_TEXT_LOCALE)[key];
+
+// A replacement given as a text would have its "$&" read as a pattern.
+export const autopayCardLine = (link: string): string =>
+  clientTextWord('autopayCardLine').replace('{link}', () => link);
+
+/** "$12.50"; empty for what is no amount, so that the text leaves it out. */
+export function messageAmount(amount: number | string | null | undefined, currencySymbol: string): string {
+  const number = amount === '' ? NaN : Number(amount ?? NaN);
+  return Number.isFinite(number) ? amountWithCents(number, currencySymbol) : '';
+}
+
+const DATE_LOCALES = new Map([
+  ['US', 'en-US'],
+  ['CA', 'en-CA'],
+  ['NZ', 'en-NZ'],
+  ['GB', 'en-GB'],
+  ['UK', 'en-GB'],
+]);
+
+export const clientDateLocaleTag = (country?: string | null): string =>
+  DATE_LOCALES.get(country?.toUpperCase() ?? '') ?? 'en-AU';
+
+function inLocale(
+  text: string | null | undefined,
+  localeTag: string,
+  parts: Intl.DateTimeFormatOptions,
+): string {
+  const day = text?.slice(0, 10);
+  return isIsoDay(day) ? new Date(day).toLocaleDateString(localeTag, { ...parts, timeZone: 'UTC' }) : '';
+}
+
+/** "Thursday"; empty for what is no day. */
+export const messageWeekday = (day: string | null | undefined, localeTag: string): string =>
+  inLocale(day, localeTag, { weekday: 'long' });
+
+/** "Monday, Oct 6" in the US; empty for what is no day. */
+export const messageDate = (day: string | null | undefined, localeTag: string): string =>
+  inLocale(day, localeTag, { weekday: 'long', day: 'numeric', month: 'short' });
+
+/** For the preview of a text that the owner is editing. */
+export function sampleMessageVars(
+  language: Language,
+  businessName: string | null | undefined,
+  currencySymbol: string,
+): Record<MessagePlaceholder, string> {
+  const { sample } = standardWording(language);
+  return {
+    ...sample,
+    business_name: businessName?.trim() || sample.business_name,
+    invoice_number: '1042',
+    amount: messageAmount(85, currencySymbol),
+    link: buildInvoiceViewUrl('a1b2c3') ?? '',
+  };
+}
