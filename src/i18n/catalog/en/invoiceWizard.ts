@@ -158,6 +158,7 @@ export const invoiceWizard = {
   nounShareReady: "{noun} link ready to share. Didn't send it? Copy the link below.",
   nounTextReady: "{noun} ready in your messages. Tap Send there. Didn't go? Copy the link below.",
   nounUpdated: '{noun} Updated!',
+  noValidPhone: 'No valid phone number. Copy the link below to send it another way.',
   noValidPhoneCopied: 'No valid phone number — message copied to clipboard',
   passFeePill: 'Pass card fee to client',
   paymentCharged: 'Payment Charged!',

@@ -165,6 +165,7 @@ export const invoiceWizard: Translation<typeof english> = {
   nounShareReady: '{noun}: enlace listo para compartir. ¿No lo enviaste? Copia el enlace abajo.',
   nounTextReady: '{noun} lista en tus mensajes. Toca Enviar ahí. ¿No salió? Copia el enlace abajo.',
   nounUpdated: '¡{noun} actualizada!',
+  noValidPhone: 'No hay un teléfono válido. Copia el enlace de abajo para enviarlo de otra forma.',
   noValidPhoneCopied: 'No hay un teléfono válido — el mensaje quedó copiado',
   passFeePill: 'Pasar comisión al cliente',
   paymentCharged: '¡Cobro hecho!',

@@ -1,0 +1,91 @@
+import { round2Money } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { openSMS } from '@/messaging/handOff';
+import { type InvoiceTextRoute, textInvoiceFromServer } from '@/messaging/serverInvoiceText';
+import { smsReasonText } from '@/messaging/serverSms';
+import { buildInvoiceSms } from '@/messaging/templates/invoiceSms';
+import { ensureMessageTemplates } from '@/messaging/templates/store';
+import { messageAmount } from '@/messaging/templates/words';
+import { copyText } from '@/platform/clipboard';
+import { shareText } from '@/platform/share';
+import type { InvoiceLinks, InvoiceSendRequest } from '../types';
+import { recordSend } from './sendData';
+
+// A send is recorded before it is handed over, as the app may be ended while the owner is in the other app.
+// The text goes out even when that record fails.
+
+const MIN_PHONE_DIGITS = 8;
+
+async function textFor(
+  { job, profile, financials, isQuote }: InvoiceSendRequest,
+  invoiceNumber: number | null,
+  links: InvoiceLinks,
+  emailAlsoSent: boolean,
+) {
+  const symbol = getCurrencySymbol(profile.country);
+  return buildInvoiceSms({
+    clientName: firstNameOf(job.clients?.name),
+    invoiceRef: invoiceNumber?.toString(),
+    viewUrl: links.viewUrl,
+    businessName: profile.business_name,
+    amount: isQuote ? '' : messageAmount(round2Money(financials.clientPays), symbol),
+    templates: await ensureMessageTemplates(),
+    emailAlsoSent,
+    isQuote,
+  });
+}
+
+/**
+ * Texts a document from the business's shared number, or else opens the phone's own composer. Returns what the
+ * owner should be told, if anything. Its errors are in words for the user too.
+ */
+export async function openSmsComposer(
+  request: InvoiceSendRequest,
+  invoiceId: string,
+  invoiceNumber: number | null,
+  links: InvoiceLinks,
+  emailAlsoSent: boolean,
+): Promise<string | null> {
+  const client = request.job.clients;
+  if (!client) throw new Error(t('invoiceWizard.noClientOnJob'));
+  const { body, linksOnly } = await textFor(request, invoiceNumber, links, emailAlsoSent);
+  const phone = client.phone ?? '';
+  if (phone.replace(/\D/g, '').length < MIN_PHONE_DIGITS) {
+    const words = await copyText(body || linksOnly).then(
+      () => t('invoiceWizard.noValidPhoneCopied'),
+      () => t('invoiceWizard.noValidPhone'),
+    );
+    throw new Error(words);
+  }
+
+  const route: InvoiceTextRoute = request.isQuote
+    ? { via: 'phone' }
+    : await textInvoiceFromServer({
+        clientId: client.id,
+        invoiceId,
+        reminder: false,
+        sameAsClientPhone: true,
+      });
+  if (!emailAlsoSent) await recordSend(invoiceId, 'sms').catch(() => {});
+  if (route.via === 'unknown') throw new Error(t('sms.invoiceUnconfirmed'));
+  if (route.via === 'server') return t(route.held ? 'sms.invoiceTextHeld' : 'sms.invoiceTexted');
+
+  await openSMS(phone, body, linksOnly, !!client.use_whatsapp);
+  return route.reason ? t('sms.invoiceFellBack', { reason: smsReasonText(route.reason) }) : null;
+}
+
+/** Offers the document's text in the share sheet. Throws if that doesn't open. */
+export async function shareInvoiceLink(
+  request: InvoiceSendRequest,
+  invoiceId: string,
+  invoiceNumber: number | null,
+  links: InvoiceLinks,
+): Promise<void> {
+  const { body, linksOnly } = await textFor(request, invoiceNumber, links, false);
+  await recordSend(invoiceId, 'share').catch(() => {});
+  // Only a convenience, for apps that the share sheet doesn't list.
+  await copyText(linksOnly || body).catch(() => {});
+  await shareText(body);
+}
