@@ -27,3 +27,13 @@ test.each([
   await openSMS('0400 111 222', 'Tom & Ada', '', chat);
   expect(steps).toEqual(expected);
 });
+
+test.each([true, false])('a refused clipboard is never called copied (member pastes: %s)', async (copies) => {
+  const toasts: string[] = [];
+  __registerToastHost(({ message }) => toasts.push(message));
+  vi.mocked(copyText).mockRejectedValue(new Error('Not allowed'));
+  vi.spyOn(links, 'open').mockRejectedValue(new Error('No such app'));
+  setCachedSmsCopyMode(copies);
+  await openSMS('0400 111 222', 'Hello');
+  expect(toasts).toEqual(['The message could not be opened or copied. Try again.']);
+});

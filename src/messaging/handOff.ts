@@ -20,18 +20,24 @@ export async function openSMS(
   const toCopy = body || copyFallback;
   if (preferChatApp && (await opens(`https://wa.me/${number}?text=${text}`))) return;
   if (maybeCopyInsteadOfSms(toCopy) || (await opens(`sms:${number}?body=${text}`)) || !toCopy) return;
-  copyText(toCopy).catch(() => {});
-  toastError(t(preferChatApp ? 'jobCard.smsOrWhatsappUnavailable' : 'jobCard.smsUnavailableCopied'));
+  await copyAndTell(toCopy, () =>
+    toastError(t(preferChatApp ? 'jobCard.smsOrWhatsappUnavailable' : 'jobCard.smsUnavailableCopied')),
+  );
 }
 
-/** For members who would rather paste their texts themselves. Answers whether it was copied. */
+/** For members who would rather paste their texts themselves. Answers whether this member is one. */
 export function maybeCopyInsteadOfSms(text: string): boolean {
   if (!getCachedSmsCopyMode() || !text.trim()) return false;
-  copyText(text.trim()).catch(() => {});
-  toast(t('common.copied'));
-  pulseSuccess();
+  void copyAndTell(text.trim(), () => {
+    toast(t('common.copied'));
+    pulseSuccess();
+  });
   return true;
 }
+
+/** A browser refuses the clipboard from a few seconds after the tap. */
+const copyAndTell = (text: string, tellCopied: () => void): Promise<void> =>
+  copyText(text).then(tellCopied, () => toastError(t('jobCard.smsNotHandedOver')));
 
 const opens = (url: string): Promise<boolean> =>
   links.open(url).then(
