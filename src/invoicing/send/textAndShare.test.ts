@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
+import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { shareText } from '@/platform/share';
@@ -9,6 +10,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice } from '../../../tests/support/cards.ts';
 import { aSendRequest } from '../../../tests/support/invoiceSending.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
 import { openSmsComposer, shareInvoiceLink } from './textAndShare';
 
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
@@ -49,11 +51,12 @@ function sharedNumberAnswers(body: object) {
   backend.faults.next({ path: '/functions/v1/sms-send' }, { status: 200, body });
 }
 
-test("a text opens in the phone's composer, and is recorded", async () => {
+test("a text opens in the phone's composer, in the business's wording, and is recorded", async () => {
+  const invoice_send = '{client_first_name}, #{invoice_number} is {amount}: {link}';
+  setMessageTemplatesCache(people.owner.id, { invoice_send });
   const { text, sentVia } = await aText();
   expect(await text()).toBeNull();
-  expect(opened).toEqual([expect.stringMatching(/^sms:0400111222\?body=.*Ada\b.*1203.*t=abc/)]);
-  expect(opened[0]).toContain('$60.00');
+  expect(opened).toEqual([`sms:0400111222?body=Ada, #1203 is $60.00: ${LINKS.viewUrl}`]);
   expect(await sentVia()).toBe('sms');
 });
 
