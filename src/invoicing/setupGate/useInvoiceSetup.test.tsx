@@ -1,0 +1,115 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { createRef, useImperativeHandle } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { setCachedBusinessId } from '@/core/identity';
+import { pause } from '@/core/net';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { findAndPress, isOff, press } from '../../../tests/support/taps';
+import { type InvoiceSetupGate, useInvoiceSetup } from './useInvoiceSetup';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+afterEach(cleanup);
+
+const SAVE = { path: '/rest/v1/rpc/confirm_invoice_setup' };
+const gate = createRef<InvoiceSetupGate>();
+
+function Host() {
+  const setup = useInvoiceSetup();
+  useImperativeHandle(gate, () => setup);
+  return setup.content;
+}
+
+const setComplete = (isComplete: boolean) =>
+  backend.regions.AU.db.query(
+    `update profiles set invoice_setup_complete = $1, country = 'AU', is_gst_registered = false,
+       custom_tax_rate = null, business_abn = null where id = $2`,
+    [isComplete, people.owner.id],
+  );
+
+function ask(force?: boolean) {
+  let answer!: ReturnType<InvoiceSetupGate['ensureReady']>;
+  act(() => void (answer = gate.current!.ensureReady(force)));
+  return answer;
+}
+const choose = async (name: RegExp) => fireEvent.click(await screen.findByRole('radio', { name }));
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+test('the owner is told what is missing, and what was typed outlasts a failed save', async () => {
+  await setComplete(false);
+  render(<Host />);
+  const answer = ask();
+  await findAndPress('Save and continue');
+  await screen.findByText('Choose whether your business charges GST.');
+  await choose(/^Yes/);
+  press('Save and continue');
+  await screen.findByText('Enter your ABN before sending tax invoices.');
+  expect(backend.faults.requests(SAVE)).toEqual([]);
+
+  type('ABN', ' 51 824 753 556 ');
+  type('GST rate (%)', '12,5');
+  backend.faults.next(SAVE, 'cut');
+  await act(() => pause(0));
+  press('Save and continue');
+  expect(isOff('Cancel')).toBe(true);
+  await screen.findByText(/^We couldn’t save/);
+  await expect.poll(() => isOff('Cancel')).toBe(false);
+  press('Save and continue');
+  expect(await answer).toMatchObject({
+    invoice_setup_complete: true,
+    is_gst_registered: true,
+    custom_tax_rate: 12.5,
+    business_abn: '51 824 753 556',
+  });
+  expect(gate.current!.isOwner()).toBe(true);
+  await expect.poll(() => gate.current!.active).toBe(false);
+});
+
+test('a business that has confirmed passes in one round trip, unless the panel is asked for', async () => {
+  await setComplete(true);
+  render(<Host />);
+  const held = backend.faults.next({ path: /auth\/v1\/user|get_business_id|profiles/ }, 'stall', {
+    times: 3,
+  });
+  const answer = ask();
+  await expect.poll(() => backend.faults.requests({ path: /get_business_id|profiles/ })).toHaveLength(2);
+  expect(screen.queryByText('Before your first invoice')).toBeNull();
+  held.release();
+  expect(await answer).toMatchObject({ id: people.owner.id });
+
+  const forced = ask(true);
+  await screen.findByText('Before your first invoice');
+  expect(ask()).toBe(forced);
+  cleanup();
+  expect(await forced).toBeNull();
+});
+
+test('the office retries after a failed load, and again once the owner has confirmed', async () => {
+  await setComplete(false);
+  await phone.signIn('office');
+  setCachedBusinessId(people.office.id); // the server's word counts, not what the phone remembers
+  render(<Host />);
+  backend.faults.next({ path: /get_business_id/ }, { status: 500 });
+  const answer = ask();
+  await screen.findByText(/^We couldn’t check/);
+  press('Retry');
+  await screen.findByText(/^The business owner needs/);
+  await setComplete(true);
+  press('Retry');
+  expect(await answer).toMatchObject({ id: people.owner.id });
+  expect(gate.current!.isOwner()).toBe(false);
+});
+
+test('a load that ends after Cancel shows nothing', async () => {
+  await setComplete(false);
+  render(<Host />);
+  const answer = ask();
+  press('Cancel');
+  expect(await answer).toBeNull();
+  await expect.poll(() => backend.faults.requests({ path: /profiles/ })[0]?.status).toBe(200);
+  await act(() => pause(200));
+  expect(gate.current!.active).toBe(false);
+});
