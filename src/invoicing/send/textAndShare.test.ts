@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setCachedCountry } from '@/core/identity';
+import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import { copyText } from '@/platform/clipboard';
@@ -24,6 +24,7 @@ let opened: string[];
 
 beforeEach(() => {
   setCachedCountry('AU');
+  setCachedRole('admin');
   opened = [];
   vi.spyOn(links, 'open').mockImplementation(async (url) => void opened.push(decodeURIComponent(url)));
   vi.mocked(copyText).mockReset().mockResolvedValue();
