@@ -1,5 +1,5 @@
 import type { Database } from '@/core/database';
-import { getTaxConfig } from '@/i18n/tax';
+import { allowsTaxFree, getTaxConfig } from '@/i18n/tax';
 import { linesToInvoiceItems } from '@/invoicing/lines/invoiceLines';
 import { type LineItem, sumLines } from '@/invoicing/lines/lineItems';
 import { splitTax } from '@/payments/taxSplit';
@@ -12,12 +12,9 @@ export interface TaxParties {
   client: Pick<Tables['clients']['Row'], 'gst_free' | 'custom_tax_rate'>;
 }
 
-/** Only there can a client be exempt. */
-const GST_FREE_COUNTRIES = ['AU', 'NZ'];
-
 /** The money columns of a quote. Whether the price holds its tax follows the country, unless it is said. */
 export function quoteAmounts(price: number, { profile, client }: TaxParties, includesTax?: boolean) {
-  const isExempt = client.gst_free && GST_FREE_COUNTRIES.includes(profile.country?.toUpperCase() ?? '');
+  const isExempt = client.gst_free && allowsTaxFree(profile.country);
   const config = getTaxConfig(profile.country, client.custom_tax_rate ?? profile.custom_tax_rate);
   const rate = profile.is_gst_registered && !isExempt ? config.taxRate : 0;
   const { total, gst, subtotal } = splitTax(price, rate, 0, includesTax ?? config.taxInclusiveDefault);

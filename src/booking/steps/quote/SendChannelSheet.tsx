@@ -28,6 +28,9 @@ export interface SendChannelSheetProps extends Contacts {
   onToggleRemember: () => void;
 
   busy?: boolean;
+  /** False while the document isn't fit to be sent, or to be saved. */
+  canSend?: boolean;
+  canSave?: boolean;
   sendLabel: string;
   onSend: () => void;
   draftLabel: string;
@@ -80,7 +83,7 @@ export function SendChannelSheet(props: SendChannelSheetProps) {
         <SendButton {...props} />
         <KeepButtons
           draftLabel={props.draftLabel}
-          disabled={props.busy}
+          disabled={props.busy || props.canSave === false}
           onSaveDraft={props.onSaveDraft}
           onDownloadPdf={props.onDownloadPdf}
         />
@@ -89,9 +92,10 @@ export function SendChannelSheet(props: SendChannelSheetProps) {
   );
 }
 
-function SendButton({ sendLabel, selected, busy, emailUndelivered, onSend }: SendChannelSheetProps) {
+function SendButton(props: SendChannelSheetProps) {
+  const { sendLabel, selected, busy, canSend = true, emailUndelivered, onSend } = props;
   const styles = useThemedStyles(makeStyles);
-  const isOff = busy || (emailUndelivered && sendsEmail(selected));
+  const isOff = busy || !canSend || (emailUndelivered && sendsEmail(selected));
   return (
     <Pressable
       role="button"

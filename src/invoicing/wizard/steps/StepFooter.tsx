@@ -1,0 +1,43 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+
+interface Props {
+  /** Stands first. */
+  above?: ReactNode;
+  /** What is wrong with the lines. */
+  problem?: string | null;
+  /** The button that leads on. */
+  children: ReactNode;
+}
+
+/** Stays in place under a step's scrolling content. */
+export function StepFooter({ above, problem, children }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.footer}>
+      {above}
+      {problem ? (
+        <Text aria-live="polite" style={styles.problem}>
+          {problem}
+        </Text>
+      ) : null}
+      <View style={styles.action}>{children}</View>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    footer: {
+      paddingHorizontal: Spacing.md,
+      paddingTop: Spacing.xs,
+      paddingBottom: 12,
+      borderTopWidth: 1,
+      borderTopColor: colors.border,
+      backgroundColor: colors.bgCard,
+    },
+    problem: { ...textStyles(colors).hint, paddingVertical: Spacing.xs, color: colors.danger },
+    action: { marginTop: Spacing.xs },
+  });

@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { Field } from '@/app/ui/Field';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { t } from '@/i18n/messages';
+import { PhotosPanel, type PhotosSummary } from '@/jobs/photos/PhotosPanel';
+import { needsInvoicePaymentSetup, type PaymentRail, railSaysHowToPay } from '../../../howToPay/rail';
+import type { Pricing } from '../pricing';
+import { PaymentDetails } from './PaymentDetails';
+import { ReviewRow, type RowState } from './ReviewRow';
+import { paysByNoteAlone, photosSubtitle, settingsSubtitle } from './rowTexts';
+import { TaxAndFee } from './TaxAndFee';
+import type { ReviewMoney, ReviewNote, ReviewPayment, ReviewPhotos } from './types';
+
+type RowName = 'note' | 'photos' | 'settings';
+
+interface Props {
+  money: Pricing & ReviewMoney;
+  note: ReviewNote;
+  photos?: ReviewPhotos | null;
+  payment?: ReviewPayment | null;
+  businessName?: string | null;
+}
+
+/** The note, the photos, and the payment and tax settings. One of them is open at a time. */
+export function ReviewRows({ money, note, photos, payment, businessName }: Props) {
+  const rail = payment?.rail;
+  const [openRow, setOpenRow] = useState<RowName | null>(null);
+  // Decided by the first rail, so that the row keeps its title and hint while the owner fills it in.
+  const [isSetup, setIsSetup] = useState<boolean>();
+  if (rail && isSetup === undefined) {
+    const needsSetup = needsInvoicePaymentSetup(rail);
+    setIsSetup(needsSetup);
+    if (needsSetup) setOpenRow('settings');
+  }
+  const stateOf = (name: RowName): RowState => ({
+    isOpen: openRow === name,
+    onToggle: () => setOpenRow(openRow === name ? null : name),
+  });
+
+  return (
+    <View>
+      <NoteRow {...stateOf('note')} {...note} rail={rail} />
+      {photos ? <PhotosRow {...stateOf('photos')} {...photos} /> : null}
+      <ReviewRow
+        {...stateOf('settings')}
+        icon={isSetup ? 'wallet-outline' : 'options-outline'}
+        title={t(isSetup ? 'invoiceWizard.paymentSetupRow' : 'invoiceWizard.advancedRow')}
+        subtitle={settingsSubtitle(money, rail)}
+        action={t('invoiceWizard.rowChange')}
+        warns={rail && !railSaysHowToPay(rail)}
+      >
+        {payment ? (
+          <PaymentDetails
+            {...payment}
+            country={money.country}
+            cardsOff={money.cardsOff}
+            businessName={businessName}
+            isSetup={!!isSetup}
+          />
+        ) : null}
+        <TaxAndFee {...money} />
+      </ReviewRow>
+    </View>
+  );
+}
+
+function NoteRow({ text, onChange, rail, ...state }: RowState & ReviewNote & { rail?: PaymentRail }) {
+  const texts = useTextStyles();
+  const title = t('invoiceWizard.noteToClient');
+  const written = text.trim();
+  return (
+    <ReviewRow
+      {...state}
+      icon="chatbox-outline"
+      title={title}
+      subtitle={written ? `“${written}”` : t('invoiceWizard.noneYet')}
+      action={t(written ? 'common.edit' : 'common.add')}
+    >
+      <Field
+        label={title}
+        placeholder={t('invoiceWizard.notePlaceholder')}
+        lines={3}
+        autoCorrect
+        value={text}
+        onChangeText={onChange}
+      />
+      {paysByNoteAlone(text, rail) ? <Text style={texts.hint}>{t('howToPay.noteHint')}</Text> : null}
+    </ReviewRow>
+  );
+}
+
+function PhotosRow({ target, capInvoiceId, ...state }: RowState & ReviewPhotos) {
+  const [summary, setSummary] = useState<PhotosSummary>();
+  return (
+    <ReviewRow
+      {...state}
+      keepsBody // the panel loads the photos that the subtitle counts
+      icon="camera-outline"
+      title={t('invoiceWizard.photosRow')}
+      subtitle={photosSubtitle(summary)}
+      action={t(state.isOpen ? 'common.close' : 'invoiceWizard.rowView')}
+    >
+      <PhotosPanel target={target} capInvoiceId={capInvoiceId} onSummary={setSummary} />
+    </ReviewRow>
+  );
+}

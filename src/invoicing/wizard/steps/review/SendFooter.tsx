@@ -1,0 +1,160 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Icon } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { sendsEmail } from '@/booking/quote/channels';
+import { SendChannelSheet } from '@/booking/steps/quote/SendChannelSheet';
+import { UndeliveredEmailLine } from '@/booking/steps/quote/UndeliveredEmailLine';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { availableChannels, isSendChannel } from '../../../sendChannels';
+import type { DeliveryMode } from '../../../types';
+import type { WizardMode } from '../../entry';
+import { StepFooter } from '../StepFooter';
+import { recipientLine } from './sendTexts';
+import type { ReviewDelivery, ReviewRecipient } from './types';
+
+interface Props {
+  mode: WizardMode;
+  alreadySent: boolean;
+  canSend: boolean;
+  canSave: boolean;
+  sendLabel: string;
+  recipient: ReviewRecipient;
+  delivery: ReviewDelivery;
+}
+
+/** Says where the document goes and sends it. Its sheet holds the other ways. */
+export function SendFooter(props: Props) {
+  const { mode, canSend, sendLabel, recipient, delivery } = props;
+  const { clientId, clientEmail, emailUndelivered, onNavigateToClient } = recipient;
+  const { choice } = delivery;
+  const styles = useThemedStyles(makeStyles);
+  const [isBusy, whileBusy] = useBusy();
+
+  const send = (method: DeliveryMode) => whileBusy(() => handOver(method, props));
+  const openClient = clientId && onNavigateToClient ? () => onNavigateToClient(clientId) : undefined;
+  const closeSheet = () => delivery.onSheetOpenChange(false);
+  const fromSheet = (action: () => unknown) => () => {
+    closeSheet();
+    action();
+  };
+
+  const whereTo = (
+    <>
+      {mode === 'charge' && !recipient.canCharge ? (
+        <Warning text={t('invoiceWizard.deliveryAutopayInactive')} />
+      ) : null}
+      {recipient.hasNoContact ? (
+        <Warning text={t('invoiceWizard.noContactShort')}>
+          {openClient ? <LinkButton label={t('common.add')} onPress={openClient} /> : null}
+        </Warning>
+      ) : null}
+      {emailUndelivered && clientEmail ? (
+        <UndeliveredEmailLine email={clientEmail} onPress={openClient} />
+      ) : null}
+      <View style={styles.recipient}>
+        <Text numberOfLines={2} style={styles.recipientText}>
+          {recipientLine(choice, recipient)}
+        </Text>
+        <LinkButton
+          label={t('invoiceWizard.change')}
+          aria-label={t('invoiceWizard.changeHowToSend')}
+          disabled={isBusy}
+          onPress={() => delivery.onSheetOpenChange(true)}
+        />
+      </View>
+    </>
+  );
+
+  return (
+    <>
+      <StepFooter above={whereTo} problem={canSend ? null : t('invoiceWizard.addDescriptionPriceHint')}>
+        <Button
+          label={sendLabel}
+          busy={isBusy}
+          disabled={!canSend || (emailUndelivered && sendsEmail(choice))}
+          onPress={() => send(choice)}
+          style={[styles.send, choice === 'charge' && styles.charge]}
+        />
+      </StepFooter>
+      <SendChannelSheet
+        visible={delivery.sheetOpen}
+        onClose={closeSheet}
+        clientName={recipient.clientName}
+        clientPhone={recipient.clientPhone}
+        clientEmail={clientEmail}
+        channels={availableChannels(recipient)}
+        canCharge={recipient.canCharge}
+        selected={choice}
+        onSelect={delivery.onChangeChoice}
+        emailUndelivered={emailUndelivered}
+        onFixEmail={openClient && fromSheet(openClient)}
+        canRemember={!!clientId}
+        remember={delivery.remember}
+        onToggleRemember={() => delivery.onChangeRemember(!delivery.remember)}
+        busy={isBusy}
+        canSend={canSend}
+        canSave={props.canSave}
+        sendLabel={sendLabel}
+        onSend={fromSheet(() => send(choice))}
+        draftLabel={t(
+          props.alreadySent ? 'invoiceWizard.deliverySaveChanges' : 'invoiceWizard.deliverySaveDraft',
+        )}
+        onSaveDraft={fromSheet(() => send('update_only'))}
+        onDownloadPdf={fromSheet(() => send('download_pdf'))}
+      />
+    </>
+  );
+}
+
+function handOver(method: DeliveryMode, { mode, recipient, delivery }: Props): Promise<unknown> {
+  const { hasEmail, hasPhone, canCharge, clientId } = recipient;
+  const isChannel = isSendChannel(method);
+  const remember = delivery.remember && !!clientId && isChannel;
+  const selection = { method, mode, hasEmail, hasPhone, canCharge, source: 'review' };
+  logger.logEvent('invoice_delivery_method_selected', selection);
+  if (isChannel && (method !== delivery.defaultChannel || delivery.remember)) {
+    const change = { from: delivery.defaultChannel, to: method, remembered: remember };
+    logger.logEvent('invoice_send_channel_changed', change);
+  }
+  return delivery.onSend(method, { remember });
+}
+
+function Warning({ text, children }: { text: string; children?: ReactNode }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.warning}>
+      <Icon name="alert-circle" size={20} color={styles.warningText.color} />
+      <Text style={styles.warningText}>{text}</Text>
+      {children}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    recipient: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
+    recipientText: { ...textStyles(colors).hint, flex: 1 },
+    send: { minHeight: 52 },
+    charge: { backgroundColor: colors.stripe },
+    warning: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      marginTop: Spacing.xs,
+      paddingHorizontal: 12,
+      borderRadius: Radius.md,
+      backgroundColor: colors.warningBg,
+    },
+    warningText: {
+      ...textStyles(colors).hint,
+      flex: 1,
+      paddingVertical: Spacing.sm,
+      color: colors.warningText,
+    },
+  });

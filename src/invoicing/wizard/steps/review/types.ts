@@ -1,0 +1,63 @@
+import type { ClientChannel } from '@/booking/quote/channels';
+import type { PhotoTarget } from '@/jobs/photos/types';
+import type { BankDetails, PaymentRail } from '../../../howToPay/rail';
+import type { PaymentInstructions } from '../../../howToPay/instructions';
+import type { SendChannel } from '../../../sendChannels';
+import type { DeliveryMode } from '../../../types';
+import type { InvoiceFigures } from '../pricing';
+
+// The groups in which the review takes the wizard's state.
+
+export interface ReviewMoney extends InvoiceFigures {
+  setIsTaxInclusive: (isInclusive: boolean) => void;
+  onToggleGstFree: () => void;
+  onTogglePassFees: () => void;
+}
+
+export interface ReviewNote {
+  text: string;
+  onChange: (text: string) => void;
+}
+
+export interface ReviewPhotos {
+  target: PhotoTarget;
+  /** The invoice whose shared photos count towards the limit. */
+  capInvoiceId?: string | null;
+}
+
+/** How a new invoice tells the client to pay. The wizard saves the edits when it sends. */
+export interface ReviewPayment {
+  rail: PaymentRail;
+  onChangeBank: (bank: BankDetails) => void;
+  onChangeHowToPay: (instructions: PaymentInstructions) => void;
+  onAddCardPayments: () => void;
+}
+
+export interface ReviewRecipient {
+  clientId?: string | null;
+  clientName?: string | null;
+  clientPhone?: string | null;
+  /** Where the client's invoices go. */
+  clientEmail?: string | null;
+  hasPhone: boolean;
+  hasEmail: boolean;
+  /** No phone, no e-mail address and nothing to charge. */
+  hasNoContact: boolean;
+  emailUndelivered: boolean;
+  canCharge: boolean;
+  onNavigateToClient?: (clientId: string) => void;
+}
+
+/** The way to send. The wizard holds it, so that it outlasts a visit to another step. */
+export interface ReviewDelivery {
+  defaultChannel: SendChannel;
+  choice: ClientChannel;
+  onChangeChoice: (choice: ClientChannel) => void;
+  /** Keep the channel for this client's next documents. */
+  remember: boolean;
+  onChangeRemember: (remember: boolean) => void;
+  sheetOpen: boolean;
+  onSheetOpenChange: (isOpen: boolean) => void;
+  /** Reports its failures itself. */
+  onSend: (method: DeliveryMode, options: { remember: boolean }) => Promise<unknown>;
+}
