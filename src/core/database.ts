@@ -80,6 +80,53 @@ export type Database = {
           },
         ]
       >;
+      client_messages: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          job_id: string | null;
+          invoice_id: string | null;
+          kind: 'notice' | 'invoice' | 'booking';
+          channel: 'email' | 'sms';
+          body: string | null;
+          delivery_status: string;
+          provider_message_id: string | null;
+          created_at: string;
+          sent_at: string | null;
+        },
+        'user_id' | 'client_id' | 'channel' | 'delivery_status',
+        [
+          {
+            foreignKeyName: 'client_messages_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'client_messages_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'client_messages_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'client_messages_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       client_properties: Table<
         {
           id: string;
@@ -858,6 +905,126 @@ export type Database = {
           },
         ]
       >;
+      sms_credits: Table<
+        { user_id: string; month: string; allowance: number; used: number; sent: number },
+        'user_id' | 'month',
+        [
+          {
+            foreignKeyName: 'sms_credits_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      sms_messages: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string | null;
+          job_id: string | null;
+          invoice_id: string | null;
+          direction: 'in' | 'out';
+          kind: 'invoice' | 'on_my_way' | 'reminder' | 'reply' | 'keyword';
+          template: string | null;
+          body: string;
+          status: 'scheduled' | 'queued' | 'sent' | 'delivered' | 'undelivered' | 'failed' | 'received';
+          twilio_sid: string | null;
+          error_code: string | null;
+          idempotency_key: string | null;
+          phone: string | null;
+          eta: string | null;
+          visit_date: string | null;
+          credits: number;
+          paid_with: Json | null;
+          scheduled_for: string | null;
+          send_after: string | null;
+          sent_at: string | null;
+          read_at: string | null;
+          surfaced_at: string | null;
+          created_at: string;
+        },
+        'user_id' | 'direction' | 'kind' | 'body' | 'status',
+        [
+          {
+            foreignKeyName: 'sms_messages_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'sms_messages_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'sms_messages_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'sms_messages_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      sms_packs: Table<
+        {
+          id: string;
+          user_id: string;
+          credits: number;
+          used: number;
+          amount_cents: number;
+          currency: string;
+          checkout_id: string;
+          paid_at: string | null;
+          expires_at: string | null;
+          created_at: string;
+        },
+        'user_id' | 'credits' | 'amount_cents' | 'currency' | 'checkout_id',
+        [
+          {
+            foreignKeyName: 'sms_packs_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      sms_senders: Table<
+        {
+          user_id: string;
+          step: 'not_started' | 'number_bought' | 'pending' | 'approved' | 'rejected';
+          country: string | null;
+          phone_number: string | null;
+          sandbox: boolean;
+          reminders_enabled: boolean;
+          form: Json | null;
+          created_at: string;
+          updated_at: string;
+        },
+        'user_id',
+        [
+          {
+            foreignKeyName: 'sms_senders_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      sms_stops: Table<{ phone: string; sender: string; created_at: string }, 'phone' | 'sender', []>;
       time_entries: Table<
         {
           id: string;

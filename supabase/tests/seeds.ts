@@ -34,6 +34,7 @@ export const seedsFor = ({
     via: 'charge',
     amount_cents: 6000,
   },
+  client_messages: { user_id: business, client_id: client, channel: 'email', delivery_status: 'sent' },
   client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
   debug_reports: { body: {} },
   email_queue: {
@@ -67,5 +68,17 @@ export const seedsFor = ({
   request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
   road_legs: { from_point: '0,0', to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },
   setup_links: { user_id: business, client_id: client, url: 'https://pay.example' },
+  sms_credits: { user_id: business, month: '2025-01' },
+  sms_messages: {
+    user_id: business,
+    client_id: client,
+    direction: 'in',
+    kind: 'reply',
+    body: 'Thanks',
+    status: 'received',
+  },
+  sms_packs: { user_id: business, credits: 250, amount_cents: 2000, currency: 'aud', checkout_id: 'cs_1' },
+  sms_senders: { user_id: business },
+  sms_stops: { phone: '+61400000001', sender: '+61400000002' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
 });
