@@ -6,6 +6,7 @@ import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { ProgressBar } from '@/app/ui/ProgressBar';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -31,7 +32,7 @@ export function WizardFrame({ w, children }: { w: Wizard; children: ReactNode })
   return (
     <KeyboardSafeView style={styles.screen}>
       <Header title={wizardTitle(w)} onClose={w.props.onClose} />
-      <Progress percent={progressPercent(w)} />
+      <ProgressBar percent={progressPercent(w)} />
       {showsSteps && client?.id && step !== 'client' ? (
         <ClientRow name={client.name} onPress={canChangeClient(w) ? () => goTo(w, 'client') : undefined} />
       ) : null}
@@ -61,22 +62,6 @@ function Header({ title, onClose }: { title: string; onClose: () => void }) {
         {title}
       </Text>
       <View style={styles.corner} />
-    </View>
-  );
-}
-
-function Progress({ percent }: { percent: number }) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View
-      role="progressbar"
-      aria-label={t('quickAdd.progress')}
-      aria-valuemin={0}
-      aria-valuemax={100}
-      aria-valuenow={Math.round(percent)}
-      style={styles.track}
-    >
-      <View style={[styles.bar, { width: `${percent}%` }]} />
     </View>
   );
 }
@@ -115,8 +100,6 @@ const makeStyles = (colors: ThemePalette) =>
     header: { ...row, paddingHorizontal: Spacing.xs, paddingBottom: Spacing.xs },
     corner: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
     title: { flex: 1, ...boldText(20), textAlign: 'center', color: colors.textPrimary },
-    track: { height: 4, backgroundColor: colors.bgSecondary },
-    bar: { height: '100%', backgroundColor: colors.primary },
     client: {
       ...row,
       minHeight: 48,
