@@ -60,6 +60,7 @@ export const invoiceWizard = {
   confirmChargeTitle: 'Confirm Charge',
   copyDocLink: 'Copy {noun} Link',
   couldNotCompleteJob: 'Could not complete job',
+  couldNotCopyLink: 'Could not copy the link',
   couldNotOpenInvoiceLink: 'Could not open invoice link',
   couldNotOpenPdfLink: 'Could not open PDF link',
   deliveryAutopayInactive: 'AutoPay is not active. Choose another option.',

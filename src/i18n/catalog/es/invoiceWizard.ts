@@ -63,6 +63,7 @@ export const invoiceWizard: Translation<typeof english> = {
   confirmChargeTitle: 'Confirmar cobro',
   copyDocLink: 'Copiar enlace ({noun})',
   couldNotCompleteJob: 'No se pudo completar el trabajo',
+  couldNotCopyLink: 'No se pudo copiar el enlace',
   couldNotOpenInvoiceLink: 'No se pudo abrir el enlace de la factura',
   couldNotOpenPdfLink: 'No se pudo abrir el enlace del PDF',
   deliveryAutopayInactive: 'AutoPay no está activo. Elige otra opción.',

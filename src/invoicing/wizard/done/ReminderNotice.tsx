@@ -1,0 +1,106 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { confirmDialog, toastSuccess } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
+import { turnOffBusinessInvoiceReminders } from '../../reminders';
+import { fetchFirstReminders } from './doneData';
+import { inPrompt, Prompt } from './Prompt';
+
+interface Props {
+  invoiceId: string;
+  onSettings: () => void;
+  onError: (text: string) => void;
+}
+
+/** With a business's first invoice, once: its client will be reminded, and how to change that. */
+export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
+  const texts = useTextStyles();
+  const reminders = useFirstReminders(invoiceId);
+  const [isOff, setIsOff] = useState(false);
+  const [isBusy, whileBusy] = useBusy();
+
+  async function turnOffReminders(): Promise<void> {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return onError(t('quickAdd.noUser'));
+    const isMeant = await confirmDialog({
+      title: t('invoiceWizard.turnRemindersOff'),
+      message: t('invoiceWizard.turnRemindersOffConfirm'),
+      confirmText: t('invoiceWizard.turnRemindersOff'),
+    });
+    if (!isMeant) return;
+    try {
+      await turnOffBusinessInvoiceReminders(businessId);
+      setIsOff(true);
+      toastSuccess(t('invoiceWizard.remindersAreOff'));
+    } catch {
+      onError(t('invoiceWizard.reminderOffFailed'));
+    }
+  }
+
+  if (!reminders) return null;
+  if (isOff) return <Text style={[texts.quiet, styles.off]}>{t('invoiceWizard.remindersAreOff')}</Text>;
+  if (reminders === 'blocked') {
+    return (
+      <Prompt title={t('howToPay.remindersStartLater')}>
+        <Button
+          variant="quiet"
+          label={t('howToPay.addHowClientsPay')}
+          onPress={onSettings}
+          style={inPrompt}
+        />
+      </Prompt>
+    );
+  }
+  return (
+    <Prompt title={t('invoiceWizard.firstReminderNotice')} lines={reminders.map(reminderLine)}>
+      <Button
+        variant="quiet"
+        label={t('invoiceWizard.changeReminderTiming')}
+        onPress={onSettings}
+        style={inPrompt}
+      />
+      <Button
+        variant="quiet"
+        label={t('invoiceWizard.turnRemindersOff')}
+        disabled={isBusy}
+        onPress={() => whileBusy(turnOffReminders)}
+        style={inPrompt}
+      />
+    </Prompt>
+  );
+}
+
+/** "day 3: still active" */
+function reminderLine(day: number, place: number, days: number[]): string {
+  let phase = t('invoiceWizard.reminderDue');
+  if (days.length > 1 && place === 0) phase = t('invoiceWizard.reminderActive');
+  if (days.length > 1 && place === days.length - 1) phase = t('invoiceWizard.reminderOverdue');
+  return `${t('invoiceWizard.reminderDay', { day })}: ${phase}`;
+}
+
+function useFirstReminders(invoiceId: string) {
+  const [reminders, setReminders] = useState<number[] | 'blocked' | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    async function load(): Promise<void> {
+      const businessId = getCachedBusinessId();
+      const shownKey = `tavrel_first_invoice_reminders_shown:${businessId}`;
+      if (!businessId || (await storage.get(shownKey))) return;
+      const found = await fetchFirstReminders(businessId, invoiceId);
+      if (!found || !isShown) return;
+      setReminders(found);
+      await storage.set(shownKey, '1');
+    }
+    // The invoice has gone out either way; the notice is only a courtesy.
+    load().catch(() => {});
+    return () => void (isShown = false);
+  }, [invoiceId]);
+  return reminders;
+}
+
+const styles = StyleSheet.create({ off: { textAlign: 'center' } });

@@ -1,0 +1,124 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react';
+import { Temporal } from 'temporal-polyfill';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
+import { __registerDialogHost } from '@/core/dialogs';
+import { copyText } from '@/platform/clipboard';
+import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
+import type { Row } from '../../../../local/rows.ts';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { setBusiness, withCardAccount } from '../../../../tests/support/cards.ts';
+import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { people } from '../../../../tests/support/people.ts';
+import { aJob, anInvoice } from '../../../../tests/support/records.ts';
+import { findAndPress, press } from '../../../../tests/support/taps.ts';
+import { fetchFirstReminders } from './doneData';
+import { StepDone, type StepDoneProps } from './StepDone';
+
+vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+withCardAccount(backend);
+
+const SHOWN_KEY = `tavrel_first_invoice_reminders_shown:${people.owner.id}`;
+const CHARGED = { paymentStatus: 'succeeded' } as const;
+const day = (ahead: number) => Temporal.PlainDate.from(getBusinessToday()).add({ days: ahead });
+
+beforeEach(() => setBusiness(backend, { reminder_enabled: true }));
+afterEach(cleanup);
+
+function open(props: Partial<StepDoneProps>) {
+  const actions = {
+    onDone: vi.fn(),
+    onInvoiceSent: vi.fn(),
+    onRebook: vi.fn(),
+    onReschedule: vi.fn(),
+    onRemindersSettings: vi.fn(),
+  };
+  render(<StepDone message="Invoice Sent!" isDraft={false} isQuote={false} {...actions} {...props} />);
+  return actions;
+}
+
+async function visit(fields: Partial<Row<'jobs'>> = {}) {
+  const job = await phone.job({ scheduled_date: getBusinessToday(), service_type: 'Mowing', ...fields });
+  return { ...job, clients: { id: job.client_id!, name: 'Ada' } };
+}
+
+test('the first invoice tells of the reminders, which can be turned off; later ones do not', async () => {
+  const first = anInvoice();
+  await backend.insert('invoices', [first, anInvoice({ status: 'draft' }), anInvoice({ type: 'quote' })]);
+
+  await setBusiness(backend, { stripe_onboarded: false });
+  expect(await fetchFirstReminders(people.owner.id, first.id)).toBe('blocked');
+  await setBusiness(backend, { stripe_onboarded: true });
+
+  open({ invoiceId: first.id });
+  const days = await screen.findAllByText(/^day \d/);
+  expect(days.map((line) => line.textContent)).toEqual([
+    'day 3: still active',
+    'day 7: due today',
+    'day 10: overdue',
+  ]);
+  await waitFor(async () => expect(await storage.get(SHOWN_KEY)).toBe('1'));
+
+  __registerDialogHost(async () => true);
+  press('Turn off');
+  await screen.findByText('Automatic invoice reminders are off.');
+  expect(await fetchFirstReminders(people.owner.id, first.id)).toBeNull();
+
+  await setBusiness(backend, { reminder_enabled: true });
+  const second = anInvoice();
+  await backend.insert('invoices', [second]);
+  expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
+});
+
+test('a charged visit of an earlier day is completed at the end of that day, before rebooking is offered', async () => {
+  const job = await visit({ scheduled_date: day(-2).toString() });
+  const { onInvoiceSent } = open({ activeJob: job, chargeResult: CHARGED });
+  expect(screen.queryByText('Book Ada in again?')).toBeNull();
+  press('Yes, Complete');
+
+  await screen.findByText('Job marked complete');
+  const { status, completed_at } = await phone.read(job.id);
+  const five = day(-2).toZonedDateTime({ timeZone: resolveBusinessTz(), plainTime: '17:00' });
+  expect([status, Date.parse(completed_at!)]).toEqual(['completed', five.epochMilliseconds]);
+  expect(onInvoiceSent).toHaveBeenCalledOnce();
+  await screen.findByText('Book Ada in again?');
+});
+
+test('a visit that has gone is not called complete', async () => {
+  open({ activeJob: aJob(), chargeResult: CHARGED });
+  press('Yes, Complete');
+  await screen.findByText('Could not complete job');
+  screen.getByText('Mark this job as completed?');
+});
+
+test('a charged invoice without a visit has nothing to complete, and finds the next visit of its service', async () => {
+  const { clients, id } = await visit({ scheduled_date: day(9).toString() });
+  await backend.insert('jobs', [
+    aJob({ client_id: clients.id, service_type: 'Hedging', scheduled_date: day(2).toString() }),
+  ]);
+  const { onReschedule } = open({
+    activeJob: { id: 'standalone-inv-new', _isStandaloneInvoice: true, status: 'pending', clients },
+    serviceHint: 'mowing',
+    chargeResult: CHARGED,
+  });
+  await findAndPress('Reschedule');
+  expect(onReschedule).toHaveBeenCalledWith(id);
+});
+
+test('a draft links to its PDF, and what the system refuses is not called done', async () => {
+  const openLink = vi.spyOn(links, 'open').mockRejectedValue(new Error('blocked'));
+  vi.mocked(copyText).mockRejectedValueOnce(new Error('denied')).mockResolvedValue();
+  open({ isDraft: true, viewUrl: 'https://site.example/invoice?t=1', pdfUrl: 'https://api.example/pdf' });
+
+  press('View Invoice');
+  await screen.findByText('Could not open invoice link');
+  expect(openLink).toHaveBeenCalledWith('https://api.example/pdf');
+  press('Copy Invoice Link');
+  await screen.findByText('Could not copy the link');
+  press('Copy Invoice Link');
+  await screen.findByText('Link Copied!');
+});

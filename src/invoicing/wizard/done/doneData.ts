@@ -1,0 +1,66 @@
+import { resolveFutureVisit } from '@/booking/rules/invoiceVisits';
+import { combineSeriesCheckRows } from '@/booking/rules/series';
+import { getClient } from '@/core/backend/state';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { getCachedJobs } from '@/core/offline/caches';
+import { t } from '@/i18n/messages';
+import { smartCompletedAt } from '@/jobs/completedAt';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+import { fetchReminders } from '@/onboarding/setupData';
+import type { BilledJob } from '../../types';
+
+const READ_MS = 8000;
+const MOST_VISITS = 50;
+
+/**
+ * What to tell of the payment reminders with this invoice: their days, or "blocked" while the business can't be
+ * paid. Null when they are off, or the business has issued another invoice.
+ */
+export async function fetchFirstReminders(
+  businessId: string,
+  invoiceId: string,
+): Promise<number[] | 'blocked' | null> {
+  const issued = getClient()
+    .from('invoices')
+    .select('id')
+    .match({ user_id: businessId, type: 'invoice' })
+    .neq('id', invoiceId)
+    .not('status', 'in', '(draft,void)')
+    .limit(1);
+  const [reminders, others] = await Promise.all([fetchReminders(businessId), dataOf(issued, READ_MS)]);
+  return !others.length && (reminders === 'blocked' || Array.isArray(reminders)) ? reminders : null;
+}
+
+/** The client's visits from today on, apart from the billed one, with those that wait on the phone. */
+export async function fetchFutureVisit(clientId: string, billedJobId: string, service?: string | null) {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('not_signed_in');
+  const today = getBusinessToday();
+  const read = getClient()
+    .from('jobs')
+    .select(
+      'id, user_id, client_id, scheduled_date, start_time, service_type, status, seasonal_plan_id, archived',
+    )
+    .match({ user_id: businessId, client_id: clientId, status: 'pending' })
+    .gte('scheduled_date', today)
+    .not('archived', 'is', true)
+    .order('scheduled_date')
+    .order('start_time', { nullsFirst: false })
+    .order('id')
+    .limit(MOST_VISITS);
+  const [stored, cached] = await Promise.all([dataOf(read, READ_MS), getCachedJobs()]);
+  const { rows } = combineSeriesCheckRows(stored, cached, businessId, clientId);
+  // Left out here, not in the query: the phone's copy may hold it too, and a standalone job's id is no UUID.
+  const coming = rows.filter((row) => row.id !== billedJobId && (row.scheduled_date ?? '') >= today);
+  return resolveFutureVisit(coming, service);
+}
+
+export async function completeChargedJob({ id, scheduled_date, started_at }: BilledJob): Promise<void> {
+  const completed_at = smartCompletedAt({ scheduled_date, started_at }, resolveBusinessTz());
+  const rows = await updateJobsOnline([id], { status: 'completed', completed_at }, (update) =>
+    update.eq('user_id', getCachedBusinessId() ?? ''),
+  );
+  if (!rows.length) throw new Error(t('invoiceWizard.couldNotCompleteJob'));
+}
