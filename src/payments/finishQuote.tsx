@@ -7,14 +7,14 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
-import { formatJobFromDB } from '@/jobs/job';
+import type { InvoiceWizardProps } from '@/invoicing/wizard/modal/types';
 import { readQuote } from './quotes/quoteRows';
 
 const fetchQuote = (businessId: string, quoteId: string) =>
   dataOf(readQuote(quoteId, businessId, '*, clients(*)'));
 
 /** Opens the quote of a site visit, to be priced and sent. `element` is the wizard, for the screen to draw. */
-export function useFinishQuote(profile: object | null, onSent?: () => unknown) {
+export function useFinishQuote(profile: InvoiceWizardProps['profile'], onSent?: () => unknown) {
   useLanguage();
   const [quote, setQuote] = useState<Awaited<ReturnType<typeof fetchQuote>>>(null);
 
@@ -36,7 +36,7 @@ export function useFinishQuote(profile: object | null, onSent?: () => unknown) {
       visible
       isQuote
       mode="send"
-      job={{ ...formatJobFromDB(job), ...job }}
+      job={job}
       profile={profile}
       onClose={() => setQuote(null)}
       onInvoiceSent={() => {

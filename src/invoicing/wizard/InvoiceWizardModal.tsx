@@ -3,32 +3,17 @@ import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountText } from '@/core/money';
 import { t } from '@/i18n/messages';
-import type { Job } from '@/jobs/job';
-import type { RebookRequest } from '@/payments/rebook';
-
-interface Props {
-  visible: boolean;
-  job: Pick<Job, 'id' | 'clientName' | 'service_type' | 'price'>;
-  profile?: object | null;
-  mode?: 'send' | 'resend' | 'new' | 'charge';
-  isQuote?: boolean;
-  onClose: () => void;
-  onInvoiceSent?: () => void;
-  onInvoiceDelivered?: () => void;
-  onChargeSuccess?: (job: Pick<Job, 'id' | 'payment_status'>) => void;
-  onRebook?: (request: RebookRequest) => void;
-  onNavigateToClient?: (clientId: string) => void;
-}
+import type { InvoiceWizardProps } from './modal/types';
 
 /** Invoices can't be written yet: it shows what would be billed, says so, and only closes. */
-export function InvoiceWizardModal({ visible, job, isQuote, onClose }: Props) {
+export function InvoiceWizardModal({ visible, job, isQuote, onClose }: InvoiceWizardProps) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Sheet closeButton title={t(isQuote ? 'term.quote' : 'term.invoice')} visible={visible} onClose={onClose}>
-      <Text style={styles.strong}>{job.clientName}</Text>
+      <Text style={styles.strong}>{job?.clients?.name}</Text>
       <View style={styles.line}>
-        <Text style={styles.text}>{job.service_type}</Text>
-        <Text style={styles.strong}>{amountText(job.price)}</Text>
+        <Text style={styles.text}>{job?.service_type}</Text>
+        <Text style={styles.strong}>{amountText(job?.price)}</Text>
       </View>
       <Text style={[styles.text, styles.note]}>{t('invoiceWizard.cantSendYet')}</Text>
     </Sheet>

@@ -22,7 +22,9 @@ export type WizardStep = 'lineItems' | 'review' | 'delivery' | 'processing' | 'd
 export type WizardClient = BilledClient & Partial<Row<'clients'>>;
 
 /** What is invoiced. Of a real job only `id` and `invoice_id` matter: the wizard reads its row. */
-export type WizardJob = Omit<JobRow, 'clients' | 'frequency'> & {
+export type WizardJob = Omit<JobRow, 'clients' | 'frequency' | 'created_at' | 'updated_at'> & {
+  frequency?: string | null;
+  updated_at?: string | null;
   clients?: WizardClient | null;
   /** Another name for `clients`, on a standalone record. */
   client?: WizardClient | null;

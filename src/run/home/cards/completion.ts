@@ -102,7 +102,7 @@ export async function completeAndCharge(scope: CompletionScope, job: HomeJob): P
   if (isWanted) scope.startOnboarding();
 }
 
-export type ChargedJob = Pick<HomeJob, 'id' | 'payment_status'>;
+export type ChargedJob = Pick<HomeJob, 'id'> & Partial<Pick<HomeJob, 'payment_status'>>;
 
 /** The wizard reports a charge also while the money is still on its way. */
 export async function completeAfterCharge(scope: HomeScope, charged: ChargedJob): Promise<void> {

@@ -1,0 +1,30 @@
+import type { VisitRow } from '@/jobs/fields/visits';
+import type { RebookRequest } from '@/payments/rebook';
+import type { LineItem } from '../../lines/lineItems';
+import type { WizardCallbacks, WizardJob, WizardProfile } from '../engine/types';
+import type { WizardMode } from '../entry';
+
+/** A visit that a new invoice may be for. Both actions get the lines as they stand in the wizard. */
+export interface VisitMatch {
+  visit: Pick<VisitRow, 'scheduled_date' | 'service_type' | 'price'>;
+  selected: boolean;
+  onUse: (lines: LineItem[]) => void;
+  onDismiss: (lines: LineItem[]) => void;
+}
+
+export interface InvoiceWizardProps extends WizardCallbacks {
+  visible: boolean;
+  job: WizardJob | null;
+  /** The host's copy. It only serves until the wizard has read the business's row, which it does at each opening. */
+  profile?: Partial<WizardProfile> | null;
+  /** "send" if absent. */
+  mode?: WizardMode;
+  isQuote?: boolean;
+  startQuoteAtReview?: boolean;
+  visitMatch?: VisitMatch | null;
+  onClose: () => void;
+  /** Runs after the wizard has closed. */
+  onNavigateToClient?: (clientId: string) => void;
+  /** Books the invoiced work once more. Runs after the wizard has closed. */
+  onRebook?: (request: RebookRequest) => void;
+}
