@@ -131,11 +131,14 @@ test('quotes take the next numbers, and stay drafts until they have gone out', a
   await quoteDeckWash();
   await tap(phone, /^Send it now/);
   await tap(phone, /^Email/);
-  await sees(phone, /^The quote was saved but couldn't be sent right now/);
-  expect(await umasQuotes()).toMatchObject([
+  await sees(wizard(phone), 'Deck wash has been sent to Uma.');
+  const quotes = await umasQuotes();
+  expect(quotes).toMatchObject([
     { invoice_number: 1203, status: 'draft' },
-    { invoice_number: 1204, status: 'draft' },
+    { invoice_number: 1204, status: 'sent', sent_via: 'email' },
   ]);
+  const mails = demo.backend.regions.AU.outbox.list().filter(({ to }) => to.includes('uma@clients.example'));
+  expect(mails).toMatchObject([{ body: expect.stringContaining(`/invoice?t=${quotes[1]!.share_token}`) }]);
 });
 
 test('a quote goes by text, with its link', async () => {

@@ -123,10 +123,11 @@ describe('delivery', () => {
   });
 
   test('with both, the text speaks of the e-mail', async () => {
-    vi.mocked(sendInvoiceEmail).mockResolvedValueOnce({ kind: 'sent' });
     await handleQuoteDelivery(quoting(), 'both');
     expect(opened).toEqual([expect.stringContaining('sent you a quote from Olive Mows via email')]);
-    expect(await quotes()).toMatchObject([{ status: 'sent', sent_via: 'email+sms' }]);
+    expect(await quotes()).toMatchObject([
+      { status: 'sent', sent_via: 'email+sms', last_delivered_email: uma.email },
+    ]);
   });
 
   test.each([
