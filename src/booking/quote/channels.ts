@@ -1,20 +1,18 @@
 import { t, type TextKey } from '@/i18n/messages';
 import type { SendChannel } from '@/invoicing/sendChannels';
+import type { DeliveryMode } from '@/invoicing/types';
 
 /** The ways that reach the client: a channel, or a charge of their saved payment method. */
 export type ClientChannel = SendChannel | 'charge';
 
-/** "update_only" saves without sending, "download_pdf" saves and opens the PDF. */
-export type DeliveryMethod = ClientChannel | 'update_only' | 'download_pdf';
-
-export type QuoteDeliveryMethod = Exclude<DeliveryMethod, 'charge' | 'share'>;
+export type QuoteDeliveryMethod = Exclude<DeliveryMode, 'charge' | 'share'>;
 
 export interface Contacts {
   clientPhone?: string | null;
   clientEmail?: string | null;
 }
 
-const LABELS: Partial<Record<DeliveryMethod, TextKey>> = {
+const LABELS: Partial<Record<DeliveryMode, TextKey>> = {
   sms: 'quickAdd.sms',
   email: 'quickAdd.email',
   both: 'quickAdd.both',
@@ -23,7 +21,7 @@ const LABELS: Partial<Record<DeliveryMethod, TextKey>> = {
 };
 
 /** Empty for what doesn't reach the client. */
-export function channelLabel(channel: DeliveryMethod): string {
+export function channelLabel(channel: DeliveryMode): string {
   const key = LABELS[channel];
   return key ? t(key) : '';
 }
@@ -44,5 +42,5 @@ export function channelDetail(channel: ClientChannel, { clientPhone, clientEmail
   }
 }
 
-export const sendsEmail = (channel?: DeliveryMethod | null): boolean =>
+export const sendsEmail = (channel?: DeliveryMode | null): boolean =>
   channel === 'email' || channel === 'both';

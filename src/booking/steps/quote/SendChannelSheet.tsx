@@ -5,7 +5,8 @@ import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { SendChannel } from '@/invoicing/sendChannels';
-import { type ClientChannel, type Contacts, type DeliveryMethod, sendsEmail } from '../../quote/channels';
+import type { DeliveryMode } from '@/invoicing/types';
+import { type ClientChannel, type Contacts, sendsEmail } from '../../quote/channels';
 import { ChannelCard } from './ChannelCard';
 import { KeepButtons } from './KeepButtons';
 
@@ -17,7 +18,7 @@ export interface SendChannelSheetProps extends Contacts {
   /** In this order. */
   channels: readonly SendChannel[];
   canCharge: boolean;
-  selected: DeliveryMethod | null;
+  selected: DeliveryMode | null;
   onSelect: (channel: ClientChannel) => void;
   emailUndelivered?: boolean;
   onFixEmail?: () => void;

@@ -11,7 +11,8 @@ import { amountWithCents } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import type { ClientChannel, Contacts, DeliveryMethod } from '../../quote/channels';
+import type { DeliveryMode } from '@/invoicing/types';
+import type { ClientChannel, Contacts } from '../../quote/channels';
 import { ChannelCard } from './ChannelCard';
 import { ChoiceStep } from './ChoiceStep';
 import { HighValueWarning } from './HighValueWarning';
@@ -46,7 +47,7 @@ export interface StepDeliveryProps extends Contacts {
   canCharge: boolean;
 
   /** Tells of its failures itself. */
-  onSelect: (method: DeliveryMethod) => Promise<DeliveryResult>;
+  onSelect: (method: DeliveryMode) => Promise<DeliveryResult>;
   onBack: () => void;
   onNavigateToClient?: (clientId: string) => void;
 
@@ -76,7 +77,7 @@ export function StepDelivery(props: StepDeliveryProps) {
   const [isBusy, whileBusy] = useBusy();
   const symbol = props.currencySymbol || getCurrencySymbol(getCachedCountry());
 
-  const choose = (method: DeliveryMethod) =>
+  const choose = (method: DeliveryMode) =>
     whileBusy(async () => {
       logger.logEvent('invoice_delivery_method_selected', { method, mode, hasEmail, hasPhone, canCharge });
       const result = await props.onSelect(method);
@@ -124,7 +125,7 @@ export function StepDelivery(props: StepDeliveryProps) {
   );
 }
 
-function Methods(props: StepDeliveryProps & { onChoose: (method: DeliveryMethod) => void }) {
+function Methods(props: StepDeliveryProps & { onChoose: (method: DeliveryMode) => void }) {
   const { hasEmail, hasPhone, canCharge, clientId, onNavigateToClient, onChoose } = props;
   const styles = useThemedStyles(makeStyles);
   const openClient = onNavigateToClient && clientId ? () => onNavigateToClient(clientId) : undefined;
