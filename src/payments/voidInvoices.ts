@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { confirmDialog } from '@/core/dialogs';
 import { DataError, dataOf, withTimeout } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
 import { t } from '@/i18n/messages';
@@ -10,6 +11,16 @@ const WRITE_MS = 10_000;
 export async function voidInvoicesForDeletedJobs(invoiceIds: (string | null | undefined)[]): Promise<void> {
   const ids = [...new Set(invoiceIds.flatMap((id) => id || []))];
   if (ids.length) await voidUnlessMoneyMoved(ids);
+}
+
+export function confirmVoidInvoice(): Promise<boolean> {
+  const title = t('invoices.sheet.voidInvoice');
+  return confirmDialog({
+    title,
+    message: t('invoices.voidConfirmBody'),
+    confirmText: title,
+    destructive: true,
+  });
 }
 
 interface VoidRequest {
@@ -42,7 +53,8 @@ async function voidAndDetach(invoiceId: string, jobId?: string | null, businessI
   if (jobId && !detached.length) throw new Error(t('invoices.voidedButJobStateChanged'));
 }
 
-async function voidUnlessMoneyMoved(ids: string[], businessId?: string | null) {
+/** Returns the invoices that are void now. Their jobs are left as they are. */
+export async function voidUnlessMoneyMoved(ids: string[], businessId?: string | null) {
   const call = getClient()
     .from('invoices')
     .update({ status: 'void' })

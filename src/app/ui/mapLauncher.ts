@@ -9,6 +9,8 @@ export const MAP_APP_LABELS = { google: 'Google Maps', waze: 'Waze', apple: 'App
 
 export type MapApp = keyof typeof MAP_APP_LABELS;
 
+export type MapChoice = MapApp | 'copy';
+
 const isMapApp = (text: string): text is MapApp => Object.hasOwn(MAP_APP_LABELS, text);
 
 const KEY = 'tavrel_default_map_app';
@@ -43,7 +45,7 @@ const addressIn: Record<MapApp, (query: string) => string> = {
 interface Destination {
   /** A text or a place record. */
   address: unknown;
-  type: MapApp | 'copy';
+  type: MapChoice;
   /** Tells of the copy in place of the toast. */
   onCopy?: () => void;
 }
@@ -69,6 +71,13 @@ export async function openMap({ address, type, onCopy }: Destination): Promise<v
   } catch {
     toastError(t('client.failedToOpenMapApp'));
   }
+}
+
+/** For what was chosen from the list of maps apps: a member who has no default yet is offered this one. */
+export async function openChosenMap(destination: Destination): Promise<void> {
+  const { type } = destination;
+  const open = () => openMap(destination);
+  await (type === 'copy' || (await getDefaultMapApp()) ? open() : promptSetDefault(type, open));
 }
 
 function textOf(address: unknown): string {

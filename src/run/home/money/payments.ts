@@ -1,11 +1,11 @@
-import { alertDialog, confirmDialog } from '@/core/dialogs';
+import { alertDialog } from '@/core/dialogs';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
 import { isMoneyCommitted } from '@/jobs/job';
 import { invokeChargeClient, takePayment } from '@/payments/charges';
 import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
-import { voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
+import { confirmVoidInvoice, voidInvoiceAndDetachJob } from '@/payments/voidInvoices';
 import { pulseSuccess } from '@/platform/haptics';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { HomeScope } from '../scope';
@@ -30,9 +30,7 @@ export async function voidJobInvoice({ data, setNotice }: HomeScope, job: Job): 
   if (isOneOf(SETTLED_OR_SETTLING_STATES, job.payment_status)) {
     return setNotice(`${t('invoices.cannotVoid')} — ${t('invoices.cannotVoidBody')}`);
   }
-  const title = t('invoices.sheet.voidInvoice');
-  const message = t('invoices.voidConfirmBody');
-  if (!(await confirmDialog({ title, message, confirmText: title, destructive: true }))) return;
+  if (!(await confirmVoidInvoice())) return;
   if (!(await hasTapsSent(job))) return;
   await voidInvoiceAndDetachJob({ invoiceId: job.invoice_id, jobId: job.id }).catch((failure: Error) =>
     tell('invoices.couldNotVoidTitle', failure.message || t('common.refreshRetry')),

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { t } from '@/i18n/messages';
+import { textInvoiceFollowUp } from '@/payments/followUp';
 import { routeInvoiceSheet } from '../routes';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { textInvoiceFollowUp } from './clientTexts';
 import { useInvoiceProfile } from './invoiceProfile';
 import { readSheetInvoice } from './moneyReads';
 import {

@@ -1,8 +1,8 @@
 import type { IconName } from '@/app/ui/Icon';
+import type { MapChoice } from '@/app/ui/mapLauncher';
 import { Sheet } from '@/app/ui/Sheet';
 import { t, type TextKey } from '@/i18n/messages';
 import { SheetRow } from './ui/SheetRow';
-import type { MapChoice } from './useNavigate';
 
 const CHOICES: [MapChoice, labelKey: TextKey, IconName][] = [
   ['google', 'client.googleMaps', 'map-outline'],

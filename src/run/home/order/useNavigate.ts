@@ -1,11 +1,9 @@
 import { useCallback } from 'react';
-import { getDefaultMapApp, type MapApp, openMap, promptSetDefault } from '@/app/ui/mapLauncher';
+import { getDefaultMapApp, type MapChoice, openChosenMap, openMap } from '@/app/ui/mapLauncher';
 import { t } from '@/i18n/messages';
 import { realAddress } from '@/jobs/placeholders';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-
-export type MapChoice = MapApp | 'copy';
 
 /** Opens a job's address in the member's maps app, or asks in which. */
 export function useNavigate({ modals: { mapJob, setMapJob }, toasts: { showToast } }: HomeScope) {
@@ -24,9 +22,7 @@ export function useNavigate({ modals: { mapJob, setMapJob }, toasts: { showToast
     const address = realAddress(mapJob?.address);
     setMapJob(null);
     if (!address) return showToast(t('home.noAddressOnFile'));
-    const open = () =>
-      openMap({ address, type, onCopy: () => showToast(t('client.addressCopiedToClipboard')) });
-    await (type === 'copy' || (await getDefaultMapApp()) ? open() : promptSetDefault(type, open));
+    await openChosenMap({ address, type, onCopy: () => showToast(t('client.addressCopiedToClipboard')) });
   }
 
   return { openCardMap, handleOpenMap };
