@@ -1,7 +1,9 @@
 import { getClient } from '@/core/backend/state';
+import { toast, toastError } from '@/core/dialogs';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { dataOf } from '@/core/net';
 import { settings } from '@/core/settings';
+import { t } from '@/i18n/messages';
 import { links } from '@/platform/links';
 
 // A client opens an invoice or a quote on the web site, by its share token.
@@ -61,4 +63,11 @@ export async function resolveInvoiceLink(
 /** In the phone's browser. Nothing is said when that doesn't open. */
 export function openInvoiceLink(link: string | null): void {
   if (link) links.open(link).catch(() => {});
+}
+
+/** Shows an invoice's page in the phone's browser, or tells the user why not. */
+export async function viewInvoice(invoice?: LinkedInvoice | null): Promise<void> {
+  const link = getInvoiceViewUrl(invoice);
+  if (!link) return toast(t('invoices.noInvoiceToView'));
+  await links.open(link).catch(() => toastError(t('invoices.openFailed')));
 }

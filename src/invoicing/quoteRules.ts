@@ -23,7 +23,10 @@ export const canEditQuote = (quote: Quote & { quote_meta: unknown }): boolean =>
   !isSeasonOffer(quote) && !quote.accepted_at && quote.status !== 'void' && quote.status !== 'paid';
 
 /** The invoice wizard works on jobs: this stands for a quote, which has none. */
-export function quoteToWizardJob<Client>(quote: Invoice, client: Client | null) {
+export function quoteToWizardJob<Client>(
+  quote: Pick<Invoice, 'id' | 'items' | 'total_amount' | 'status'>,
+  client: Client | null,
+) {
   const { description } = Object(Array.isArray(quote.items) ? quote.items[0] : null);
   return {
     id: `standalone-inv-${quote.id}`,

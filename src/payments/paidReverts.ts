@@ -57,7 +57,15 @@ export function reopenedJobStatus(
   return reopenedInvoiceStatus(embeddedRow(job.invoice)) === 'sent' ? 'invoiced' : 'unpaid';
 }
 
-type RevertCheck = 'ok' | 'stripe_paid' | 'processing' | 'unknown';
+export type RevertCheck = 'ok' | 'stripe_paid' | 'processing' | 'unknown';
+
+/** For a banner: the title, and the message on the next line. */
+export const revertRefusalText = (check: Exclude<RevertCheck, 'ok'>): string =>
+  ({
+    stripe_paid: `${STRIPE_PAID_REVERT_TITLE}\n${STRIPE_PAID_REVERT_MESSAGE}`,
+    processing: `${PAYMENT_SETTLING_TITLE}\n${PAYMENT_SETTLING_MESSAGE}`,
+    unknown: `${REVERT_CHECK_FAILED_TITLE}\n${REVERT_CHECK_FAILED_MESSAGE}`,
+  })[check];
 
 const READ_MS = 8000;
 

@@ -1,0 +1,53 @@
+import { toast, longToast, toastError } from '@/core/dialogs';
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedCountry } from '@/core/identity';
+import { withAuthRetry } from '@/core/session';
+import type { InvoiceStatus } from '@/core/states';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { formatQuoteDay } from '../quoteValidity';
+import { confirmResendNewDate } from './quoteDialogs';
+import { planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
+
+// Both tell the user how it went, never fail, and return whether the quote may have changed.
+
+const emailQuote = (quoteId: string) => withAuthRetry(() => sendInvoiceEmail(quoteId));
+
+/** E-mails a quote, for the first time or again. */
+export async function resendQuote({ id, status }: { id: string; status: InvoiceStatus }): Promise<boolean> {
+  if (status === 'draft' && !(await prepareDraftQuoteValidity(id))) {
+    toastError(t('quoteExpiry.saveFailed'));
+    return false;
+  }
+  try {
+    const { kind, message } = await emailQuote(id);
+    if (kind === 'sent') toast(t('quotes.resent'));
+    else if (kind === 'unconfirmed') longToast(t('quotes.resendUnconfirmed'));
+    else toastError(message || t('quotes.resendError'));
+    return true;
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('quotes.resendError')));
+    return false;
+  }
+}
+
+/** Asks, gives an expired quote a new last day, and e-mails it. Without `businessDefault` that is read. */
+export async function resendQuoteWithNewDate(
+  quote: { id: string; valid_days?: number | null },
+  clientName?: string | null,
+  businessDefault?: number | null,
+): Promise<boolean> {
+  const plan = await planRedate(quote, businessDefault);
+  if (!(await confirmResendNewDate(quote.id, plan.until, clientName))) return false;
+  if (!(await redateQuote(quote.id, quote, businessDefault, plan))) {
+    toastError(t('quoteExpiry.redateFailed'));
+    return false;
+  }
+  const date = formatQuoteDay(plan.until, getDateLocale(getCachedCountry()));
+  const outcome = await emailQuote(quote.id).catch(() => null);
+  if (outcome?.kind === 'sent') toast(t('quoteExpiry.resentNewDate', { date }));
+  else if (outcome?.kind === 'unconfirmed') longToast(t('quoteExpiry.redatedUnconfirmed', { date }));
+  else toastError(t('quoteExpiry.redatedNotSent', { date }));
+  return true;
+}

@@ -1,0 +1,38 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { PLAIN_QUOTE_META_FILTER } from '@/invoicing/quoteRules';
+import { voidUnlessMoneyMoved } from '../voidInvoices';
+import { updateQuote } from './quoteRows';
+
+/** Takes back the client's acceptance. False when there is none any more, and for the offer of a season. */
+export async function unapproveQuote(quoteId: string, businessId: string): Promise<boolean> {
+  const changed = await dataOf(
+    updateQuote(quoteId, businessId, { accepted_at: null })
+      .eq('status', 'sent')
+      .not('accepted_at', 'is', null)
+      .or(PLAIN_QUOTE_META_FILTER)
+      .select('id'),
+  );
+  return changed.length > 0;
+}
+
+/**
+ * Voids a quote, booked or not, and ends the season that came from it with its unpaid bills. The season is
+ * cancelled last, so that after a failure another try finds it and finishes the rest.
+ */
+export async function voidQuoteWithSeason(quoteId: string, businessId: string): Promise<void> {
+  const season = await dataOf(
+    getClient()
+      .from('seasonal_plans')
+      .select('id, bills:invoices!invoices_seasonal_plan_id_fkey(id)')
+      .match({ origin_quote_id: quoteId, user_id: businessId })
+      .neq('billing_status', 'cancelled')
+      .maybeSingle(),
+  );
+  await dataOf(updateQuote(quoteId, businessId, { status: 'void' }).select('id').single());
+  if (!season) return;
+  const billIds = season.bills.map(({ id }) => id);
+  if (billIds.length) await voidUnlessMoneyMoved(billIds, businessId);
+  const cancel = getClient().from('seasonal_plans').update({ billing_status: 'cancelled' });
+  await dataOf(cancel.eq('id', season.id).select('id').single());
+}
