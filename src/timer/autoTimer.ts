@@ -6,6 +6,8 @@ export function registerAutoTimerTask(): void {}
 /** Called while the app's code loads. Answers whether the system may wake the app in the background. */
 export const installHeadlessKeepAlive = (): boolean => false;
 
+export const isAutoTimerEnabled = async (): Promise<boolean> => false;
+
 export async function autoTimerForeground(): Promise<void> {}
 
 export async function autoTimerSignOut(): Promise<void> {}

@@ -2,13 +2,14 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import { humanizeDbError } from '@/core/dbErrors';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
-import { countedOf, dataOf } from '@/core/net';
+import { countedOf } from '@/core/net';
 import { cacheClients, changeCachedJobs, getCachedClients } from '@/core/offline/caches';
 import { t, tPlural } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 import { voidInvoicesForDeletedJobs } from '@/payments/voidInvoices';
 import { setClientArchived, signedInBusinessId } from '../list/clientListData';
+import { setAutopayPaused } from './autopay/autopayData';
 
 /**
  * Asks, then archives the client with the visits to come, and answers whether all of it is done. After a
@@ -27,7 +28,7 @@ export async function handleClientDelete(clientId: string): Promise<boolean> {
     }
     await cacheClients((await getCachedClients()).filter(({ id }) => id !== clientId));
     await archivePendingVisits(businessId, clientId);
-    await pauseAutopay(businessId, clientId);
+    await setAutopayPaused(businessId, clientId, true);
     return true;
   } catch (error) {
     toastError(humanizeDbError(error, t('client.archiveFailed')));
@@ -69,11 +70,3 @@ async function archivePendingVisits(businessId: string, clientId: string): Promi
   await changeCachedJobs((jobs) => jobs.filter(({ id }) => !archived.has(id)));
   await voidInvoicesForDeletedJobs(visits.map(({ invoice_id }) => invoice_id));
 }
-
-const pauseAutopay = (businessId: string, clientId: string) =>
-  dataOf(
-    getClient()
-      .from('payment_authorities')
-      .update({ is_paused: true })
-      .match({ client_id: clientId, merchant_id: businessId, mandate_status: 'active' }),
-  );

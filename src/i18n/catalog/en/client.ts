@@ -94,6 +94,8 @@ export const client = {
   setupAutopayShareTitle: 'Set Up AutoPay',
   setupEmailFailed: 'Could not send the AutoPay setup email.',
   setupEmailSent: 'AutoPay setup email sent to {email}',
+  setupEmailUnconfirmed:
+    "We couldn't confirm the AutoPay setup email went out. It may have. Check with the client before sending it again.",
   setupFailed: 'Could not send the AutoPay setup link.',
   setupLinkNoUrl: 'No URL returned from server.',
   setupLinkRateLimited: 'A setup link was sent recently. Please check messages or wait 10 minutes.',

@@ -98,6 +98,8 @@ export const client: Translation<typeof english> = {
   setupAutopayShareTitle: 'Configurar AutoPay',
   setupEmailFailed: 'No se pudo enviar el correo para configurar AutoPay.',
   setupEmailSent: 'Correo para configurar AutoPay enviado a {email}',
+  setupEmailUnconfirmed:
+    'No pudimos confirmar que el correo para configurar AutoPay saliera. Puede que sí. Consulta al cliente antes de volver a enviarlo.',
   setupFailed: 'No se pudo enviar el enlace para configurar AutoPay.',
   setupLinkNoUrl: 'El servidor no devolvió ningún enlace.',
   setupLinkRateLimited: 'Hace poco se envió un enlace. Revisa los mensajes o espera 10 minutos.',

@@ -1,0 +1,72 @@
+import type { QuoteToBook } from '@/booking/types';
+import { getBusinessToday } from '@/core/businessDay';
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { askQuoteRemoval, removeSiteVisit } from '@/payments/quotes/quoteRemoval';
+import { fetchQuoteVisits } from '@/payments/quotes/quoteVisits';
+import { unapproveQuote, voidQuoteWithSeason } from '@/payments/quotes/takeBackData';
+import { fetchPlanOfQuote } from '@/seasonal/firstVisitData';
+import { quoteForBooking } from '@/seasonal/quoteForBooking';
+import type { ClientQuote } from '../data/types';
+
+// Each of these tells of its own failure.
+
+/** What the booking wizard opens with. Null when the quote can't be booked. */
+export async function bookingOfQuote(businessId: string, quote: ClientQuote): Promise<QuoteToBook | null> {
+  const booking = quoteForBooking(quote);
+  const refusal = booking ? await whyNotBooked(businessId, booking) : t('client.quoteNeedsReview');
+  if (!refusal) return booking;
+  toastError(refusal);
+  return null;
+}
+
+async function whyNotBooked(businessId: string, { id, seasonalTerms }: QuoteToBook): Promise<string | null> {
+  if (!seasonalTerms) return null;
+  if (seasonalTerms.start_date < getBusinessToday()) return t('quickAdd.seasonalStartPassed');
+  try {
+    const plan = await fetchPlanOfQuote(businessId, id);
+    if (plan?.billing_status !== 'active') return t('client.quoteNeedsReview');
+    return plan.root_job_id ? t('client.seasonalAlreadyBooked') : null;
+  } catch (failure) {
+    return humanizeDbError(failure, t('common.connectionRetry'));
+  }
+}
+
+/** Asks, takes back the client's acceptance, and returns whether that is done. */
+export async function revertQuote(businessId: string, quoteId: string): Promise<boolean> {
+  const isSure = await confirmDialog({
+    title: t('quotes.revertTitle'),
+    message: t('quotes.revertBody'),
+    confirmText: t('quotes.revertConfirm'),
+  });
+  if (!isSure) return false;
+  try {
+    if (await unapproveQuote(quoteId, businessId)) return true;
+    toastError(t('quotes.couldNotRevert'));
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('quotes.revertError')));
+  }
+  return false;
+}
+
+/** Asks, voids the quote, and returns whether that is done. */
+export async function deleteQuote(businessId: string, quoteId: string): Promise<boolean> {
+  // A site visit that can't be looked up stays on the run, where it can be deleted.
+  const found = await fetchQuoteVisits(businessId, [quoteId]).catch(() => null);
+  const visit = found?.visits.get(quoteId);
+  const removal = await askQuoteRemoval(visit, {
+    title: t('quotes.deleteQuote'),
+    message: t('quotes.deleteBody'),
+    confirmText: t('common.delete'),
+  });
+  if (removal === 'cancel') return false;
+  try {
+    await voidQuoteWithSeason(quoteId, businessId);
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('quotes.deleteFailed')));
+    return false;
+  }
+  if (visit && removal === 'both') await removeSiteVisit(visit);
+  return true;
+}

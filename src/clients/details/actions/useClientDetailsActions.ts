@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { type MapChoice, openChosenMap } from '@/app/ui/mapLauncher';
+import { handleClientDelete } from '../archiveClient';
+import type { ActionScope } from './types';
+import { useAutopayActions } from './useAutopayActions';
+import { useClientJobActions } from './useClientJobActions';
+import { useClientQuoteActions } from './useClientQuoteActions';
+
+export type ClientActions = ReturnType<typeof useClientDetailsActions>;
+
+/**
+ * All that can be done on the client page, and which of its sheets are open. The page draws and closes them.
+ * That state is one client's: give the component that calls this the client's id as its key.
+ */
+export function useClientDetailsActions(scope: ActionScope) {
+  const { clientId, client, navigation } = scope;
+  const [editClientVisible, setEditClientVisible] = useState(false);
+  const [showMapModal, setShowMapModal] = useState(false);
+  const [quickAddVisible, setQuickAddVisible] = useState(false);
+  const openBooking = () => setQuickAddVisible(true);
+
+  async function openMapLink(type: MapChoice): Promise<void> {
+    if (!client?.address_text) return;
+    setShowMapModal(false);
+    await openChosenMap({ address: client.address_text, type });
+  }
+
+  async function archive(): Promise<void> {
+    if ((await handleClientDelete(clientId)) && navigation.isFocused()) navigation.goBack();
+  }
+
+  return {
+    ...useClientJobActions(scope, openBooking),
+    ...useClientQuoteActions(scope, openBooking),
+    ...useAutopayActions(scope, () => setEditClientVisible(true)),
+    editClientVisible,
+    setEditClientVisible,
+    showMapModal,
+    setShowMapModal,
+    /** The booking wizard: plain, for `quoteForSchedule` or for `extraForInvoice`. */
+    quickAddVisible,
+    setQuickAddVisible,
+    openMapLink,
+    handleClientDelete: archive,
+  };
+}

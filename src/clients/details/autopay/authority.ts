@@ -1,0 +1,44 @@
+import type { Row } from '@/core/database';
+import type { SavedClient } from '../../types';
+
+/** Where a client stands with AutoPay. */
+export interface Authority {
+  /** The client has saved a way to pay. */
+  mandateExists: boolean;
+  isPaused: boolean;
+  /** After "client" or "card_swap" the business can't resume it. */
+  pausedBy: string | null;
+  /** The client can be charged now. */
+  hasAuthority: boolean;
+  /** For each visit. */
+  maxAmount: number | null;
+  /** The client once saved a way to pay, and has to set up AutoPay again. */
+  needsMigration: boolean;
+}
+
+type ActiveRow = Pick<
+  Row<'payment_authorities'>,
+  'is_paused' | 'paused_by' | 'platform_customer_id' | 'platform_payment_method_id' | 'max_amount'
+>;
+
+export function authorityOf(
+  row: ActiveRow | null,
+  client: Pick<SavedClient, 'stripe_customer_id'> | null,
+): Authority {
+  const mandateExists = !!row?.platform_customer_id && !!row.platform_payment_method_id;
+  const isPaused = !!row?.is_paused;
+  return {
+    mandateExists,
+    isPaused,
+    pausedBy: row?.paused_by ?? null,
+    hasAuthority: mandateExists && !isPaused,
+    maxAmount: row?.max_amount ?? null,
+    needsMigration: !!client?.stripe_customer_id && !mandateExists,
+  };
+}
+
+export const withPause = (authority: Authority, isPaused: boolean): Authority => ({
+  ...authority,
+  isPaused,
+  hasAuthority: authority.mandateExists && !isPaused,
+});

@@ -1,0 +1,44 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { dataOf, replyOf, withTimeout } from '@/core/net';
+import type { SetupLinkRequest } from '../../../../supabase/functions/_shared/cards/wire';
+
+const SHORT_MS = 8000;
+const CALL_MS = 15_000;
+
+const activeFor = (businessId: string, clientId: string) =>
+  ({ client_id: clientId, merchant_id: businessId, mandate_status: 'active' }) as const;
+
+export const fetchActiveAuthority = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('payment_authorities')
+      .select('is_paused, paused_by, platform_customer_id, platform_payment_method_id, max_amount')
+      .match(activeFor(businessId, clientId))
+      .maybeSingle(),
+  );
+
+/** False when the client has no active authority. */
+export async function setAutopayPaused(businessId: string, clientId: string, isPaused: boolean) {
+  const update = getClient().from('payment_authorities').update({ is_paused: isPaused });
+  const changed = await dataOf(update.match(activeFor(businessId, clientId)).select('id'), SHORT_MS);
+  return changed.length > 0;
+}
+
+const word = z.string().optional().catch(undefined);
+const LinkAnswer = z
+  .object({ success: z.boolean().optional().catch(undefined), code: word, error: word, url: word })
+  .catch({});
+
+export async function requestSetupLink(body: SetupLinkRequest) {
+  const { data, error } = await withTimeout(getClient().auth.getSession(), SHORT_MS);
+  if (!data.session) throw error ?? new Error('Not logged in');
+  const call = getClient().functions.invoke('stripe-create-setup-link', { body });
+  return LinkAnswer.parse(await replyOf(call, CALL_MS));
+}
+
+export const requestSetupEmail = (clientId: string, setupUrl: string) =>
+  replyOf(
+    getClient().functions.invoke('send-autopay-setup-email', { body: { clientId, setupUrl } }),
+    CALL_MS,
+  );

@@ -1,0 +1,14 @@
+import { storage } from '@/platform/storage';
+
+// The backend makes one setup link for a client in ten minutes. The phone notes when, to show it as pending.
+
+const RECENT_MS = 10 * 60_000;
+
+const keyOf = (clientId: string) => `setup_link_sent_${clientId}`;
+
+/** Never fails: the link is made, and must reach the client also when the phone's storage is full. */
+export const markLinkSent = (clientId: string): Promise<void> =>
+  storage.set(keyOf(clientId), String(Date.now())).catch(() => {});
+
+export const wasLinkSentRecently = async (clientId: string): Promise<boolean> =>
+  Date.now() - Number(await storage.get(keyOf(clientId))) < RECENT_MS;

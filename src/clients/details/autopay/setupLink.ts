@@ -1,0 +1,93 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { longToast, toast, toastError, toastSuccess } from '@/core/dialogs';
+import { logger } from '@/core/logging/logger';
+import { StatusTracker } from '@/core/logging/status';
+import { messageOf, refusalOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { firstNameOf } from '@/i18n/names';
+import { openSMS } from '@/messaging/handOff';
+import { composeMessage } from '@/messaging/templates/store';
+import { clientTextWord } from '@/messaging/templates/words';
+import { shareText } from '@/platform/share';
+import type { SavedClient } from '../../types';
+import { requestSetupEmail, requestSetupLink } from './autopayData';
+import { markLinkSent } from './linkMarks';
+
+export type SetupChannel = 'sms' | 'email' | 'both';
+type Recipient = Pick<SavedClient, 'id' | 'name' | 'phone' | 'email' | 'use_whatsapp'>;
+
+const STATUS = 'setup_link_sending';
+const LEAST_LIMIT = 50;
+const MOST_LIMIT = 10_000;
+
+/** Has a link made at which the client sets up AutoPay, and delivers it. `limit` is for each visit. Never fails. */
+export async function sendSetupLink(
+  client: Recipient,
+  channel: SetupChannel = 'sms',
+  limit?: number | null,
+  businessName?: string | null,
+): Promise<void> {
+  StatusTracker.setStatus(STATUS, 'sending', { extra: { clientId: client.id } });
+  try {
+    const link = await makeLink(client.id, limit);
+    if (!link) return;
+    if (channel !== 'sms' && client.email) {
+      if (!(await emailLink(client.id, link))) return;
+      if (channel === 'email') toastSuccess(t('client.setupEmailSent', { email: client.email }));
+    }
+    if (channel === 'email') return;
+
+    const invitation = await composeMessage('autopay_setup', {
+      client_first_name: firstNameOf(client.name),
+      business_name: businessName || clientTextWord('fallbackProvider'),
+      link,
+    });
+    if (client.phone) await openSMS(client.phone, invitation, link, !!client.use_whatsapp);
+    else if (channel === 'sms') await share(invitation);
+  } catch (failure) {
+    StatusTracker.setStatus(STATUS, 'error', { cause: { category: 'error', detail: messageOf(failure) } });
+    toastError(humanizeDbError(failure, t('client.setupFailed')));
+  }
+}
+
+/** Null when the client got one within the last minutes, which the user is told. */
+async function makeLink(clientId: string, limit?: number | null): Promise<string | null> {
+  const isOffered = typeof limit === 'number' && limit >= LEAST_LIMIT && limit <= MOST_LIMIT;
+  const answer = await requestSetupLink({ clientId, ...(isOffered && { autoPayLimit: limit }) }).catch(
+    (failure: unknown) => {
+      logger.logError('setup_link_error', undefined, messageOf(failure));
+      throw failure;
+    },
+  );
+  if (answer.code === 'rate_limit') {
+    await markLinkSent(clientId);
+    StatusTracker.setStatus(STATUS, 'rate_limited');
+    toast(humanizeDbError(answer.error, t('client.setupLinkRateLimited')));
+    return null;
+  }
+  if (answer.success === false) throw new Error(answer.error || t('settings.unknownError'));
+  if (!answer.url) throw new Error(t('client.setupLinkNoUrl'));
+
+  await markLinkSent(clientId);
+  StatusTracker.setStatus(STATUS, 'success');
+  logger.logEvent('autopay_setup_sent', { clientId });
+  return answer.url;
+}
+
+/** Returns whether the e-mail is known to have gone. If not, the user is told. */
+async function emailLink(clientId: string, link: string): Promise<boolean> {
+  try {
+    await requestSetupEmail(clientId, link);
+    return true;
+  } catch (failure) {
+    const refusal = refusalOf(failure);
+    if (!refusal || refusal.code === 'email_unconfirmed') longToast(t('client.setupEmailUnconfirmed'));
+    else toastError(humanizeDbError(refusal, t('client.setupEmailFailed')));
+    return false;
+  }
+}
+
+async function share(invitation: string): Promise<void> {
+  const outcome = await shareText(invitation, { title: t('client.setupAutopayShareTitle') });
+  if (outcome === 'copied') toast(t('common.copied'));
+}

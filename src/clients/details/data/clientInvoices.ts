@@ -1,0 +1,46 @@
+import type { Row } from '@/core/database';
+import { type InvoiceStatus, isOneOf, OWED_INVOICE_STATUSES, type PaymentStatus } from '@/core/states';
+import type { InvoiceRow } from '@/run/cards/workItem';
+import type { SavedClient } from '../../types';
+
+export const CLIENT_INVOICE_SELECT =
+  'id, invoice_number, total_amount, status, due_date, issue_date, sent_via, share_token, type, last_sent_at, last_reminded_at, reminders_sent_count, email_status, stripe_payment_intent_id';
+
+type ColumnsOf<List> = List extends `${infer First}, ${infer Rest}` ? First | ColumnsOf<Rest> : List;
+
+export type ClientInvoice = Pick<Row<'invoices'>, ColumnsOf<typeof CLIENT_INVOICE_SELECT>>;
+
+/** Whether it still waits to be sent or paid. All others are history. */
+export const isOpenClientInvoice = (status?: InvoiceStatus | null): boolean =>
+  isOneOf([...OWED_INVOICE_STATUSES, 'processing', 'draft'], status);
+
+const PAYMENT_STATUSES: Record<InvoiceStatus, PaymentStatus> = {
+  draft: 'invoiced',
+  sent: 'invoiced',
+  failed: 'failed',
+  processing: 'processing',
+  paid: 'paid',
+  refunded: 'refunded',
+  disputed: 'disputed',
+  void: 'unpaid',
+};
+
+export const clientInvoicePaymentStatus = (status?: InvoiceStatus | null): PaymentStatus =>
+  (status && PAYMENT_STATUSES[status]) || 'unpaid';
+
+/** Cards are built from jobs: this is an invoice in that shape, for `fromStandaloneInvoice`. */
+export const clientInvoiceCardRecord = (
+  { id, total_amount, issue_date, share_token: _token, type: _type, ...invoice }: ClientInvoice,
+  client: Pick<SavedClient, 'name' | 'address_text'>,
+  service: string,
+): InvoiceRow => ({
+  id,
+  clientName: client.name,
+  address: client.address_text,
+  price: total_amount,
+  payment_status: clientInvoicePaymentStatus(invoice.status),
+  stripe_payment_intent_id: invoice.stripe_payment_intent_id,
+  service_type: service,
+  scheduled_date: issue_date,
+  invoice,
+});

@@ -1,0 +1,100 @@
+import { trackFreshness } from '@/core/backend/freshness';
+import type { SavedClient } from '../../types';
+import { authorityOf, withPause } from '../autopay/authority';
+import { loadDetails, type Show } from './loadDetails';
+import type { ClientDetails } from './types';
+
+const AT_FIRST: ClientDetails = {
+  client: null,
+  jobs: [],
+  quotes: [],
+  userProfile: null,
+  authority: authorityOf(null, null),
+  properties: { rows: [], loading: true, failed: false },
+  invoices: { rows: [], loading: true, failed: false },
+  loading: true,
+  refreshing: false,
+  error: null,
+  isIncomplete: false,
+};
+
+type Change = Parameters<Show>[0];
+
+interface Load {
+  done?: Promise<void>;
+  /** False once this phone has written something: the load may have read the rows before that. */
+  isFresh: () => boolean;
+  /** What the user has changed on the page since it began, to be laid over its answers. */
+  patches: Change[];
+}
+
+/** What the page holds of one client. Only the newest load writes. */
+export function createDetailsStore(businessId: string, clientId: string) {
+  let details = AT_FIRST;
+  let running: Load | null = null;
+  const listeners = new Set<() => void>();
+
+  function apply(...changes: Change[]): void {
+    const changed = changes.reduce((held, change) => ({ ...held, ...change(held) }), details);
+    details = keepingUnchanged(details, changed);
+    for (const listener of listeners) listener();
+  }
+
+  function startLoad(): void {
+    const load: Load = { isFresh: trackFreshness(), patches: [] };
+    running = load;
+    const show: Show = (change) => running === load && apply(change, ...load.patches);
+    load.done = loadDetails(businessId, clientId, show).then(() => {
+      if (running !== load) return;
+      running = null;
+      if (details.refreshing) apply(() => ({ refreshing: false }));
+    });
+  }
+
+  /** Loads anew, or joins the running load if that will do. Never fails. */
+  async function refetch(): Promise<void> {
+    if (!clientId) return;
+    const isJoining = running?.isFresh();
+    if (!isJoining) apply(({ client }) => ({ error: null, loading: !client }));
+    apply(({ client }) => ({ refreshing: !!client }));
+    if (!isJoining) startLoad();
+    while (running) await running.done;
+  }
+
+  function patch(change: Change): void {
+    running?.patches.push(change);
+    apply(change);
+  }
+
+  return {
+    get: () => details,
+    subscribe: (listener: () => void): (() => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    refetch,
+    /** Like `refetch`, but never joins: for a member whose rights have changed. */
+    reload(): Promise<void> {
+      running = null;
+      return refetch();
+    },
+    /** Shows no spinner, and leaves a running load alone: on a weak signal no load would ever be the newest. */
+    poll: (): void => {
+      if (clientId && !running) startLoad();
+    },
+    /** On the page alone. */
+    updateClient: (fields: Partial<SavedClient>) =>
+      patch(({ client }) => ({ client: client && { ...client, ...fields } })),
+    /** On the page alone. */
+    updateAuthority: (isPaused: boolean) =>
+      patch(({ authority }) => ({ authority: withPause(authority, isPaused) })),
+  };
+}
+
+function keepingUnchanged(held: ClientDetails, next: ClientDetails): ClientDetails {
+  const unchanged = Object.entries(held).filter(([field, value]) => {
+    const nextValue = next[field as keyof ClientDetails];
+    return nextValue === value || JSON.stringify(nextValue) === JSON.stringify(value);
+  });
+  return { ...next, ...Object.fromEntries(unchanged) };
+}

@@ -1,0 +1,77 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { noteOnlinePaymentsFrom } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { messageOf } from '@/core/net';
+import { canSeeFinances } from '@/core/permissions';
+import { t } from '@/i18n/messages';
+import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
+import { signedInBusinessId } from '../../list/clientListData';
+import { authorityOf } from '../autopay/authority';
+import { fetchActiveAuthority } from '../autopay/autopayData';
+import { loadClient } from '../clientDetailsData';
+import { fetchClientInvoices, fetchClientJobs, fetchClientQuotes, fetchServiceAddresses } from './pageData';
+import type { ClientDetails, SideList } from './types';
+
+/** Takes the fields that change, given those that the page holds. */
+export type Show = (change: (held: ClientDetails) => Partial<ClientDetails>) => void;
+
+/** Reads all that the page shows, side by side. What can't be read stays as the page holds it. Never fails. */
+export async function loadDetails(businessId: string, clientId: string, show: Show): Promise<void> {
+  const invoices = canSeeFinances()
+    ? orUnread(fetchClientInvoices(businessId, clientId))
+    : Promise.resolve([]);
+  await Promise.all([
+    loadMain(businessId, clientId, show),
+    invoices.then((rows) => show((held) => ({ invoices: sideList(held.invoices, rows) }))),
+    orUnread(fetchServiceAddresses(businessId, clientId)).then((rows) =>
+      show((held) => ({ properties: sideList(held.properties, rows) })),
+    ),
+  ]);
+}
+
+async function loadMain(businessId: string, clientId: string, show: Show): Promise<void> {
+  try {
+    const [client, profile, authority, jobs, quotes] = await Promise.all([
+      loadClient(businessId, clientId),
+      orUnread(fetchBusinessProfile(businessId)),
+      orUnread(fetchActiveAuthority(businessId, clientId)),
+      orUnread(fetchClientJobs(businessId, clientId)),
+      orUnread(fetchClientQuotes(businessId, clientId)),
+      requireSignIn(),
+    ]);
+    show((held) => {
+      noteOnlinePaymentsFrom(profile);
+      return {
+        client,
+        userProfile: profile ?? held.userProfile,
+        authority: authority === undefined ? held.authority : authorityOf(authority, client),
+        jobs: jobs ?? held.jobs,
+        quotes: quotes ?? held.quotes,
+        isIncomplete: !jobs || !quotes || authority === undefined,
+        error: client ? null : t('client.notFound'),
+        loading: false,
+        refreshing: false,
+      };
+    });
+  } catch (failure) {
+    logger.logEvent('api_fail', {
+      source: 'client_details_fetch',
+      message: messageOf(failure).slice(0, 200),
+    });
+    const error = humanizeDbError(failure, t('client.failedToLoadDetails'));
+    show(() => ({ error, loading: false, refreshing: false }));
+  }
+}
+
+/** Row security shows nobody no rows, which would read "not found". Without a network the phone's copy serves. */
+async function requireSignIn(): Promise<void> {
+  if ((await orUnread(signedInBusinessId())) === null) throw new Error(t('common.notAuthenticated'));
+}
+
+const orUnread = <Data>(read: Promise<Data>): Promise<Data | undefined> => read.catch(() => undefined);
+
+const sideList = <Item>(held: SideList<Item>, rows: Item[] | undefined): SideList<Item> => ({
+  rows: rows ?? held.rows,
+  loading: false,
+  failed: !rows,
+});

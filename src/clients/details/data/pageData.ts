@@ -1,0 +1,53 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
+import { CLIENT_INVOICE_SELECT } from './clientInvoices';
+
+const MOST_JOBS = 200;
+const READ_MS = 8000;
+
+const JOB_SELECT = `*, clients(*), invoice:invoices!jobs_invoice_id_fkey(share_token, short_view_url,
+  invoice_number, last_sent_at, sent_via, last_reminded_at, reminders_sent_count, due_date, stripe_pay_url, status,
+  stripe_payment_intent_id, stripe_fee, checkout_session_id, checkout_expires_at, replaced_payment_intent_id)`;
+
+const QUOTE_SELECT = `id, invoice_number, total_amount, status, created_at, share_token, items, accepted_at,
+  quote_meta, invoice_note, valid_until`;
+
+export const fetchClientJobs = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select(JOB_SELECT)
+      .match({ client_id: clientId, user_id: businessId, archived: false })
+      .order('scheduled_date', { ascending: false })
+      .order('id')
+      .limit(MOST_JOBS),
+  );
+
+const documentsOf = <Columns extends string>(businessId: string, clientId: string, columns: Columns) =>
+  getClient()
+    .from('invoices')
+    .select(columns)
+    .match({ client_id: clientId, user_id: businessId })
+    .order('created_at', { ascending: false })
+    .order('id', { ascending: false });
+
+export const fetchClientQuotes = (businessId: string, clientId: string) =>
+  readAllPages(() =>
+    documentsOf(businessId, clientId, QUOTE_SELECT).eq('type', 'quote').neq('status', 'void'),
+  );
+
+export const fetchClientInvoices = (businessId: string, clientId: string) =>
+  readAllPages(() => documentsOf(businessId, clientId, CLIENT_INVOICE_SELECT).neq('type', 'quote'));
+
+export const fetchServiceAddresses = (businessId: string, clientId: string) =>
+  readAllPages(
+    () =>
+      getClient()
+        .from('client_properties')
+        .select('id, client_id, label, address_text, lat, lng, archived')
+        .match({ client_id: clientId, user_id: businessId, archived: false })
+        .order('created_at')
+        .order('id'),
+    { ms: READ_MS },
+  );

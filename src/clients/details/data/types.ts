@@ -1,0 +1,42 @@
+import type { Row } from '@/core/database';
+import type { ClientProperty } from '../../properties/properties';
+import type { SavedClient } from '../../types';
+import type { Authority } from '../autopay/authority';
+import type { ClientInvoice } from './clientInvoices';
+import type { fetchClientJobs, fetchClientQuotes } from './pageData';
+
+/** With its client as `clients` and a part of its invoice. That part has no `id`: use the job's `invoice_id`. */
+export type ClientJob = Awaited<ReturnType<typeof fetchClientJobs>>[number];
+export type ClientQuote = Awaited<ReturnType<typeof fetchClientQuotes>>[number];
+
+/** A list that comes in by itself, so that the page doesn't wait for it. After a failure the old rows stay. */
+export interface SideList<Item> {
+  rows: Item[];
+  /** Until its first load has ended. */
+  loading: boolean;
+  failed: boolean;
+}
+
+/** What a reload brings unchanged stays the same object, so open editors and wizards keep what was typed. */
+export interface ClientDetails {
+  /** Stays through a failed load. Null before the first answer, and when there is no such client. */
+  client: SavedClient | null;
+  /** The latest 200, newest first. */
+  jobs: ClientJob[];
+  /** Newest first, without the void ones. */
+  quotes: ClientQuote[];
+  /** The business's row, also when a member of the office is signed in. */
+  userProfile: Row<'profiles'> | null;
+  authority: Authority;
+  /** The further service addresses. */
+  properties: SideList<ClientProperty>;
+  /** Newest first, without quotes. Empty for a member without the finance right. */
+  invoices: SideList<ClientInvoice>;
+  /** A load is running, and there is no client to show meanwhile. */
+  loading: boolean;
+  refreshing: boolean;
+  /** Why the client couldn't be read, in words. */
+  error: string | null;
+  /** The jobs, the quotes or AutoPay couldn't be read: they are as last seen, so an empty list proves nothing. */
+  isIncomplete: boolean;
+}

@@ -1,0 +1,45 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useBusinessId } from '@/app/useBusinessId';
+import { useOfficePermissions } from '@/core/permissions';
+import { onAppStateChange } from '@/platform/appState';
+import { createDetailsStore } from './detailsStore';
+
+const POLL_EVERY_MS = 3000;
+const POLL_FOR_MS = 15_000;
+
+export type ClientPage = ReturnType<typeof useClientDetails>;
+
+/**
+ * One client with all that the page lists, and a new `clientId` starts empty. Call `refetch` freely: calls that
+ * come together share one load, unless the phone has written something in between.
+ */
+export function useClientDetails(clientId: string) {
+  const businessId = useBusinessId();
+  const { seeFinances } = useOfficePermissions();
+  const store = useMemo(() => createDetailsStore(businessId, clientId), [businessId, clientId]);
+
+  useEffect(() => void store.reload(), [store, seeFinances]);
+  useEffect(() => pollAfterEachReturn(store.poll), [store]);
+
+  const { refetch, updateClient, updateAuthority } = store;
+  return { ...useSyncExternalStore(store.subscribe, store.get), refetch, updateClient, updateAuthority };
+}
+
+/** The client may have paid or set up AutoPay meanwhile, and the card processor reports that seconds later. */
+function pollAfterEachReturn(poll: () => void): () => void {
+  let repeat: ReturnType<typeof setInterval> | undefined;
+  const stopListening = onAppStateChange((state) => {
+    if (state !== 'active') return;
+    const until = Date.now() + POLL_FOR_MS;
+    clearInterval(repeat);
+    repeat = setInterval(() => {
+      if (Date.now() >= until) clearInterval(repeat);
+      poll();
+    }, POLL_EVERY_MS);
+    poll();
+  });
+  return () => {
+    stopListening();
+    clearInterval(repeat);
+  };
+}

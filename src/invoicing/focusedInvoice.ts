@@ -1,0 +1,23 @@
+// Another screen can open the invoices workspace on one invoice: it is searched for, found, then opened.
+
+/** What the workspace searches for to show a client's invoice. */
+export const clientInvoiceSearch = (invoiceNumber: number | null | undefined, clientName: string): string =>
+  typeof invoiceNumber === 'number' ? `INV-${invoiceNumber}` : clientName;
+
+export const findInvoiceHistoryRow = <Row extends { invoice_id?: string | null; _invoiceId?: string | null }>(
+  rows: readonly Row[],
+  invoiceId: string,
+): Row | undefined => rows.find((row) => row.invoice_id === invoiceId || row._invoiceId === invoiceId);
+
+/** What to do next while the workspace loads its list page by page. */
+export function focusedInvoiceStep(
+  found: boolean,
+  pageLoadFailed: boolean,
+  hasMore: boolean,
+  loadingMore: boolean,
+): 'open' | 'failed' | 'wait' | 'loadMore' {
+  if (found) return 'open';
+  if (pageLoadFailed) return 'failed';
+  if (loadingMore) return 'wait';
+  return hasMore ? 'loadMore' : 'failed';
+}

@@ -1,0 +1,17 @@
+import { useCallback } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { isAutoTimerEnabled } from './autoTimer';
+import { useJobTimeVisits } from './useJobTimes';
+
+const NO_IDS: readonly string[] = [];
+
+/** Tells for each of these jobs whether it has times on site to show. None has while the automatic timer is off. */
+export function useRecordedJobTimes(jobIds: readonly string[]) {
+  const { data: isOn = false } = useLoad(() => isAutoTimerEnabled(), []);
+  const { byJob } = useJobTimeVisits(isOn ? jobIds : NO_IDS, isOn);
+  return useCallback(
+    (job: { id: string; started_at?: string | null }): boolean =>
+      isOn && (!!job.started_at || !!byJob.get(job.id)?.length),
+    [isOn, byJob],
+  );
+}
