@@ -70,6 +70,9 @@ export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: s
 export const bulkChannel = (client: ChannelChoices): SendChannel =>
   chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');
 
+/** Whether it is long enough to be a phone number at all. */
+export const isUsablePhone = (phone?: string | null): boolean => (phone ?? '').replace(/\D/g, '').length >= 8;
+
 // A mobile number may follow the dialling prefix 0011, and 61 with or without the national 0.
 const AUSTRALIAN_MOBILE = /^(0011)?(61)?0?4\d{8}$/;
 const NORTH_AMERICAN = /^\+?1?[2-9]\d\d[2-9]\d{6}$/;

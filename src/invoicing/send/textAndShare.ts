@@ -10,13 +10,12 @@ import { ensureMessageTemplates } from '@/messaging/templates/store';
 import { messageAmount } from '@/messaging/templates/words';
 import { copyText } from '@/platform/clipboard';
 import { shareText } from '@/platform/share';
+import { isUsablePhone } from '../sendChannels';
 import type { InvoiceLinks, InvoiceSendRequest } from '../types';
 import { recordSend } from './sendData';
 
 // A send is recorded before it is handed over, as the app may be ended while the owner is in the other app.
 // The text goes out even when that record fails.
-
-const MIN_PHONE_DIGITS = 8;
 
 async function textFor(
   { job, profile, financials, isQuote }: InvoiceSendRequest,
@@ -52,7 +51,7 @@ export async function openSmsComposer(
   if (!client) throw new Error(t('invoiceWizard.noClientOnJob'));
   const { body, linksOnly } = await textFor(request, invoiceNumber, links, emailAlsoSent);
   const phone = client.phone ?? '';
-  if (phone.replace(/\D/g, '').length < MIN_PHONE_DIGITS) {
+  if (!isUsablePhone(phone)) {
     const words = await copyText(body || linksOnly).then(
       () => t('invoiceWizard.noValidPhoneCopied'),
       () => t('invoiceWizard.noValidPhone'),
