@@ -1,13 +1,16 @@
 import { useCallback, useState } from 'react';
 
-/** Goes up each time the wizard is shown, and whenever `key` changes while it is shown. Hiding leaves it as it is. */
-export function useShowCount(visible: boolean, key = ''): number {
-  const shownKey = visible ? key : null;
-  const [last, setLast] = useState({ shownKey, count: 0 });
-  if (last.shownKey === shownKey) return last.count;
-  const count = last.count + (visible ? 1 : 0);
-  setLast({ shownKey, count });
-  return count;
+/**
+ * `value` as it was when the wizard was shown, or when `key` last changed while it was shown. Each such moment has
+ * its own `id`. Pass null while the wizard is hidden: the last answer then stays.
+ */
+export function useAsShown<Value>(value: Value | null, key = ''): { id: number; value: Value | null } {
+  const shownKey = value === null ? null : key;
+  const [last, setLast] = useState({ shownKey, shown: { id: 0, value } });
+  if (last.shownKey === shownKey) return last.shown;
+  const shown = value === null ? last.shown : { id: last.shown.id + 1, value };
+  setLast({ shownKey, shown });
+  return shown;
 }
 
 export type Change<State> = (fields: Partial<State> | ((before: State) => Partial<State>)) => void;

@@ -1,0 +1,113 @@
+import { loadPropertyBillingStrict, type PropertyBilling } from '@/clients/properties/propertyBilling';
+import type { Row } from '@/core/database';
+import { getCachedBusinessId } from '@/core/identity';
+import { type ChannelHints, loadChannelHints } from '../../channelData';
+import type { LineItem } from '../../lines/lineItems';
+import { isStandaloneJob } from '../../send/standaloneJob';
+import { settleFollowUpJob } from '../../send/followUp';
+import type { WizardMode } from '../entry';
+import { appendFallbackReasonFor, followUpLines, isAlreadyAppended } from './append';
+import type { AppendTarget, WizardClient, WizardJob } from './types';
+import {
+  confirmBusinessId,
+  fetchAppendInvoice,
+  fetchAuthority,
+  fetchJob,
+  fetchMainJob,
+  fetchSavedContent,
+  type SavedContent,
+} from './wizardData';
+
+interface BilledWork {
+  job: WizardJob;
+  appendTarget?: AppendTarget;
+  /** The follow-up visit's lines, with `appendTarget`. */
+  extraLines?: LineItem[];
+  appendFallbackReason?: string;
+}
+
+interface ClientFacts {
+  authority: { brand: string | null } | null;
+  hints: ChannelHints | null;
+}
+
+export interface WizardRows extends BilledWork, ClientFacts {
+  saved: SavedContent | null;
+  propertyBilling: PropertyBilling | null;
+}
+
+interface AlreadyAppended {
+  appendAlreadyDone: { invoiceNumber: number | null };
+}
+
+/**
+ * Reads all that the wizard shows. It opens many times a day, so the client and the invoice that the record names
+ * are asked for together with its job, and again only if the job turns out to name others.
+ */
+export async function loadWizard(record: WizardJob, mode: WizardMode): Promise<WizardRows | AlreadyAppended> {
+  const client = record.client ?? record.clients ?? null;
+  const namedClientId = client?.id ?? record.client_id ?? record.clientId;
+  const namedInvoiceId = record.invoice_id;
+  const [work, namedFacts, namedInvoice] = await Promise.all([
+    isStandaloneJob(record) ? { job: { ...record, clients: client } } : loadWork(record, namedClientId, mode),
+    loadClientFacts(namedClientId, isStandaloneJob(record) ? client : null),
+    // The job may have another invoice by now. If not, a failure of this read comes again below.
+    namedInvoiceId ? fetchSavedContent(namedInvoiceId).catch(() => null) : null,
+    confirmBusinessId(),
+  ]);
+  if ('appendAlreadyDone' in work) return work;
+
+  const { clients, invoice_id, property_id } = work.job;
+  const known = invoice_id === namedInvoiceId ? namedInvoice : null;
+  const [facts, saved, propertyBilling] = await Promise.all([
+    clients?.id === namedClientId ? namedFacts : loadClientFacts(clients?.id, clients),
+    invoice_id ? (known ?? fetchSavedContent(invoice_id)) : null,
+    loadPropertyBillingStrict(property_id),
+  ]);
+  return { ...work, ...facts, saved, propertyBilling };
+}
+
+async function loadClientFacts(clientId?: string | null, atHand?: WizardClient | null): Promise<ClientFacts> {
+  if (!clientId) return { authority: null, hints: null };
+  const businessId = getCachedBusinessId() ?? (await confirmBusinessId());
+  const [authority, hints] = await Promise.all([
+    fetchAuthority(businessId, clientId),
+    loadChannelHints(clientId, atHand),
+  ]);
+  return { authority, hints };
+}
+
+async function loadWork(
+  record: WizardJob,
+  clientId: string | null | undefined,
+  mode: WizardMode,
+): Promise<BilledWork | AlreadyAppended> {
+  const job = await fetchJob(record.id);
+  if (record._visitMatchConfirmed && !isFreeToInvoice(job, clientId)) {
+    throw new Error('The chosen visit can no longer be invoiced');
+  }
+  const targetId = job.bill_to_invoice_id;
+  if (!targetId || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
+
+  const [invoice, mainJob] = await Promise.all([fetchAppendInvoice(targetId), fetchMainJob(targetId)]);
+  const invoiceNumber = invoice?.invoice_number ?? null;
+  const followUp = { id: job.id, status: job.status, completed_at: job.completed_at };
+  if (invoice && isAlreadyAppended(invoice, job.id)) {
+    // An earlier run didn't get this far. If it fails again, the next opening tries once more.
+    await settleFollowUpJob(followUp).catch(() => {});
+    return { appendAlreadyDone: { invoiceNumber } };
+  }
+  const reason = appendFallbackReasonFor(invoice, mainJob, job);
+  if (reason || !mainJob) return { job, appendFallbackReason: reason ?? undefined };
+  const appendTarget = { invoiceId: targetId, invoiceNumber, followUp };
+  return { job: mainJob, appendTarget, extraLines: followUpLines(job) };
+}
+
+const isFreeToInvoice = (visit: Row<'jobs'>, clientId: string | null | undefined): boolean =>
+  visit.user_id === getCachedBusinessId() &&
+  visit.client_id === clientId &&
+  !visit.invoice_id &&
+  !visit.bill_to_invoice_id &&
+  !visit.seasonal_plan_id &&
+  visit.payment_status === 'unpaid' &&
+  (visit.status === 'pending' || visit.status === 'completed');

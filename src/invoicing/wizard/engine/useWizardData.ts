@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { propertyPassFees } from '@/clients/properties/addressee';
+import { canChargeCards, getCachedBusinessId } from '@/core/identity';
+import { resolvePassFees } from '../../../../supabase/functions/_shared/fees/surcharge';
+import { computeWizardFinancials } from '../../financials';
+import { canReviewLines } from '../entry';
+import { type Draft, EMPTY_DRAFT, itemsOf, linesDiffer, startOf } from './draft';
+import { loadWizard } from './loadWizard';
+import { reachOf } from './reach';
+import type { InvoiceWizardInput, WizardData } from './types';
+import { useAsShown, useResettingState } from './useResettingState';
+import { confirmBusinessId, fetchRecentServices } from './wizardData';
+
+/** What was loaded, what the user has made of it, and all that follows from the two. */
+export function useWizardData(input: InvoiceWizardInput) {
+  const { job, profile, mode, isQuote = false } = input;
+  const { loadId, loaded, presets, ...loading } = useWizardLoad(input);
+  const rows = loaded?.rows ?? null;
+  const start = loaded?.start ?? null;
+
+  const [edits, edit] = useResettingState<Partial<Draft>>(loadId, {});
+  const draft = { ...(start?.draft ?? EMPTY_DRAFT), ...edits };
+  // The note outlasts a load that brings none, as when a visit is chosen for a new invoice.
+  const savedNote = rows?.saved?.invoice_note ?? '';
+  const noteKey = [useAsShown(input.visible || null).id, mode, savedNote].join('|');
+  const [{ invoiceNote }, editNote] = useResettingState(noteKey, { invoiceNote: savedNote });
+
+  const isQuoteRow = start?.isQuoteRow ?? isQuote;
+  const activeJob = rows?.job ?? job;
+  const effectiveItems = itemsOf(draft);
+  const effectivePassFees = resolvePassFees({
+    country: profile?.country,
+    invoiceOverride: draft.passFeesOverride,
+    jobOverride: activeJob?.pass_fees_to_client,
+    clientPref: propertyPassFees(activeJob?.clients?.pass_fees, rows?.propertyBilling),
+    businessDefault: profile?.default_pass_fees,
+  });
+  const financials = computeWizardFinancials({
+    items: effectiveItems,
+    profile,
+    clientTaxRate: activeJob?.clients?.custom_tax_rate,
+    isTaxInclusive: draft.isTaxInclusive,
+    gstFree: draft.gstFree,
+    passFees: effectivePassFees,
+    authorityBrand: rows?.authority?.brand,
+    isQuote: isQuoteRow,
+  });
+
+  const data: WizardData = {
+    ...loading,
+    ...draft,
+    ...reachOf(rows, profile, !isQuoteRow && canChargeCards()),
+    dataReady: !!rows,
+    activeJob,
+    appendTarget: rows?.appendTarget ?? null,
+    appendFallbackReason: rows?.appendFallbackReason ?? null,
+    appendAlreadyDone: loaded?.appendAlreadyDone ?? null,
+    propertyBilling: rows?.propertyBilling ?? null,
+    presets,
+    canProceedFromLineItems: canReviewLines(draft.lines, isQuoteRow),
+    effectiveItems,
+    effectivePassFees,
+    financials,
+    chargeFinancials: financials,
+    invoiceNote,
+    setInvoiceNote: (note) => editNote({ invoiceNote: note }),
+    setLines: (lines) => edit({ lines }),
+    setPrepaidVisits: (prepaidVisits) => edit({ prepaidVisits }),
+    setGstFree: (gstFree) => edit({ gstFree }),
+    setIsTaxInclusive: (isTaxInclusive) => edit({ isTaxInclusive }),
+    setPassFeesOverride: (passFeesOverride) => edit({ passFeesOverride }),
+  };
+  const isEdited = !!start && (linesDiffer(start.storedLines, draft.lines) || invoiceNote !== savedNote);
+  return { data, loadId, start, isQuoteRow, isEdited };
+}
+
+function useWizardLoad(input: InvoiceWizardInput) {
+  const { visible, job, profile, mode, isQuote = false, startQuoteAtReview = false } = input;
+  const wanted =
+    visible && job && profile ? { record: job, profile, mode, isQuote, startQuoteAtReview } : null;
+  const [retries, setRetries] = useState(0);
+  // Not the record itself: screens make it anew whenever they reload, as at each return to the app.
+  const key = [
+    job?.id,
+    job?.invoice_id,
+    !!job?._visitMatchConfirmed,
+    mode,
+    isQuote,
+    startQuoteAtReview,
+    retries,
+  ];
+  const { id: loadId, value: opening } = useAsShown(wanted, key.join('|'));
+
+  const { latest: presets } = useLoad(
+    async () => (opening ? fetchRecentServices(getCachedBusinessId() ?? (await confirmBusinessId())) : []),
+    [opening],
+  );
+  const { data: loaded, failure } = useLoad(async () => {
+    if (!opening) return null;
+    const rows = await loadWizard(opening.record, opening.mode);
+    if ('appendAlreadyDone' in rows) return { ...rows, rows: null, start: null };
+    return { appendAlreadyDone: null, rows, start: startOf(rows, opening) };
+  }, [opening]);
+
+  return {
+    loadId,
+    loaded,
+    presets: presets ?? [],
+    loadingData: !!opening && !loaded && !failure,
+    loadError: !!failure,
+    retryLoad: () => setRetries((count) => count + 1),
+  };
+}
