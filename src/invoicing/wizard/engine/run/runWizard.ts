@@ -1,0 +1,151 @@
+import { sendsEmail } from '@/booking/quote/channels';
+import { getRegionalUrl } from '@/core/backend/state';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { pause } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
+import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '../../../invoiceLinks';
+import { openInvoicePdf } from '../../../invoicePdf';
+import { finalizeInvoice } from '../../../send/finalizeInvoice';
+import { generateLinks } from '../../../send/generateLinks';
+import { isStandaloneJob } from '../../../send/standaloneJob';
+import { upsertInvoice } from '../../../send/upsertInvoice';
+import { isSendChannel } from '../../../sendChannels';
+import { confirmBusinessId } from '../wizardData';
+import { chargeStep } from './charge';
+import { deliver } from './deliver';
+import { settleAppendedVisit } from './followUp';
+import { nounOf, savesOnly, subStepsFor } from './subSteps';
+import type { Finished, Reporter, RunEnd, RunInput, SavedRun } from './types';
+
+/** Long enough to see that the last row has turned green. */
+const AFTER_RETRY_MS = 800;
+
+/** Saves the document, charges it if that was chosen, gets its links, finalises and delivers it. Never throws. */
+export async function runWizard(input: RunInput, report: Reporter): Promise<RunEnd> {
+  const userId = await prepare(input);
+  if (!userId) return { kind: 'unreachable' };
+  const { delivery } = input;
+  report.show({ subSteps: subStepsFor(delivery, input.request.isQuote) });
+
+  const run = await save(input, userId, report);
+  if (!run) return { kind: 'stopped' };
+  if (delivery !== 'charge') return finish(run, report);
+
+  const charge = await chargeStep(run, report);
+  return 'kind' in charge ? charge : finish({ ...run, charge }, report);
+}
+
+/** E-mails the saved invoice after its charge has failed. */
+export async function sendInstead(stopped: SavedRun, report: Reporter): Promise<RunEnd> {
+  if (!(await prepare(stopped))) return { kind: 'unreachable' };
+  const end = await finish({ ...stopped, delivery: 'email', charge: undefined }, report);
+  return end.kind === 'finished' ? { ...end, tellsSent: true } : end;
+}
+
+/** A retry delivers nothing, so its message never says that the client has the document. */
+export async function retryFinalize(run: SavedRun, report: Reporter): Promise<RunEnd> {
+  if (!(await prepare(run))) return { kind: 'unreachable' };
+  if (!(await finalize(run, report))) return { kind: 'stopped', run };
+  await pause(AFTER_RETRY_MS);
+  if (!isSendChannel(run.delivery)) return run.charge ? chargedEnd(run) : savedEnd(run);
+  const key = sendsEmail(run.delivery)
+    ? 'invoiceWizard.emailFailedAfterSave'
+    : 'invoiceWizard.nounShareReady';
+  return { kind: 'finished', message: t(key, { noun: nounOf(run.request.isQuote) }) };
+}
+
+/**
+ * Returns the business's id, or null when the run can't start. Changes of its visits that wait on the phone go
+ * first: after the run's own writes they would be dropped as conflicts.
+ */
+async function prepare({ request: { job }, appendTarget }: RunInput): Promise<string | null> {
+  const visitIds = [
+    ...(isStandaloneJob(job) ? [] : [job.id]),
+    ...(appendTarget ? [appendTarget.followUp.id] : []),
+  ];
+  try {
+    const [businessId, areSent] = await Promise.all([confirmBusinessId(), sendWaitingTaps(visitIds)]);
+    return areSent ? businessId : null;
+  } catch {
+    return null;
+  }
+}
+
+async function save(input: RunInput, userId: string, { mark, show }: Reporter): Promise<SavedRun | null> {
+  const request = { ...input.request, userId };
+  mark('upsert', 'active');
+  try {
+    const saved = await upsertInvoice(request);
+    const links = { payUrl: '', setupUrl: '', viewUrl: buildInvoiceViewUrl(saved.shareToken) ?? '' };
+    const run = { ...input, request, saved, links };
+    show({
+      invoiceIdState: saved.invoiceId,
+      linksResultState: links,
+      pdfUrlState: pdfUrlOf(run),
+      isDraftResult: savesOnly(input.delivery),
+    });
+    mark('upsert', 'done');
+    return run;
+  } catch (failure) {
+    mark('upsert', 'failed', humanizeDbError(failure));
+    return null;
+  }
+}
+
+async function finish(savedRun: SavedRun, report: Reporter): Promise<RunEnd> {
+  const run = await withPayLinks(savedRun, report);
+  if (!(await finalize(run, report))) return { kind: 'stopped', run };
+  if (isSendChannel(run.delivery)) return deliver(run, run.delivery, report);
+  return run.charge ? chargedEnd(run) : savedEnd(run);
+}
+
+async function withPayLinks(run: SavedRun, { mark, show }: Reporter): Promise<SavedRun> {
+  let { links } = run;
+  if (run.canUseStripe && !run.charge) {
+    mark('links', 'active');
+    const { invoiceId, shareToken } = run.saved;
+    // The link to the document itself works without these.
+    links = await generateLinks(invoiceId, shareToken, run.request.job.clients).catch(() => run.links);
+    show({ linksResultState: links });
+  }
+  mark('links', 'done');
+  return { ...run, links };
+}
+
+async function finalize(run: SavedRun, { mark }: Reporter): Promise<boolean> {
+  mark('finalize', 'active');
+  try {
+    await finalizeInvoice(run.request, run.saved.invoiceId, run.delivery, run.charge, null, run.links);
+  } catch (failure) {
+    mark('finalize', 'failed', humanizeDbError(failure));
+    return false;
+  }
+  mark('finalize', 'done');
+  await settleAppendedVisit(run);
+  return true;
+}
+
+function chargedEnd({ request: { job }, charge }: SavedRun): Finished {
+  if (charge?.paymentStatus === 'processing') {
+    const message = t('invoiceWizard.paymentProcessingBang');
+    return { kind: 'finished', message, chargedJob: { ...job, payment_status: 'processing' } };
+  }
+  const chargedJob = { ...job, payment_status: 'paid', paid_at: new Date().toISOString() } as const;
+  return { kind: 'finished', message: t('invoiceWizard.paymentChargedBang'), chargedJob };
+}
+
+function savedEnd(run: SavedRun): Finished {
+  const { job, isQuote } = run.request;
+  const pdfUrl = pdfUrlOf(run);
+  if (run.delivery === 'download_pdf' && pdfUrl) {
+    const failedKey = isQuote ? 'invoiceWizard.pdfOpenFailedQuote' : 'invoiceWizard.pdfOpenFailedInvoice';
+    openInvoicePdf(pdfUrl).catch(() => toastError(t(failedKey)));
+  }
+  const key =
+    job.payment_status === 'invoiced' ? 'invoiceWizard.nounUpdated' : 'invoiceWizard.nounSavedNotSent';
+  return { kind: 'finished', message: t(key, { noun: nounOf(isQuote) }) };
+}
+
+const pdfUrlOf = ({ saved }: SavedRun) => buildPdfInvoiceUrl(saved.shareToken, getRegionalUrl());

@@ -1,0 +1,173 @@
+import { useRef } from 'react';
+import { Keyboard } from 'react-native';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { toastError } from '@/core/dialogs';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { t } from '@/i18n/messages';
+import { confirmCharge } from '@/payments/confirmCharge';
+import { toEngineItems } from '../../financials';
+import type { DeliveryMode } from '../../types';
+import { askToCharge } from './run/askToCharge';
+import { retryFinalize, runWizard, sendInstead } from './run/runWizard';
+import type { Finished, Reporter, RunEnd, RunInput, SavedRun } from './run/types';
+import type {
+  DeliveryOptions,
+  InvoiceWizardInput,
+  RunResults,
+  SubStepKey,
+  WizardData,
+  WizardProcessing,
+  WizardStep,
+} from './types';
+import { useResettingState } from './useResettingState';
+
+interface Held extends RunResults {
+  /** Where a run has stopped after saving. */
+  stopped: SavedRun | null;
+}
+
+const NO_RUN: Held = {
+  stopped: null,
+  deliveryMethod: null,
+  subSteps: [],
+  doneMessage: '',
+  chargeResultState: null,
+  invoiceIdState: null,
+  linksResultState: null,
+  pdfUrlState: null,
+  isDraftResult: false,
+};
+
+interface ProcessingInput {
+  input: InvoiceWizardInput;
+  data: WizardData;
+  loadId: number;
+  isQuoteRow: boolean;
+  step: WizardStep;
+  setStep: (step: WizardStep) => void;
+}
+
+/** Starts the runs of `run/`, one at a time, and holds what they report. */
+export function useWizardProcessing(
+  wizard: ProcessingInput,
+): WizardProcessing & { isRunning: () => boolean } {
+  const { input, data, loadId, step, setStep } = wizard;
+  const [{ stopped, ...results }, show] = useResettingState(loadId, NO_RUN);
+  /** The load whose document is being processed. */
+  const runningFor = useRef<number>(null);
+  const isRunning = useStableCallback(() => runningFor.current === loadId);
+
+  const report: Reporter = {
+    show,
+    mark: (key, status, error) =>
+      show(({ subSteps }) => ({
+        subSteps: subSteps.map((subStep) => (subStep.key === key ? { ...subStep, status, error } : subStep)),
+      })),
+  };
+
+  const tellOpener = useStableCallback(({ chargedJob, wasEmailed, tellsSent }: Finished) => {
+    if (chargedJob) input.onChargeSuccess?.(chargedJob);
+    if (wasEmailed) input.onInvoiceDelivered?.();
+    if (tellsSent) input.onInvoiceSent?.();
+  });
+
+  async function alone(run: () => Promise<RunEnd>): Promise<void> {
+    if (isRunning()) return;
+    runningFor.current = loadId;
+    setStep('processing');
+    const end = await run().finally(() => {
+      if (runningFor.current === loadId) runningFor.current = null;
+    });
+    if (end.kind === 'unreachable') {
+      setStep(step);
+      toastError(t('common.connectionRetry'));
+    } else if (end.kind === 'stopped') {
+      show({ stopped: end.run ?? null });
+    } else {
+      show({ stopped: null, doneMessage: end.message });
+      setStep('done');
+      tellOpener(end);
+    }
+  }
+
+  const start = (run: RunInput) =>
+    alone(() => {
+      const { delivery, request } = run;
+      breadcrumb('action', 'invoice_processing_start', { delivery, jobId: request.job.id });
+      Keyboard.dismiss();
+      show({ ...NO_RUN, deliveryMethod: delivery });
+      return runWizard(run, report);
+    });
+
+  // Callers wait for dialogs of their own first, so each of these reads the wizard as it is at the call.
+  const runProcessing = useStableCallback(async (delivery: DeliveryMode, options?: DeliveryOptions) => {
+    const run = runInputOf(wizard, delivery, options);
+    if (run) await start(run);
+  });
+
+  const handleDeliverySelect = useStableCallback(
+    async (delivery: DeliveryMode, options?: DeliveryOptions) => {
+      const run = runInputOf(wizard, delivery, options);
+      if (!run || !input.profile) return null;
+      const hold =
+        delivery === 'charge'
+          ? await askToCharge(data.chargeFinancials.clientPays, run.request.job.clients, input.profile)
+          : null;
+      if (!hold) void start(run);
+      return hold;
+    },
+  );
+
+  const confirmWhaleCharge = useStableCallback(async () => {
+    const run = runInputOf(wizard, 'charge');
+    if (!run || !(await confirmCharge())) return false;
+    void start(run);
+    return true;
+  });
+
+  const retrySubStep = useStableCallback(async (key: SubStepKey) => {
+    if (key === 'finalize' && stopped) await alone(() => retryFinalize(stopped, report));
+    else report.mark(key, 'failed', t('invoiceWizard.cannotRetryStep'));
+  });
+
+  const sendInsteadAfterFailure = useStableCallback(async () => {
+    if (stopped) await alone(() => sendInstead(stopped, report));
+  });
+
+  const { subSteps } = results;
+  return {
+    ...results,
+    allSubStepsDone: subSteps.length > 0 && subSteps.every(({ status }) => status === 'done'),
+    hasFailedSubSteps: subSteps.some(({ status }) => status === 'failed'),
+    isRunning,
+    runProcessing,
+    handleDeliverySelect,
+    confirmWhaleCharge,
+    retrySubStep,
+    sendInsteadAfterFailure,
+  };
+}
+
+/** Null when there is nothing that could be delivered in this way. */
+function runInputOf(
+  wizard: ProcessingInput,
+  delivery: DeliveryMode,
+  options?: DeliveryOptions,
+): RunInput | null {
+  const { input, data, isQuoteRow: isQuote } = wizard;
+  const { activeJob: job, financials, isTaxInclusive, gstFree, canUseStripe, appendTarget } = data;
+  const { visible, profile } = input;
+  if (!visible || !data.dataReady || !job || !profile || (isQuote && delivery === 'charge')) return null;
+  const request = {
+    job,
+    profile,
+    items: toEngineItems(data.effectiveItems),
+    financials,
+    isTaxInclusive,
+    invoiceNote: data.invoiceNote.trim() || undefined,
+    gstFree,
+    isQuote,
+    quoteValidity: isQuote ? options?.quoteValidity : null,
+  };
+  return { delivery, request, canUseStripe, appendTarget };
+}
