@@ -12,15 +12,11 @@ export function useStripeSetup(clientId: string) {
   const [sendingLink, whileSending] = useBusy();
   const { data: linkSentRecently = false, reload } = useLoad(() => wasLinkSentRecently(clientId), [clientId]);
 
-  // Also when a send has ended.
-  useEffect(() => {
-    if (!sendingLink) void reload();
-    return onAppStateChange((state) => state === 'active' && void reload());
-  }, [reload, sendingLink]);
+  useEffect(() => onAppStateChange((state) => state === 'active' && void reload()), [reload]);
 
   return {
     sendSetupLink: (...request: Parameters<typeof sendSetupLink>) =>
-      whileSending(() => sendSetupLink(...request)),
+      whileSending(() => sendSetupLink(...request).then(reload)),
     sendingLink,
     linkSentRecently,
   };
