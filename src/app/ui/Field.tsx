@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { StyleSheet, Text, TextInput, type TextInputInstance, type TextInputProps, View } from 'react-native';
 import { LinkButton } from './LinkButton';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
@@ -22,11 +22,13 @@ interface Props extends TextInputProps {
 export function Field({ label, before, after, lines, maxHeight, isWrong, children, ...props }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
+  const [isFocused, setIsFocused] = useState(false);
   return (
     <View
       style={[
         styles.frame,
         children ? styles.wrapping : null,
+        isFocused && styles.focused,
         isWrong && styles.wrong,
         props.editable === false && styles.dimmed,
       ]}
@@ -39,6 +41,14 @@ export function Field({ label, before, after, lines, maxHeight, isWrong, childre
         autoCorrect={false}
         multiline={!!lines}
         {...props}
+        onFocus={(event) => {
+          setIsFocused(true);
+          props.onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setIsFocused(false);
+          props.onBlur?.(event);
+        }}
         style={[
           styles.input,
           children ? styles.besideOthers : null,
@@ -82,6 +92,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
     },
     wrapping: { flexWrap: 'wrap', justifyContent: 'flex-end' },
+    focused: { borderColor: colors.textPrimary },
     wrong: { borderColor: colors.danger, backgroundColor: colors.dangerBg },
     dimmed: { opacity: 0.5 },
     affix: { fontSize: 16, color: colors.textSecondary },
@@ -91,6 +102,9 @@ const makeStyles = (colors: ThemePalette) =>
       flex: 1,
       minWidth: 0, // else a browser's field is wider than the phone
       minHeight: 50,
+      // The frame shows the focus: a browser's own ring would cut through the currency.
+      outlineStyle: 'solid',
+      outlineWidth: 0,
       paddingHorizontal: Spacing.md,
       fontSize: 16,
       color: colors.textPrimary,
