@@ -1,22 +1,42 @@
-import { useEffect, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, type ScrollViewInstance, type ScrollViewProps } from 'react-native';
+import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
+import {
+  ScrollView,
+  StyleSheet,
+  type ScrollViewInstance,
+  type ScrollViewProps,
+  type ViewInstance,
+} from 'react-native';
 import { getFocusedField, watchKeyboard } from '@/platform/keyboard';
 import { KeyboardSafeView } from './KeyboardSafeView';
-import { offsetToShow } from './keyboardGeometry';
+import { offsetToShow, offsetToShowTop } from './keyboardGeometry';
 import { laterChecks } from './laterChecks';
 
+type Measurable = Pick<ViewInstance, 'measureInWindow'>;
+
+export interface ScrollHandle {
+  /** Scrolls just far enough to bring this part of the content into view. */
+  show: (part: Measurable | null) => void;
+}
+
+type Props = ScrollViewProps & { ref?: Ref<ScrollHandle> };
+
 /** Fills its parent, and brings the field in use into view when the keyboard opens. */
-export function KeyboardSafeScrollView({ style, onScroll, ...props }: ScrollViewProps) {
+export function KeyboardSafeScrollView({ ref, style, onScroll, ...props }: Props) {
   const scrollView = useRef<ScrollViewInstance>(null);
   const offset = useRef(0);
   const [checks] = useState(laterChecks);
+  useImperativeHandle(
+    ref,
+    () => ({ show: (part) => show(part, scrollView.current, offset.current, offsetToShowTop) }),
+    [],
+  );
 
   useEffect(() => {
     const stop = watchKeyboard(({ phase }) => {
       if (phase === 'moved') return;
       checks.cancel();
       if (phase === 'hidden') return;
-      const check = () => showFocusedField(scrollView.current, offset.current);
+      const check = () => show(getFocusedField(), scrollView.current, offset.current);
       checks.atNextFrame(() => checks.atNextFrame(() => checks.after([40], check)));
       checks.after([180, 400, 750], check);
     });
@@ -44,12 +64,17 @@ export function KeyboardSafeScrollView({ style, onScroll, ...props }: ScrollView
   );
 }
 
-function showFocusedField(scrollView: ScrollViewInstance | null, offset: number): void {
+function show(
+  part: Measurable | null | undefined,
+  scrollView: ScrollViewInstance | null,
+  offset: number,
+  offsetFor = offsetToShow,
+): void {
   const view = scrollView?.getNativeScrollRef();
-  getFocusedField()?.measureInWindow((_x, fieldTop, _width, fieldHeight) =>
+  part?.measureInWindow((_x, fieldTop, _width, fieldHeight) =>
     view?.measureInWindow((_viewX, viewTop, _viewWidth, viewHeight) => {
       const field = { top: fieldTop, height: fieldHeight };
-      const y = offsetToShow(field, { top: viewTop, height: viewHeight }, offset);
+      const y = offsetFor(field, { top: viewTop, height: viewHeight }, offset);
       if (y !== null) scrollView?.scrollTo({ y, animated: true });
     }),
   );

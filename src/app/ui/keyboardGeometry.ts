@@ -27,3 +27,7 @@ export function offsetToShow(field: Box, view: Box, offset: number): number | nu
   const distance = below > 0 ? below : above > 0 ? -above : 0;
   return distance ? Math.max(0, offset + distance) : null;
 }
+
+/** The same for a section, which may be higher than the view: then its top is shown. */
+export const offsetToShowTop = (section: Box, view: Box, offset: number): number | null =>
+  offsetToShow({ ...section, height: Math.min(section.height, view.height - 2 * MARGIN) }, view, offset);

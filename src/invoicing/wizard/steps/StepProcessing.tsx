@@ -54,17 +54,17 @@ function Stage({ subStep, onRetry }: { subStep: WizardSubStep; onRetry: () => vo
   const styles = useThemedStyles(makeStyles);
   const hasFailed = status === 'failed';
   return (
-    <View style={styles.stage}>
-      <View style={styles.mark}>
-        <Mark status={status} />
-      </View>
-      <View style={styles.texts}>
+    <View>
+      <View style={styles.stage}>
+        <View style={styles.mark}>
+          <Mark status={status} />
+        </View>
         <Text style={[styles.label, styles[status]]}>{label}</Text>
-        {hasFailed && error ? <Text style={styles.error}>{error}</Text> : null}
+        {hasFailed && key !== 'charge' ? (
+          <Button variant="quiet" label={t('common.retry')} onPress={onRetry} />
+        ) : null}
       </View>
-      {hasFailed && key !== 'charge' ? (
-        <Button variant="quiet" label={t('common.retry')} onPress={onRetry} />
-      ) : null}
+      {hasFailed && error ? <Text style={styles.error}>{error}</Text> : null}
     </View>
   );
 }
@@ -84,26 +84,28 @@ function Mark({ status }: Pick<WizardSubStep, 'status'>) {
   }
 }
 
+const MARK_WIDTH = 24;
+const MARK_GAP = 12;
+
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     step: { flexGrow: 1, justifyContent: 'center', gap: Spacing.lg, padding: Spacing.lg },
     heading: { ...textStyles(colors).heading, textAlign: 'center' },
     stage: {
-      minHeight: 48,
+      minHeight: 44,
       flexDirection: 'row',
       alignItems: 'center',
-      gap: 12,
-      paddingVertical: Spacing.sm,
+      gap: MARK_GAP,
+      paddingVertical: Spacing.xs,
     },
-    mark: { width: 24, alignItems: 'center' },
+    mark: { width: MARK_WIDTH, alignItems: 'center' },
     dot: { width: 10, height: 10, borderRadius: 5, backgroundColor: colors.border },
-    texts: { flex: 1, gap: 2 },
-    label: textStyles(colors).body,
+    label: { ...textStyles(colors).body, flex: 1 },
     pending: { color: colors.textSecondary },
     active: { color: colors.textPrimary },
     done: { color: successText(colors) },
     failed: { color: colors.danger },
-    error: textStyles(colors).hint,
+    error: { ...textStyles(colors).hint, marginLeft: MARK_WIDTH + MARK_GAP, marginBottom: Spacing.sm },
     note: {
       flexDirection: 'row',
       gap: Spacing.sm,

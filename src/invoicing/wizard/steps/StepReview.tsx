@@ -1,5 +1,6 @@
+import { useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeScrollView, type ScrollHandle } from '@/app/ui/KeyboardSafeScrollView';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { QuoteValidityChips, type ValidityField } from '@/booking/steps/quote/QuoteValidityChips';
@@ -51,6 +52,7 @@ export function StepReview(props: StepReviewProps) {
   const { mode, isQuote, profile, lines, quoteValidity, delivery } = props;
   useLanguage();
   const texts = useTextStyles();
+  const scroll = useRef<ScrollHandle>(null);
   const money = { ...props.money, ...businessPricing(profile) };
   const amount = amountWithCents(money.financials.clientPays, money.currencySymbol);
   // A draft may be unfinished, but a discount would be saved without its minus sign and raise the total.
@@ -58,7 +60,7 @@ export function StepReview(props: StepReviewProps) {
 
   return (
     <View style={styles.step}>
-      <KeyboardSafeScrollView contentContainerStyle={styles.content}>
+      <KeyboardSafeScrollView ref={scroll} contentContainerStyle={styles.content}>
         <View style={styles.work}>
           <Text role="heading" style={texts.label}>
             {t('invoiceWizard.workHeading')}
@@ -73,6 +75,7 @@ export function StepReview(props: StepReviewProps) {
           photos={props.photos}
           payment={props.payment}
           businessName={profile.business_name}
+          onOpened={(row) => scroll.current?.show(row)}
         />
       </KeyboardSafeScrollView>
       <SendFooter

@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useRef } from 'react';
+import { Pressable, StyleSheet, Text, View, type ViewInstance } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -7,6 +7,8 @@ import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/
 export interface RowState {
   isOpen: boolean;
   onToggle: () => void;
+  /** A tap has opened the row, perhaps below the screen's edge. */
+  onOpened: (row: ViewInstance | null) => void;
 }
 
 interface Props extends RowState {
@@ -21,15 +23,38 @@ interface Props extends RowState {
 }
 
 /** A setting of the invoice in one line, which opens to change it. */
-export function ReviewRow({ icon, title, subtitle, action, warns, isOpen, onToggle, ...body }: Props) {
+export function ReviewRow({
+  icon,
+  title,
+  subtitle,
+  action,
+  warns,
+  isOpen,
+  onToggle,
+  onOpened,
+  ...body
+}: Props) {
   const styles = useThemedStyles(makeStyles);
+  const row = useRef<ViewInstance>(null);
+  const isOpening = useRef(false);
+
+  function toggle(): void {
+    isOpening.current = !isOpen;
+    onToggle();
+  }
+
+  function onLayout(): void {
+    if (isOpening.current) onOpened(row.current);
+    isOpening.current = false;
+  }
+
   return (
-    <View style={styles.row}>
+    <View ref={row} onLayout={onLayout} style={styles.row}>
       <Pressable
         role="button"
         aria-label={`${title}, ${subtitle}`}
         aria-expanded={isOpen}
-        onPress={onToggle}
+        onPress={toggle}
         style={({ pressed }) => [styles.header, pressed && styles.pressed]}
       >
         <Icon name={icon} size={22} color={(warns ? styles.warning : styles.subtitle).color} />

@@ -14,7 +14,7 @@ import type { ReviewMoney, ReviewNote, ReviewPayment, ReviewPhotos } from './typ
 
 type RowName = 'note' | 'photos' | 'settings';
 
-interface Props {
+interface Props extends Pick<RowState, 'onOpened'> {
   money: Pricing & ReviewMoney;
   note: ReviewNote;
   photos?: ReviewPhotos | null;
@@ -23,7 +23,7 @@ interface Props {
 }
 
 /** The note, the photos, and the payment and tax settings. One of them is open at a time. */
-export function ReviewRows({ money, note, photos, payment, businessName }: Props) {
+export function ReviewRows({ money, note, photos, payment, businessName, onOpened }: Props) {
   const rail = payment?.rail;
   const [openRow, setOpenRow] = useState<RowName | null>(null);
   // Decided by the first rail, so that the row keeps its title and hint while the owner fills it in.
@@ -36,6 +36,7 @@ export function ReviewRows({ money, note, photos, payment, businessName }: Props
   const stateOf = (name: RowName): RowState => ({
     isOpen: openRow === name,
     onToggle: () => setOpenRow(openRow === name ? null : name),
+    onOpened,
   });
 
   return (

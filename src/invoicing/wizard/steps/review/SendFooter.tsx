@@ -51,7 +51,7 @@ export function SendFooter(props: Props) {
       ) : null}
       {recipient.hasNoContact ? (
         <Warning text={t('invoiceWizard.noContactShort')}>
-          {openClient ? <LinkButton label={t('common.add')} onPress={openClient} /> : null}
+          {openClient ? <LinkButton label={t('common.add')} onPress={openClient} style={styles.add} /> : null}
         </Warning>
       ) : null}
       {emailUndelivered && clientEmail ? (
@@ -140,6 +140,7 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     recipient: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
     recipientText: { ...textStyles(colors).hint, flex: 1 },
+    add: { justifyContent: 'flex-end' },
     send: { minHeight: 52 },
     charge: { backgroundColor: colors.stripe },
     warning: {
