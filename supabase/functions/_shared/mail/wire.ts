@@ -46,3 +46,35 @@ export interface SetupEmailRequest {
   cardUrl?: string;
 }
 export type SetupEmailAnswer = { success: true } | MailRefused;
+
+/** Jobs or clients in one request. */
+export const MOST_IN_BATCH = 500;
+export const MOST_NOTE_LETTERS = 200;
+export const MOST_MESSAGE_LETTERS = 5000;
+
+/** For `batch-notify`: one booking e-mail for each visit. */
+export interface BatchNotifyRequest {
+  jobIds: string[];
+  customNote?: string;
+  isReschedule?: boolean;
+  /** By job id, the day from which a visit was moved. */
+  previousDates?: Record<string, string>;
+  /** By job id, "HH:MM". It may name jobs of other batches. */
+  etas?: Record<string, string>;
+}
+
+export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
+
+/** Left out are visits that aren't pending, whose client has no address, or that were told of a moment ago. */
+export type BatchNotifyAnswer =
+  | { success: true; queued: number; message?: typeof RECENTLY_CONFIRMED }
+  | MailRefused;
+
+/** For `send-bulk-email`: the same plain text to each client. */
+export interface BulkEmailRequest {
+  clientIds: string[];
+  message: string;
+}
+
+/** `sent` counts the mails that were queued. Clients without an address are left out. */
+export type BulkEmailAnswer = { success: true; sent: number } | MailRefused;
