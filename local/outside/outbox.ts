@@ -14,6 +14,9 @@ export interface OutboxMessage {
   replyTo?: string;
   html?: string;
   tags?: Record<string, string>;
+  // Of notices to a phone
+  data?: Record<string, unknown>;
+  category?: string;
 }
 
 export interface Outbox {

@@ -9,8 +9,9 @@ import { mailService, mailSettings } from './mail.ts';
 import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
+import { pushService } from './push.ts';
 import { roadService } from './roads.ts';
-import { chatService, pushService, smsService } from './senders.ts';
+import { chatService, smsService } from './senders.ts';
 import { weatherService } from './weather.ts';
 
 /**

@@ -4,13 +4,9 @@ import type { OutboxMessage } from './outbox.ts';
 
 const text = z.string().min(1);
 const Sms = z.object({ to: z.e164(), text });
-const Push = z
-  .object({ to: text, title: text, body: z.string() })
-  .transform(({ to, title, body }) => ({ to, subject: title, text: body }));
 const Chat = z.object({ text }).transform((message) => ({ to: 'our team', ...message }));
 
 export const smsService = sender('sms', '/sms/messages', Sms);
-export const pushService = sender('push', '/push/send', Push);
 export const chatService = sender('chat', '/chat/messages', Chat);
 
 /** Takes messages as JSON and puts them into the region's outbox. The answer names the message's id. */

@@ -770,6 +770,19 @@ export type Database = {
         'id',
         []
       >;
+      push_tokens: Table<
+        { user_id: string; token: string },
+        'user_id' | 'token',
+        [
+          {
+            foreignKeyName: 'push_tokens_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       rate_hits: Table<
         { id: string; kind: string; subject: string; created_at: string },
         'kind' | 'subject',

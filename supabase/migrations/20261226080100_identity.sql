@@ -7,6 +7,7 @@ create table profiles (
   phone text,
   email text,
   language text check (language in ('en', 'es')),
+  -- Never the token itself: see `put_push_token_away`.
   push_token text,
   sms_copy_to_clipboard boolean not null default false,
 
@@ -77,7 +78,6 @@ create table profiles (
   reminder_schedule_days json,
   reminder_operator_notify_day integer not null default 14
 );
-create index on profiles (push_token);
 
 create table business_members (
   id uuid primary key default gen_random_uuid(),
@@ -155,15 +155,33 @@ create trigger profiles_server_columns before insert or update on profiles
     'stripe_payout_interval', 'stripe_onboarded', 'stripe_requirements_due', 'stripe_pending_balance_cents',
     'stripe_status_synced_at', 'routing_key');
 
-/** One phone, one person: whoever signs in on it last gets its notices. */
-create function private.release_push_token() returns trigger
+-- Where a person's notices go. Whoever knows a token can send to that phone, so only the server reads them.
+create table push_tokens (
+  user_id uuid primary key references profiles on delete cascade deferrable,
+  token text not null unique
+);
+alter table push_tokens enable row level security;
+
+/**
+ * A phone writes its token to `push_token`. Colleagues read that column, so the token moves to `push_tokens`
+ * and its SHA-256 stays. One phone, one person: whoever signs in on it last gets its notices.
+ */
+create function private.put_push_token_away() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  update public.profiles set push_token = null where push_token = new.push_token and id <> new.id;
-  return null;
+  delete from public.push_tokens where user_id = new.id;
+  if new.push_token is not null then
+    update public.profiles set push_token = null
+      where id = (select user_id from public.push_tokens where token = new.push_token);
+    insert into public.push_tokens values (new.id, new.push_token);
+    new.push_token := encode(sha256(convert_to(new.push_token, 'UTF8')), 'hex');
+  end if;
+  return new;
 end $$;
-create trigger profiles_push_token after insert or update of push_token on profiles
-  for each row when (new.push_token is not null) execute function private.release_push_token();
+create trigger profiles_first_push_token before insert on profiles
+  for each row when (new.push_token is not null) execute function private.put_push_token_away();
+create trigger profiles_push_token before update of push_token on profiles
+  for each row when (new.push_token is distinct from old.push_token) execute function private.put_push_token_away();
 
 alter table business_members enable row level security;
 create policy "own is read, also when switched off" on business_members for select

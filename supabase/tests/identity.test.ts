@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { beforeAll, expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
@@ -120,13 +121,40 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
   expect(error).toMatchObject({ code: 'P0001', message: 'Access denied' });
 });
 
-test("a phone's notices go to the one who signed in on it last", async () => {
-  for (const who of ['crew', 'owner'] as const) {
+describe('push tokens', () => {
+  const TOKEN = 'ExponentPushToken[shared]';
+  const DIGEST = createHash('sha256').update(TOKEN).digest('hex');
+  const write = async (who: 'crew' | 'owner', push_token: string | null) => {
     const client = await backend.clientFor(who);
-    await client.from('profiles').update({ push_token: 'phone-1' }).eq('id', people[who].id);
-  }
-  const { rows } = await backend.regions.AU.db.query(`select id from profiles where push_token = 'phone-1'`);
-  expect(rows).toEqual([{ id: owner.id }]);
+    await client.from('profiles').update({ push_token }).eq('id', people[who].id).throwOnError();
+  };
+  const kept = async () => {
+    const { rows } = await backend.regions.AU.db.query(
+      `select id, push_token, token from profiles left join push_tokens on user_id = id
+       where push_token is not null or token is not null`,
+    );
+    return rows;
+  };
+  const OWNERS = { id: owner.id, push_token: DIGEST, token: TOKEN };
+
+  test("a phone's notices go to the one who signed in on it last, until they sign out", async () => {
+    await write('crew', TOKEN);
+    await write('owner', TOKEN);
+    await write('owner', TOKEN);
+    expect(await kept()).toEqual([OWNERS]);
+    await write('owner', null);
+    expect(await kept()).toEqual([]);
+  });
+
+  test("what a colleague can read doesn't take the phone from its owner", async () => {
+    await write('owner', TOKEN);
+    const client = await backend.clientFor('crew');
+    const { data } = await client.from('profiles').select('push_token').eq('id', owner.id).single();
+    expect(data).toEqual({ push_token: DIGEST });
+    await write('crew', DIGEST);
+    expect(await kept()).toContainEqual(OWNERS);
+    expect((await client.from('push_tokens').select()).data ?? []).toEqual([]);
+  });
 });
 
 test('a business goes in one statement', async () => {

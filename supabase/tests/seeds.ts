@@ -64,6 +64,7 @@ export const seedsFor = ({
   mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
   outside_events: { provider: 'cards', event_ref: 'evt_1' },
   prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
+  push_tokens: { user_id: member, token: 'ExponentPushToken[seed]' },
   rate_hits: { kind: 'login', subject: member },
   request_answers: { user_id: business, request_id: randomUUID(), kind: 'seasonal_booking', request: {} },
   road_legs: { from_point: '0,0', to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },

@@ -6,6 +6,7 @@ import { people, type PersonName } from '../../../tests/support/people.ts';
 const backend = freshBackend();
 
 const { crew, owner, stranger } = people;
+const TOKEN = 'ExponentPushToken[cora]';
 const inbox = () => backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
 
 const notify = (who: PersonName | 'nobody', receiver = crew.id) =>
@@ -15,22 +16,22 @@ const notify = (who: PersonName | 'nobody', receiver = crew.id) =>
     title_key: 'push.newJobTitle',
     body: 'For today',
     params: { client: 'Ada Fern', service: null },
+    data: { screen: 'OperatorHome' },
   });
 
 const setCrew = (columns: string) =>
   backend.regions.AU.db.query(`update profiles set ${columns} where id = $1`, [crew.id]);
 
 beforeEach(async () => {
-  await setCrew(
-    `push_token = 'phone of Cora', language = 'es', notify_crew_alerts = true, push_enabled = true`,
-  );
+  await setCrew(`push_token = '${TOKEN}', language = 'es', notify_crew_alerts = true, push_enabled = true`);
 });
 
 test('a colleague reads the notice in their own language', async () => {
   expect(await notify('owner')).toEqual({ success: true, sent: true });
   const [notice] = inbox();
   // The body has no key: it comes as the sender wrote it.
-  expect(notice).toMatchObject({ to: 'phone of Cora', subject: 'Nuevo trabajo', body: 'For today' });
+  expect(notice).toMatchObject({ to: TOKEN, subject: 'Nuevo trabajo', body: 'For today' });
+  expect(notice).toMatchObject({ data: { screen: 'OperatorHome' }, category: 'crew' });
 });
 
 test.each([
@@ -45,13 +46,18 @@ test.each([
 });
 
 test('a phone from which the app was removed is forgotten', async () => {
-  const body = { data: { details: { error: 'DeviceNotRegistered' } } };
-  backend.faults.next({ path: '/push/send' }, { status: 200, body });
+  await setCrew(`push_token = 'ExponentPushToken[removed]'`);
   expect(await notify('owner')).toEqual({ success: true, sent: false });
   const { rows } = await backend.regions.AU.db.query('select push_token from profiles where id = $1', [
     crew.id,
   ]);
   expect(rows).toEqual([{ push_token: null }]);
+});
+
+test('a phone is kept while the push service is down', async () => {
+  backend.faults.next({ path: '/push/--/api/v2/push/send' }, { status: 503, body: {} });
+  expect(await notify('owner')).toEqual({ success: true, sent: false });
+  expect(await notify('owner')).toEqual({ success: true, sent: true });
 });
 
 test.each([

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { TEXTS, textIn } from './pushTexts.ts';
+
+test.each(['en', 'es'] as const)("notices are worded as in the app's catalogue: %s", async (language) => {
+  for (const key of Object.keys(TEXTS.en)) {
+    const group = await import(`../../../src/i18n/catalog/${language}/${key.split('.')[0]}.ts`);
+    expect({ ...group }).toHaveProperty(key, TEXTS[language][key] ?? 'missing');
+  }
+});
+
+test.each([
+  ['team.jobsAssignedBody', { count: 1 }, 'Te asignaron 1 trabajo.'],
+  ['team.jobsAssignedBody', { count: 0 }, 'Te asignaron 0 trabajos.'],
+  ['admin.jobsMovedTo', { count: 1, name: '{count}' }, 'Trabajos pasados a {count}: 1'],
+  ['push.ofANewerApp', {}, undefined],
+  ['constructor', {}, undefined],
+])('%s with %o', (key, params, expected) => {
+  expect(textIn('es', key, params)).toBe(expected);
+});

@@ -1,0 +1,66 @@
+export type PushLanguage = 'en' | 'es';
+
+/** The texts of notices, by their keys in the app. A copy, as functions are deployed without the app; a test compares them. */
+export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
+  en: {
+    'admin.jobsAssignedToYouTitle': 'Jobs assigned to you',
+    'admin.jobsForDate': '{count} jobs for {date}',
+    'admin.jobsMovedTo': '{count} jobs moved to {name}',
+    'admin.jobsReassignedTitle': 'Jobs reassigned',
+    'calendar.jobsMovedNotify.one': '{count} of your job was moved to another day.',
+    'calendar.jobsMovedNotify.other': '{count} of your jobs were moved to another day.',
+    'calendar.scheduleUpdateTitle': 'Schedule update',
+    'crew.clockedInNotifBody': 'Shift started at {time}',
+    'crew.clockedInNotifTitle': '{name} clocked in',
+    'crew.clockedOutNotifBody': '{duration} shift — {done}/{total} jobs',
+    'crew.clockedOutNotifTitle': '{name} clocked out',
+    'crew.skippedBulkNotifBody': 'Reason: {reason}',
+    'crew.skippedBulkNotifTitle': '{name} skipped {count} remaining jobs',
+    'crew.skippedJobNotifTitle': '{name} skipped a job',
+    'push.jobLine': '{client} — {service} on {date}',
+    'push.jobRemovedTitle': 'Job removed from your run',
+    'push.newJobTitle': 'New job added',
+    'team.jobsAssignedBody.one': '{count} job assigned to you.',
+    'team.jobsAssignedBody.other': '{count} jobs assigned to you.',
+    'team.jobsAssignedTitle': 'Jobs assigned to you',
+    'team.scheduleUpdateBody': 'Your future jobs have been unassigned. Contact your admin for details.',
+    'team.scheduleUpdateTitle': 'Schedule update',
+  },
+  es: {
+    'admin.jobsAssignedToYouTitle': 'Trabajos asignados a ti',
+    'admin.jobsForDate': 'Trabajos para el {date}: {count}',
+    'admin.jobsMovedTo': 'Trabajos pasados a {name}: {count}',
+    'admin.jobsReassignedTitle': 'Trabajos reasignados',
+    'calendar.jobsMovedNotify.one': '{count} de tus trabajos pasó a otro día.',
+    'calendar.jobsMovedNotify.other': '{count} de tus trabajos pasaron a otro día.',
+    'calendar.scheduleUpdateTitle': 'Cambio de horario',
+    'crew.clockedInNotifBody': 'Inicio del turno: {time}',
+    'crew.clockedInNotifTitle': '{name} marcó entrada',
+    'crew.clockedOutNotifBody': 'Turno de {duration} — {done}/{total} trabajos',
+    'crew.clockedOutNotifTitle': '{name} marcó salida',
+    'crew.skippedBulkNotifBody': 'Motivo: {reason}',
+    'crew.skippedBulkNotifTitle': '{name} saltó los trabajos que quedaban: {count}',
+    'crew.skippedJobNotifTitle': '{name} saltó un trabajo',
+    'push.jobLine': '{client} — {service}, {date}',
+    'push.jobRemovedTitle': 'Se quitó un trabajo de tu ruta',
+    'push.newJobTitle': 'Nuevo trabajo',
+    'team.jobsAssignedBody.one': 'Te asignaron {count} trabajo.',
+    'team.jobsAssignedBody.other': 'Te asignaron {count} trabajos.',
+    'team.jobsAssignedTitle': 'Tienes trabajos asignados',
+    'team.scheduleUpdateBody': 'Tus próximos trabajos quedaron sin asignar. Pregúntale a tu administrador.',
+    'team.scheduleUpdateTitle': 'Cambio de horario',
+  },
+};
+
+/** The text of a key with its placeholders filled; `count` chooses a plural's form. Undefined for an unknown key. */
+export function textIn(
+  language: PushLanguage,
+  key: string | null | undefined,
+  params: Record<string, string | number | null> = {},
+): string | undefined {
+  const form = Number(params.count) === 1 ? 'one' : 'other';
+  const texts = TEXTS[language];
+  const known = [key, `${key}.${form}`].find((name) => name && Object.hasOwn(texts, name));
+  if (!known) return undefined;
+  return texts[known]?.replace(/\{(\w+)\}/g, (placeholder, name) => String(params[name] ?? placeholder));
+}
