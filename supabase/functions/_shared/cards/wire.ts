@@ -72,3 +72,19 @@ export interface SetupLinkRequest {
 }
 /** The one page behind `url` offers all ways to pay that are switched on. */
 export type SetupLinkAnswer = { success: true; url: string } | Refused;
+
+export interface PaymentSheetRequest {
+  invoiceId: string;
+}
+export type PaymentSheetAnswer =
+  | {
+      success: true;
+      clientSecret: string;
+      publishableKey?: string;
+      /** Absent while payments are made by the platform and passed on, as all are today. */
+      stripeAccountId?: string;
+      merchantCountry?: string;
+      businessName?: string;
+    }
+  | { success: true; code: 'already_paid' }
+  | Refused;

@@ -1,0 +1,77 @@
+// What the app and the functions that look after a business's account at the card processor tell each other.
+
+/** Where the processor's pages lead in the end, with `error` if the setup failed. */
+export const STRIPE_RETURN_LINK = 'tavrel://stripe-return';
+/** After the backend's address, the only `returnUrl` that is taken. */
+export const RETURN_PATH = '/functions/v1/mobile-redirect';
+
+/** The countries in which an owner can link an account that they have already. */
+export const LINKING_COUNTRIES = ['AU', 'GB', 'CA', 'NZ'];
+
+export type AccountPlatform = 'us' | 'au';
+
+export type AccountRefusalCode =
+  | 'unauthorized'
+  | 'owner_required'
+  | 'unsupported_country'
+  | 'country_mismatch'
+  | 'access_denied'
+  | 'account_save_failed'
+  | 'not_configured'
+  | 'oauth_unavailable_us'
+  | 'setup_failed';
+
+export interface AccountRefused {
+  success: false;
+  code: AccountRefusalCode | 'rate_limit' | 'invalid_request' | 'internal_error';
+  /** With "unsupported_country". */
+  country?: string | null;
+  error?: string;
+}
+
+export interface OnboardingRequest {
+  returnUrl: string;
+}
+/** Of `stripe-connect-onboarding` and `stripe-connect-oauth/init`. Asked from our site, it returns to the site. */
+export type AccountLinkAnswer = { success: true; url: string } | AccountRefused;
+
+export type AccountSessionAnswer =
+  | { success: true; client_secret: string; publishable_key: string; platform: AccountPlatform }
+  | AccountRefused;
+
+/** Amounts are in cents. */
+export interface PayoutOffer {
+  amount: number;
+  currency: string;
+  /** The processor's id of the debit card or bank account. */
+  destination: string;
+  destinationLabel: string;
+  feeEstimate: number;
+}
+export type PayoutQuoteAnswer =
+  | ({ success: true; available: true } & PayoutOffer)
+  | { success: true; available: false }
+  | PayoutRefused;
+
+export type PayoutRequest = Pick<PayoutOffer, 'amount' | 'currency' | 'destination'> & { requestId: string };
+
+/** The offer no longer holds. */
+export const OFFER_CHANGED = [
+  'nothing_available',
+  'amount_invalid',
+  'currency_changed',
+  'amount_changed',
+  'destination_changed',
+];
+/** Money may have moved. After any other code, none did. */
+export const PAYOUT_UNKNOWN = ['payout_unconfirmed', 'server_error'];
+
+export interface PayoutRefused {
+  success: false;
+  code: string;
+  message?: string;
+}
+/** `arrivalDate` is in seconds since 1970. */
+export type PayoutAnswer =
+  | { success: true; payoutId: string; amount: number; currency: string; arrivalDate?: number; fee?: number }
+  | PayoutRefused;
