@@ -4,14 +4,15 @@ import { Icon } from './Icon';
 import { Shadows, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
-/** Floats where the right thumb rests. */
-export function AddButton({
-  label = t('quickAdd.newJob'),
-  onPress,
-}: {
+interface Props {
   label?: string;
+  /** It stands where its parent puts it. */
+  docked?: boolean;
   onPress: () => void;
-}) {
+}
+
+/** Floats where the right thumb rests. */
+export function AddButton({ label = t('quickAdd.newJob'), docked, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
   const bottom = useSafeAreaInsets().bottom + 30;
   return (
@@ -19,7 +20,11 @@ export function AddButton({
       role="button"
       aria-label={label}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, { bottom }, pressed && styles.pressed]}
+      style={({ pressed }) => [
+        styles.button,
+        !docked && [styles.floating, { bottom }],
+        pressed && styles.pressed,
+      ]}
     >
       <Icon name="add" size={32} color={useTheme().bgCard} />
     </Pressable>
@@ -29,8 +34,6 @@ export function AddButton({
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
-      position: 'absolute',
-      right: 20,
       width: 60,
       height: 60,
       alignItems: 'center',
@@ -39,5 +42,6 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.textPrimary,
       ...Shadows.floating,
     },
+    floating: { position: 'absolute', right: 20 },
     pressed: { opacity: 0.7 },
   });
