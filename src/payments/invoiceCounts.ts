@@ -1,25 +1,15 @@
-import { z } from 'zod';
 import type { RegionalClient } from '@/core/backend/state';
 import { countedOf, type DataError, dataOf } from '@/core/net';
 import { OWED_INVOICE_STATUSES, type InvoiceStatus } from '@/core/states';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES as UNDELIVERED } from './emailStatus';
+import { fetchHistoryTotals } from './workspace/history/historyData';
 
-const HistoryPage = z.object({ counts: z.object({ toInvoice: z.int().nonnegative() }) });
+const TO_INVOICE_SCOPE = { p_search: '', p_status: 'unpaid', p_from: null, p_to: null } as const;
 
-/** How many finished jobs have no invoice yet. */
+/** How many finished jobs and drafts wait for their invoice to go out. */
 export async function fetchToInvoiceCount(client: RegionalClient): Promise<{ count: number }> {
-  const page = await dataOf(
-    client.rpc('get_invoice_history_page', {
-      p_search: '',
-      p_status: 'unpaid',
-      p_from: null,
-      p_to: null,
-      p_limit: 1,
-    }),
-  );
-  const { success, data } = HistoryPage.safeParse(page);
-  if (!success) throw new Error('invalid_invoice_history_response');
-  return { count: data.counts.toInvoice };
+  const { counts } = await fetchHistoryTotals(TO_INVOICE_SCOPE, client);
+  return { count: counts.toInvoice };
 }
 
 /** Unpaid invoices, and those among them whose payment was declined. */

@@ -1,7 +1,6 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { noteOnlinePaymentsFrom } from '@/core/identity';
-import { logger } from '@/core/logging/logger';
-import { messageOf } from '@/core/net';
+import { logFailedRead } from '@/core/logging/failedRead';
 import { canSeeFinances } from '@/core/permissions';
 import { t } from '@/i18n/messages';
 import { fetchBusinessProfile } from '@/invoicing/setupGate/setupData';
@@ -54,10 +53,7 @@ async function loadMain(businessId: string, clientId: string, show: Show): Promi
       };
     });
   } catch (failure) {
-    logger.logEvent('api_fail', {
-      source: 'client_details_fetch',
-      message: messageOf(failure).slice(0, 200),
-    });
+    logFailedRead('client_details_fetch', failure);
     const error = humanizeDbError(failure, t('client.failedToLoadDetails'));
     show(() => ({ error, loading: false, refreshing: false }));
   }

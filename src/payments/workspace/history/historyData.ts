@@ -1,0 +1,64 @@
+import { getClient, type RegionalClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
+import { mergeHistoryRows, PAGE_SIZE, parseHistoryPage } from './historyPage';
+import type { HistoryCursor, HistoryScope, InvoiceHistoryPage, InvoiceHistoryRow } from './types';
+
+const PAGE_MS = 20_000;
+
+type Request = Partial<HistoryScope> & { p_limit: number } & Partial<
+    Record<'p_cursor_date' | 'p_cursor_id' | 'p_job_id', string>
+  >;
+
+const ask = async (request: Request, client = getClient()) =>
+  parseHistoryPage(await dataOf(client.rpc('get_invoice_history_page', request), PAGE_MS));
+
+/** The first page, or the one after the cursor. */
+export async function fetchHistoryPage(
+  scope: HistoryScope,
+  after: HistoryCursor | null,
+): Promise<InvoiceHistoryPage> {
+  const cursor = after && { p_cursor_date: after.date, p_cursor_id: after.id };
+  const page = await ask({ ...scope, ...cursor, p_limit: PAGE_SIZE });
+  return { ...page, rows: page.rows.map(withService) };
+}
+
+/** For callers that show no rows. */
+export const fetchHistoryTotals = (
+  scope: HistoryScope,
+  client?: RegionalClient,
+): Promise<Pick<InvoiceHistoryPage, 'counts' | 'stats'>> => ask({ ...scope, p_limit: 1 }, client);
+
+/** Null unless the job is finished. */
+export const loadJobForInvoice = async (jobId: string): Promise<InvoiceHistoryRow | null> =>
+  (await ask({ p_job_id: jobId, p_limit: 1 })).rows[0] ?? null;
+
+function withService(row: InvoiceHistoryRow): InvoiceHistoryRow {
+  if (row.service_type) return row;
+  if (row._isSeasonalInvoice) return { ...row, service_type: t('invoices.seasonalBillingDescription') };
+  return row._isStandaloneInvoice ? { ...row, service_type: t('term.invoice') } : row;
+}
+
+/** The newest finished jobs of the phone's copy. */
+export async function readCachedHistory(): Promise<InvoiceHistoryRow[]> {
+  const businessId = getCachedBusinessId();
+  const jobs: (ShownJob & { user_id?: string })[] = await getShownCachedJobs();
+  // Home and the calendar cache their jobs without `user_id`.
+  const finished = jobs.filter(
+    (job) => job.status === 'completed' && !job.archived && (job.user_id ?? businessId) === businessId,
+  );
+  return mergeHistoryRows([], finished.map(fromCachedJob)).slice(0, PAGE_SIZE);
+}
+
+function fromCachedJob(job: ShownJob): InvoiceHistoryRow {
+  const { clientId: id, clientName: name, phone, email, address, preferWhatsApp } = job;
+  return {
+    ...job,
+    created_at: job.created_at ?? undefined,
+    updated_at: job.updated_at ?? undefined,
+    client_id: id,
+    client: id ? { id, name, phone, email, address_text: address, use_whatsapp: preferWhatsApp } : null,
+  };
+}

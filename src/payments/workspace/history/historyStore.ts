@@ -1,0 +1,158 @@
+import { getCachedCountry, getCachedUserId } from '@/core/identity';
+import { logFailedRead } from '@/core/logging/failedRead';
+import { t } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { fetchHistoryPage, readCachedHistory } from './historyData';
+import { mergeHistoryRows } from './historyPage';
+import { type HistoryFilters, scopeFor, scopeKey } from './scope';
+import type { ByState, HistoryCursor, HistoryScope, InvoiceHistoryPage, InvoiceHistoryRow } from './types';
+
+const MOST_ROWS_REFRESHED = 1000;
+
+interface HistoryState extends HistoryFilters {
+  loading: boolean;
+  loadingMore: boolean;
+  pageLoadFailed: boolean;
+  staleDataWarning: string | null;
+  allJobs: InvoiceHistoryRow[];
+  /** The key of the scope that the rows were loaded for; null for none, and for rows of the phone's copy. */
+  loadedScope: string | null;
+  userProfile: InvoiceHistoryPage['profile'];
+  stats: ByState;
+  counts: ByState | null;
+  totalCount: number | null;
+  nextCursor: HistoryCursor | null;
+}
+
+const UNCOUNTED = { counts: null, totalCount: null, nextCursor: null };
+
+const AT_FIRST: HistoryState = {
+  searchQuery: '',
+  filterType: 'all',
+  statusFilter: 'all',
+  loading: true,
+  loadingMore: false,
+  pageLoadFailed: false,
+  staleDataWarning: null,
+  allJobs: [],
+  loadedScope: null,
+  userProfile: null,
+  stats: { toInvoice: 0, owed: 0, paid: 0 },
+  ...UNCOUNTED,
+};
+
+export const fyStartMonthOf = ({ userProfile }: HistoryState): number =>
+  getTaxConfig(userProfile?.country || getCachedCountry()).fyStartMonth;
+
+export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fyStartMonthOf(state));
+
+/** The list of one invoices screen. Only the newest load may change it, and only while its filters stand. */
+export function createHistoryStore() {
+  let state = AT_FIRST;
+  const listeners = new Set<() => void>();
+  /** The screen clears it while it is out of focus. */
+  const isMountedRef = { current: true };
+  let loadNumber = 0;
+  let scopeInFlight: string | null = null;
+
+  function set(change: Partial<HistoryState>): void {
+    state = { ...state, ...change };
+    for (const listener of listeners) listener();
+  }
+
+  function describeLoad() {
+    const [number, scope] = [loadNumber, scopeOf(state)];
+    const key = scopeKey(scope);
+    const isNewest = () => number === loadNumber;
+    const isWanted = () => isMountedRef.current && isNewest() && key === scopeKey(scopeOf(state));
+    return { scope, key, isNewest, isWanted };
+  }
+
+  /** Loads the list anew. Never fails. */
+  async function fetchHistory(): Promise<void> {
+    loadNumber += 1;
+    const { scope, key, isNewest, isWanted } = describeLoad();
+    const isRefresh = key === state.loadedScope;
+    // A refresh brings as many rows as are on show, so that the list doesn't shrink under the user.
+    const target = isRefresh ? Math.min(state.allJobs.length, MOST_ROWS_REFRESHED) : 0;
+    scopeInFlight = key;
+    set({ loading: true, loadingMore: false, pageLoadFailed: false, ...(!isRefresh && UNCOUNTED) });
+    try {
+      if (!getCachedUserId()) throw new Error('history_auth_required');
+      const { rows, profile, ...totals } = await fetchPages(scope, target, isWanted);
+      if (!isWanted()) return;
+      set({ ...totals, allJobs: rows, userProfile: profile, loadedScope: key, staleDataWarning: null });
+    } catch (failure) {
+      if (isWanted()) await showWhatIsLeft(isWanted);
+      if (isWanted()) warn(failure);
+    } finally {
+      if (isNewest()) scopeInFlight = null;
+      if (isNewest() && isMountedRef.current) set({ loading: false });
+    }
+  }
+
+  async function showWhatIsLeft(isWanted: () => boolean): Promise<void> {
+    set(UNCOUNTED);
+    if (state.allJobs.length) return;
+    // The warning tells of the failure either way.
+    const cached = await readCachedHistory().catch(() => null);
+    if (cached && isWanted()) set({ allJobs: cached, loadedScope: null });
+  }
+
+  /** Adds the next page. Never fails. */
+  async function loadMore(): Promise<void> {
+    const { scope, key, isNewest, isWanted } = describeLoad();
+    if (!state.nextCursor || state.loadingMore || scopeInFlight || key !== state.loadedScope) return;
+    set({ loadingMore: true });
+    try {
+      const { rows, profile: _profile, ...totals } = await fetchHistoryPage(scope, state.nextCursor);
+      if (!isWanted()) return;
+      const allJobs = mergeHistoryRows(state.allJobs, rows);
+      set({ ...totals, allJobs, staleDataWarning: null, pageLoadFailed: false });
+    } catch (failure) {
+      if (!isWanted()) return;
+      set({ pageLoadFailed: true });
+      warn(failure);
+    } finally {
+      if (isNewest()) set({ loadingMore: false });
+    }
+  }
+
+  function warn(failure: unknown): void {
+    logFailedRead('job_history_fetch', failure);
+    const [title, body] = [t('common.couldntRefreshHistoryTitle'), t('common.couldntRefreshHistoryBody')];
+    set({ staleDataWarning: `${title} — ${body}` });
+  }
+
+  return {
+    get: () => state,
+    subscribe: (listener: () => void): (() => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    isLoading: (key: string): boolean => scopeInFlight === key,
+    /** They stay the same for the screen's whole life. */
+    actions: {
+      isMountedRef,
+      fetchHistory,
+      loadMore,
+      setSearchQuery: (searchQuery: string) => set({ searchQuery }),
+      setFilterType: (filterType: HistoryFilters['filterType']) => set({ filterType }),
+      setStatusFilter: (statusFilter: HistoryFilters['statusFilter']) => set({ statusFilter }),
+      /** Each row holds its invoice, so this changes those too. */
+      setAllJobs: (change: (rows: InvoiceHistoryRow[]) => InvoiceHistoryRow[]) =>
+        set({ allJobs: change(state.allJobs) }),
+    },
+  };
+}
+
+/** Pages until there are `target` rows, as one page with the totals of the last. */
+async function fetchPages(scope: HistoryScope, target: number, isWanted: () => boolean) {
+  let rows: InvoiceHistoryRow[] = [];
+  let page: InvoiceHistoryPage | undefined;
+  do {
+    page = await fetchHistoryPage(scope, page?.nextCursor ?? null);
+    rows = mergeHistoryRows(rows, page.rows);
+  } while (page.nextCursor && rows.length < target && isWanted());
+  return { ...page, rows };
+}

@@ -1,0 +1,58 @@
+import type { Row } from '@/core/database';
+import type { PaymentStatus } from '@/core/states';
+import type { JobRow } from '@/jobs/job';
+
+/** "unpaid" is what is still to invoice, "invoiced" what is owed. */
+export type StatusFilter = 'all' | 'unpaid' | 'invoiced' | 'paid';
+
+/** A figure for each of the three states that the money of finished work is in. */
+export type ByState<Figure = number> = Record<'toInvoice' | 'owed' | 'paid', Figure>;
+
+/**
+ * A finished job with its client and invoice, or an invoice without a job in the same shape. Rows from the
+ * phone's copy, shown while the backend can't be reached, have no `invoice` and little of their client.
+ */
+export type InvoiceHistoryRow = Omit<JobRow, 'clients'> & {
+  payment_status: PaymentStatus;
+  client?: (Pick<Row<'clients'>, 'id' | 'name'> & Partial<Row<'clients'>>) | null;
+  /** The name on an invoice that has no client. */
+  clientName?: string | null;
+  invoice?: Row<'invoices'> | null;
+  /** AutoPay may charge the client now. */
+  hasActiveMandate?: boolean;
+  /** Of the visit, or of the invoice's issue. */
+  _historyDate?: string;
+  /** Orders the rows of one day. */
+  _historyKey?: string;
+  /** Set on an invoice without a job. Such a row has no `invoice_id`, and its `id` is no job's. */
+  _invoiceId?: string;
+  _isStandaloneInvoice?: boolean;
+  _isSeasonalInvoice?: boolean;
+};
+
+export interface HistoryCursor {
+  date: string;
+  id: string;
+}
+
+export interface InvoiceHistoryPage {
+  /** Newest first. */
+  rows: InvoiceHistoryRow[];
+  /** Of the whole search and period, whichever status was asked for. */
+  counts: ByState;
+  /** The money of the same. */
+  stats: ByState;
+  /** The rows of all pages. */
+  totalCount: number;
+  profile: Row<'profiles'> | null;
+  /** Null on the last page. */
+  nextCursor: HistoryCursor | null;
+}
+
+/** Which items a request asks for. Both days are included, and null leaves that end open. */
+export interface HistoryScope {
+  p_search: string;
+  p_status: StatusFilter;
+  p_from: string | null;
+  p_to: string | null;
+}

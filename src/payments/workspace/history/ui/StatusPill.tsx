@@ -1,0 +1,64 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { chosenState } from '@/app/ui/chosenState';
+import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+
+interface Props {
+  label: string;
+  count?: number;
+  amount?: string;
+  /** Its outline, and its fill while it is selected. */
+  color: string;
+  /** Of the amount, where `color` is too light for a text. */
+  amountColor?: string;
+  /** Of its texts while it is selected. */
+  colorOnFill: string;
+  selected: boolean;
+  onPress: () => void;
+}
+
+export function StatusPill(props: Props) {
+  const { label, count, amount, color, amountColor = color, colorOnFill, selected, onPress } = props;
+  const { bgCard, textPrimary } = useTheme();
+  return (
+    <Pressable
+      role="button"
+      {...chosenState(selected)}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.pill,
+        { borderColor: color, backgroundColor: selected ? color : bgCard },
+        pressed && styles.pressed,
+      ]}
+    >
+      <Text numberOfLines={1} style={[styles.label, { color: selected ? colorOnFill : textPrimary }]}>
+        {count === undefined ? label : `${label} (${count})`}
+      </Text>
+      {amount ? (
+        <Text
+          adjustsFontSizeToFit
+          numberOfLines={1}
+          style={[styles.amount, { color: selected ? colorOnFill : amountColor }]}
+        >
+          {amount}
+        </Text>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  pill: {
+    flexGrow: 1,
+    minHeight: 52,
+    maxWidth: '100%',
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 6,
+    paddingVertical: Spacing.xs,
+    borderWidth: 1.5,
+    borderRadius: Radius.md,
+  },
+  pressed: { opacity: 0.6 },
+  label: boldText(14),
+  amount: boldText(17),
+});

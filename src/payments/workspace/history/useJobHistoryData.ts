@@ -1,0 +1,42 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { loadJobForInvoice } from './historyData';
+import { historyInvoices } from './historyPage';
+import { createHistoryStore, fyStartMonthOf, scopeOf } from './historyStore';
+import { scopeKey } from './scope';
+
+const TYPING_PAUSE_MS = 250;
+
+export type JobHistoryData = ReturnType<typeof useJobHistoryData>;
+
+/**
+ * The invoices list with its filters. It loads at first and when they change; the screen calls `fetchHistory`
+ * when it gains focus and after its actions.
+ */
+export function useJobHistoryData() {
+  const [store] = useState(createHistoryStore);
+  const state = useSyncExternalStore(store.subscribe, store.get);
+  const { loadedScope, nextCursor, counts, totalCount, ...shown } = state;
+  const scope = scopeOf(state);
+  const [key, isSearching] = [scopeKey(scope), !!scope.p_search];
+
+  useEffect(() => {
+    const load = () => void (store.isLoading(key) || store.actions.fetchHistory());
+    const timer = setTimeout(load, isSearching ? TYPING_PAUSE_MS : 0);
+    return () => clearTimeout(timer);
+  }, [store, key, isSearching]);
+
+  /** False while the rows are still those of other filters, or those of the phone's copy. */
+  const resultsMatchScope = loadedScope === key;
+  return {
+    ...shown,
+    ...store.actions,
+    listData: state.allJobs,
+    allInvoices: useMemo(() => historyInvoices(state.allJobs), [state.allJobs]),
+    resultsMatchScope,
+    counts: resultsMatchScope ? counts : null,
+    totalCount: resultsMatchScope ? totalCount : null,
+    hasMore: resultsMatchScope && !!nextCursor,
+    fyStartMonth: fyStartMonthOf(state),
+    loadJobForInvoice,
+  };
+}

@@ -1,0 +1,22 @@
+import type { Temporal } from 'temporal-polyfill';
+import { getTaxConfig } from '@/i18n/tax';
+
+type Moment = Temporal.ZonedDateTime;
+
+/** The tax year's own first day: 6 April in GB, where the list's periods begin on 1 April. */
+export function getTaxYearStart(country: string | null | undefined, now: Moment): Moment {
+  const { fyStartMonth: month, fyStartDay: day = 1 } = getTaxConfig(country);
+  const inThisYear = now.with({ month, day });
+  return (now.dayOfYear < inThisYear.dayOfYear ? inThisYear.subtract({ years: 1 }) : inThisYear).startOfDay();
+}
+
+/** With their fraction, and at least 1. */
+export const getWeeksElapsed = (start: Moment, now: Moment): number =>
+  Math.max(1, start.until(now).total({ unit: 'weeks', relativeTo: start }));
+
+export const computeWeeklyAverage = (total: number, weeks: number): number =>
+  Number.isFinite(total) && total > 0 ? Math.round(total / Math.max(1, weeks)) : 0;
+
+/** "1,000" for 999.50: without a currency symbol. */
+export const formatWholeCurrency = (amount: number, locale: string): string =>
+  (Math.round(amount) || 0).toLocaleString(locale);
