@@ -92,6 +92,8 @@ export type Database = {
           body: string | null;
           delivery_status: string;
           provider_message_id: string | null;
+          recipient: string | null;
+          tried_at: string | null;
           created_at: string;
           sent_at: string | null;
         },
@@ -228,6 +230,7 @@ export type Database = {
           recipient: string | null;
           fingerprint: string | null;
           send_after: string | null;
+          tried_at: string | null;
           sent_at: string | null;
           created_at: string;
         },
@@ -1152,6 +1155,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      claim_queued_mail: {
+        Args: Record<PropertyKey, never>;
+        Returns: Json | null;
+      };
       complete_quick_onboarding: {
         Args: {
           p_business_name: string | null;
@@ -1261,6 +1268,14 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      queue_booking_mails: {
+        Args: { p_mails: Json | null };
+        Returns: Json | null;
+      };
+      queue_own_words_mails: {
+        Args: { p_business_ids: string[] | null; p_client_ids: string[] | null; p_message: string | null };
+        Returns: number | null;
+      };
       record_card_payment: {
         Args: {
           p_intent_id: string | null;
@@ -1305,6 +1320,10 @@ export type Database = {
         };
         Returns: undefined;
       };
+      set_mail_tried: {
+        Args: { p_mail_id: string | null; p_at: string | null };
+        Returns: undefined;
+      };
       sweep_recurrence_future: {
         Args: {
           p_job_id: string | null;
@@ -1321,6 +1340,10 @@ export type Database = {
       };
       undo_import: {
         Args: { p_session: string | null };
+        Returns: Json | null;
+      };
+      visits_to_notify: {
+        Args: { p_business_ids: string[] | null; p_job_ids: string[] | null };
         Returns: Json | null;
       };
     };

@@ -15,9 +15,11 @@ create table email_queue (
   ),
   provider_message_id text,
   recipient text,
-  -- Tells that a mail about an invoice is the same as an earlier one: see `claim_invoice_mail`.
+  -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`.
   fingerprint text,
   send_after timestamptz,
+  -- When the minute job last took it
+  tried_at timestamptz,
   sent_at timestamptz,
   created_at timestamptz not null default now(),
   constraint email_queue_client_id_fkey

@@ -57,6 +57,12 @@ create function private.mail_rank(status text) returns integer
   end
 $$;
 
+/** The mail service's word, as a mail's own row has it. */
+create function private.mail_row_status(status text) returns text
+  language sql immutable set search_path = '' as $$
+  select case status when 'suppressed' then 'bounced' when 'complained' then 'delivered' else status end
+$$;
+
 /** What follows when a mail is first known to have gone. A reminder leaves the record of the last sending alone. */
 create function private.note_mail_sent(mail public.email_queue) returns void
   language plpgsql set search_path = '' as $$
@@ -74,6 +80,8 @@ begin
       where id = mail.invoice_id;
     update public.jobs set resend_message_id = mail.provider_message_id, email_status = 'sent'
       where invoice_id = mail.invoice_id;
+  elsif mail.kind = 'booking' then
+    perform private.note_booking_mail(mail, 'sent');
   end if;
 end $$;
 
@@ -89,6 +97,7 @@ declare
 begin
   select * into mail from public.email_queue where id = p_mail_id or provider_message_id = p_message_id limit 1;
   if not found then
+    perform private.record_own_words_mail(p_mail_id, p_message_id, p_status, p_recipients);
     return;
   end if;
   -- The invoice first, as in `claim_invoice_mail`.
@@ -97,6 +106,9 @@ begin
 
   if p_message_id is null then
     update public.email_queue set status = 'failed' where id = mail.id and status = 'pending';
+    if found and mail.kind = 'booking' then
+      perform private.note_booking_mail(mail, 'failed');
+    end if;
     return;
   end if;
   if mail.provider_message_id is null then
@@ -109,8 +121,7 @@ begin
     return;
   end if;
 
-  update public.email_queue
-    set status = case p_status when 'suppressed' then 'bounced' when 'complained' then 'delivered' else p_status end
+  update public.email_queue set status = private.mail_row_status(p_status)
     where id = mail.id and private.mail_rank(p_status) > private.mail_rank(status);
   update public.invoices set email_status = p_status
     where id = mail.invoice_id and resend_message_id = p_message_id

@@ -68,6 +68,9 @@ create table client_messages (
   body text,
   delivery_status text not null,
   provider_message_id text,
+  -- Of an e-mail: its address, and when the minute job last took it
+  recipient text,
+  tried_at timestamptz,
   created_at timestamptz not null default now(),
   sent_at timestamptz,
   constraint client_messages_client_id_fkey

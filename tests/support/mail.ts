@@ -50,3 +50,43 @@ export async function aMailableInvoice(
       db.query(`update invoices set ${assignments} where id = $1`, [invoice.id]),
   };
 }
+
+/** Runs the minute job's function to its end. */
+export async function sendQueuedMails({ regions }: TestBackend) {
+  const headers = { apikey: regions.AU.keys.serviceRoleKey };
+  return (
+    await fetch(`${regions.AU.url}/functions/v1/send-queued-mails`, { method: 'POST', headers })
+  ).json();
+}
+
+/** A pending visit on 2 March 2026, for a client of its own who has an e-mail address. */
+export async function aMailableVisit(
+  backend: TestBackend,
+  fields: Partial<Row<'jobs'>> = {},
+  clientFields: Partial<Row<'clients'>> = {},
+) {
+  const client = aClient({ name: 'Ada Fern', email: `ada${++lastNumber}@clients.example`, ...clientFields });
+  const job = aJob({ client_id: client.id, scheduled_date: '2026-03-02', service_type: 'Mowing', ...fields });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [job]);
+
+  const { db, outbox } = backend.regions.AU;
+  return {
+    client,
+    job,
+    /** Newest first. */
+    mails: () => outbox.list().filter(({ to }) => to === client.email),
+    now: async (): Promise<Row<'jobs'>> =>
+      (await db.query('select to_jsonb(jobs) as job from jobs where id = $1', [job.id])).rows[0].job,
+    /** The statuses of the client's mails in both tables, oldest first. */
+    noted: async (): Promise<string[]> => {
+      const { rows } = await db.query(
+        `select status, created_at from email_queue where client_id = $1
+         union all select delivery_status, created_at from client_messages where client_id = $1 order by 2`,
+        [client.id],
+      );
+      return rows.map(({ status }) => status);
+    },
+    change: (assignments: string) => db.query(`update jobs set ${assignments} where id = $1`, [job.id]),
+  };
+}

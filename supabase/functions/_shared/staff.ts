@@ -25,6 +25,13 @@ export async function staffBusinesses(request: Request, server: SupabaseClient):
   return memberships.filter(({ role }) => role !== 'operator').map(({ business_id }) => business_id);
 }
 
+/** The same, for a function that has no row by which to refuse crew. */
+export async function requireStaff(request: Request, server: SupabaseClient): Promise<string[]> {
+  const businessIds = await staffBusinesses(request, server);
+  if (!businessIds.length) throw new Refusal('not_staff', 'Only the owner and the office can do that.');
+  return businessIds;
+}
+
 const NOT_FOUND = {
   clients: ['client_not_found', 'That client no longer exists.'],
   invoices: ['invoice_not_found', 'That invoice no longer exists.'],

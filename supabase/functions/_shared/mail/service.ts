@@ -15,8 +15,14 @@ export interface Mail {
   mailId?: string;
 }
 
-/** "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again. */
-export type MailOutcome = { fate: 'sent'; messageId: string } | { fate: 'failed' } | { fate: 'unknown' };
+/**
+ * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
+ * `isBusy`: the service takes no more mails at present; nothing is wrong with this one.
+ */
+export type MailOutcome =
+  | { fate: 'sent'; messageId: string }
+  | { fate: 'failed'; isBusy?: boolean }
+  | { fate: 'unknown' };
 
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;
@@ -44,6 +50,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
 
   const { emails } = new Resend(key, { baseUrl });
   let mayHaveGone = false;
+  let isBusy = false;
   for (const pause of PAUSES_MS) {
     await sleep(pause);
     const { data, error } = await emails.send(message, {
@@ -53,9 +60,10 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
     if (data) return { fate: 'sent', messageId: data.id };
     console.warn(`The mail service answered ${error.statusCode ?? 'nothing'}: ${error.name}`);
     mayHaveGone ||= !isTurnedDown(error);
+    isBusy = error.statusCode === 429;
     if (isTurnedDown(error) && error.name !== 'rate_limit_exceeded') break;
   }
-  return { fate: mayHaveGone ? 'unknown' : 'failed' };
+  return mayHaveGone ? { fate: 'unknown' } : { fate: 'failed', isBusy };
 }
 
 /** 409 says that a mail with this key is on its way, or has gone with another content. */

@@ -16,6 +16,7 @@ export interface MailRefused {
     | keyof typeof MAIL_REFUSALS
     | 'client_not_found'
     | 'not_signed_in'
+    | 'not_staff'
     | 'invalid_request'
     | 'rate_limit'
     | 'internal_error';

@@ -1,0 +1,76 @@
+import { businessNameOf } from '../documents/records.ts';
+import { present, trimmed, wordsOf } from '../documents/words.ts';
+import { getTaxConfig } from '../tax.ts';
+import { greeting } from './letter.ts';
+
+// The words of the mails that aren't about money, as plain text with an empty line between paragraphs.
+
+export interface Notice {
+  subject: string;
+  body: string;
+}
+
+interface Parties {
+  client_name: string;
+  business: Parameters<typeof businessNameOf>[0];
+}
+
+export interface Visit extends Parties {
+  scheduled_date: string;
+  service_type: string | null;
+  address: string | null;
+  business: Parties['business'] & { country: string | null };
+}
+
+interface BookingDetails {
+  isReschedule?: boolean;
+  previousDay?: string;
+  /** "HH:MM" */
+  eta?: string;
+  note?: string;
+}
+
+export function bookingNotice(
+  visit: Visit,
+  { isReschedule, previousDay, eta, note }: BookingDetails,
+): Notice {
+  const { country } = visit.business;
+  const name = businessNameOf(visit.business);
+  const { day } = wordsOf(country);
+  const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
+  const from = previousDay && previousDay !== visit.scheduled_date ? ` from ${day(previousDay)}` : '';
+  const details = present([
+    trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
+    `Date: ${date}`,
+    `Time: ${eta ? `about ${timeOf(eta, country)}` : 'to be confirmed'}`,
+    trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,
+  ]);
+  const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
+  return {
+    subject: `Your visit from ${name} ${isReschedule ? 'has moved to' : 'on'} ${date}`,
+    body: signed(visit, present([opening, details.join('\n'), note])),
+  };
+}
+
+/** The app previews it in the same words: `phase6.emailPreview`. */
+export const ownWordsNotice = (parties: Parties, message: string): Notice => ({
+  subject: `Update from ${businessNameOf(parties.business)}`,
+  body: signed(parties, [message]),
+});
+
+const signed = ({ client_name, business }: Parties, paragraphs: string[]): string =>
+  [
+    greeting(client_name.trim()).text,
+    ...paragraphs,
+    `Thank you,\n${businessNameOf(business)}`,
+    'If you have questions, just reply to this email.',
+  ].join('\n\n');
+
+const weekdayOf = (day: string) =>
+  new Date(day).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' });
+
+const timeOf = (time: string, country: string | null) =>
+  new Date(`2000-01-01T${time}Z`).toLocaleTimeString(getTaxConfig(country).currencyLocale, {
+    timeStyle: 'short',
+    timeZone: 'UTC',
+  });

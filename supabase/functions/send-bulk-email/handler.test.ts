@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { aMailableVisit, sendQueuedMails } from '../../../tests/support/mail.ts';
+import type { PersonName } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+
+const write = (clientIds: string[], message: string, who: PersonName = 'office') =>
+  callFunction(backend, who, 'send-bulk-email', { clientIds, message });
+
+test('each client with an address gets the words once, as plain text', async () => {
+  const [ada, gone, without] = await Promise.all([
+    aMailableVisit(backend),
+    aMailableVisit(backend, {}, { email: 'bounced@clients.example' }),
+    aMailableVisit(backend, {}, { email: null }),
+  ]);
+  const ids = [ada, gone, without].map(({ client }) => client.id);
+  const message = 'Closed <b>Monday</b>\nSorry';
+  expect(await write(ids, message)).toEqual({ success: true, sent: 2 });
+  // As after a lost answer
+  expect(await write(ids, message)).toEqual({ success: true, sent: 2 });
+  await sendQueuedMails(backend);
+
+  expect(ada.mails()).toHaveLength(1);
+  expect(ada.mails()[0]!.body).toMatch(/^Hi Ada Fern,\n\nClosed <b>Monday<\/b>\nSorry\n\nThank you,\n/);
+  expect(ada.mails()[0]!.html).toContain('Closed &#60;b&#62;Monday&#60;/b&#62;<br>Sorry');
+  await expect
+    .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })
+    .toEqual([['delivered'], ['bounced'], []]);
+
+  await write([ada.client.id], 'Open after all');
+  expect(await ada.noted()).toEqual(['delivered', 'queued']);
+});
+
+test.each([
+  ['crew', 'Hello', { code: 'not_staff' }],
+  ['stranger', 'Hello', { sent: 0 }],
+  ['owner', '  ', { code: 'invalid_request' }],
+] as const)('%s with "%s" queues nothing', async (who, message, answer) => {
+  const ada = await aMailableVisit(backend);
+  expect(await write([ada.client.id], message, who)).toMatchObject(answer);
+  expect(await ada.noted()).toEqual([]);
+});

@@ -1,0 +1,23 @@
+import { z } from 'zod';
+import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { type BulkEmailAnswer, MOST_IN_BATCH, MOST_MESSAGE_LETTERS } from '../_shared/mail/wire.ts';
+import { requireStaff } from '../_shared/staff.ts';
+
+const Batch = z.object({
+  clientIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
+  message: z.string().trim().min(1).max(MOST_MESSAGE_LETTERS),
+});
+
+/** Queues the business's own words for each client. `send-queued-mails` sends them. */
+export const handler: Handler = async (request, env) => {
+  const { clientIds, message } = await bodyOf(request, Batch);
+  const server = serverClient(env);
+  const queue = server.rpc('queue_own_words_mails', {
+    p_business_ids: await requireStaff(request, server),
+    p_client_ids: clientIds,
+    p_message: message,
+  });
+  const { data: sent } = await queue.throwOnError();
+  return Response.json({ success: true, sent } satisfies BulkEmailAnswer);
+};

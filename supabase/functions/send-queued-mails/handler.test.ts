@@ -1,0 +1,99 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { aMailableVisit, MAIL_EVENTS, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
+
+const backend = freshBackend();
+
+const ALWAYS = { times: Infinity };
+
+beforeEach(() => {
+  backend.faults.reset();
+  backend.faults.next(MAIL_EVENTS, 'cut', ALWAYS);
+});
+
+async function queued(kind: 'booking' | 'own words', email?: string) {
+  const visit = await aMailableVisit(backend, {}, email ? { email } : {});
+  await (kind === 'booking'
+    ? callFunction(backend, 'owner', 'batch-notify', { jobIds: [visit.job.id] })
+    : callFunction(backend, 'owner', 'send-bulk-email', { clientIds: [visit.client.id], message: 'Hello' }));
+  return visit;
+}
+
+async function letPass(interval: string) {
+  for (const table of ['email_queue', 'client_messages']) {
+    await backend.regions.AU.db.query(
+      `update ${table} set created_at = created_at - $1::interval, tried_at = tried_at - $1::interval`,
+      [interval],
+    );
+  }
+}
+
+describe.each([
+  ['booking', 'pending'],
+  ['own words', 'queued'],
+] as const)('%s', (kind, waiting) => {
+  test('runs side by side hand each mail over once', async () => {
+    const visits = await Promise.all([1, 2, 3].map(() => queued(kind)));
+    await Promise.all([1, 2, 3].map(() => sendQueuedMails(backend)));
+    expect(backend.faults.requests(MAIL_SERVICE)).toHaveLength(3);
+    expect(await Promise.all(visits.map(({ noted }) => noted()))).toEqual([['sent'], ['sent'], ['sent']]);
+  });
+
+  test.each([
+    ['2 minutes', 'sent'],
+    ['24 hours', 'failed'],
+  ])('lost answers make no second mail %s later', async (interval, status) => {
+    const visit = await queued(kind);
+    const outage = backend.faults.next(MAIL_SERVICE, 'lost-answer', ALWAYS);
+    await sendQueuedMails(backend);
+    expect(await visit.noted()).toEqual([waiting]);
+    outage.release();
+    await letPass(interval);
+    await sendQueuedMails(backend);
+    expect(await visit.noted()).toEqual([status]);
+    expect(visit.mails()).toHaveLength(1);
+  });
+
+  test('a mail waits while the service takes no more', async () => {
+    const visit = await queued(kind);
+    const body = { statusCode: 429, name: 'daily_quota_exceeded' };
+    backend.faults.next(MAIL_SERVICE, { status: 429, body });
+    expect(await sendQueuedMails(backend)).toEqual({ success: true, sent: 0 });
+    await sendQueuedMails(backend);
+    expect(await visit.noted()).toEqual(['sent']);
+  });
+
+  test("a refused mail fails, and doesn't hold up the next", async () => {
+    const [refused, next] = [await queued(kind, 'no address'), await queued(kind)];
+    await sendQueuedMails(backend);
+    expect([await refused.noted(), await next.noted()]).toEqual([['failed'], ['sent']]);
+    expect((await refused.now()).email_status).toBe(kind === 'booking' ? 'failed' : null);
+  });
+});
+
+test('the minute job leaves mails about invoices, and those for later, alone', async () => {
+  const { AU } = backend.regions;
+  const left = await aMailableVisit(backend);
+  await AU.db.query(
+    `insert into email_queue (merchant_id, client_id, recipient, subject, body, kind, send_after)
+     select $1, $2, $3, 'Subject', 'Body', kind, at
+     from (values ('invoice', null), ('invoice_reminder', null), ('booking', now() + interval '1 hour')) v (kind, at)`,
+    [left.client.user_id, left.client.id, left.client.email],
+  );
+  const due = await queued('booking');
+  await tellSecrets(AU);
+  await runJobs(AU, new Date('2026-03-02T06:07Z'));
+  await sendRequests(AU);
+  await expect
+    .poll(() => backend.faults.requests({ path: /send-queued-mails/ })[0]?.status, { timeout: 30_000 })
+    .toBe(200);
+  expect([due.mails().length, left.mails().length]).toEqual([1, 0]);
+});
+
+test('only the server starts a run', async () => {
+  expect(await callFunction(backend, 'owner', 'send-queued-mails', {})).toMatchObject({
+    code: 'server_only',
+  });
+});
