@@ -9,3 +9,6 @@ export function bankFeedCountry(): 'AU' | 'US' | null {
 }
 
 export const isAuBankFeeds = (): boolean => bankFeedCountry() === 'AU';
+
+/** The country in whose form the feed's dates are written. */
+export const bankFeedDateCountry = (): 'AU' | 'US' => (isAuBankFeeds() ? 'AU' : 'US');

@@ -1,0 +1,59 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { canReconcile, canSeeBankFeedSample } from '@/app/capabilities';
+import { Button } from '@/app/ui/Button';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { isAuBankFeeds } from '@/bankfeed/region';
+import { getCachedUserId } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { OwnersFeed } from './ui/OwnersFeed';
+
+export interface FeedPanelProps {
+  /** Without one, both parts are shown. */
+  part?: 'actions' | 'feed';
+  /** The business sees the bank feed. */
+  hasFeed: boolean;
+  /** The member is not office staff. */
+  isOwner: boolean;
+  /** The id of a bank payment, or "undo:" and an id. */
+  focus?: string;
+  /** Something changed what in the bank feed waits for the owner. */
+  onAttentionChange: () => void;
+  onMatchStatement: () => void;
+  /** Null where the business has no view of its payouts. */
+  onOpenPayouts: (() => void) | null;
+  onOpenSample: () => void;
+}
+
+/** What stands around the received payments: payouts, the bank feed and the matching of statements. */
+export function PaymentsFeedPanel({ part, hasFeed, isOwner, onOpenPayouts, ...props }: FeedPanelProps) {
+  useLanguage();
+  const texts = useTextStyles();
+  const userId = getCachedUserId();
+  const showsActions = part !== 'feed';
+  const showsFeed = part !== 'actions' && hasFeed;
+  return (
+    <View style={styles.panel}>
+      {showsActions && onOpenPayouts ? (
+        <Button variant="quiet" label={t('phase7.viewPayouts')} onPress={onOpenPayouts} />
+      ) : null}
+      {showsFeed && isOwner ? (
+        <OwnersFeed focus={props.focus} onAttentionChange={props.onAttentionChange} />
+      ) : null}
+      {showsFeed && !isOwner ? <Text style={texts.hint}>{t('phase7.officeFeedUnavailable')}</Text> : null}
+      {showsActions && isOwner && canSeeBankFeedSample(userId) && isAuBankFeeds() ? (
+        <Button variant="quiet" label={t('phase7.sampleWalkthrough')} onPress={props.onOpenSample} />
+      ) : null}
+      {showsActions && canReconcile(userId) ? (
+        <Button
+          variant="quiet"
+          label={t(hasFeed ? 'bankFeed.uploadStatement' : 'phase7.matchStatement')}
+          onPress={props.onMatchStatement}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ panel: { gap: Spacing.sm } });

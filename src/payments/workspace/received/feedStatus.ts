@@ -1,0 +1,17 @@
+import type { BankConnection } from '@/bankfeed/ConnectedBanksCard';
+import { t } from '@/i18n/messages';
+
+export const isLinked = ({ status }: BankConnection): boolean => status === 'active';
+
+/** How fresh the bank feed is. */
+export function feedStatusText(connections: BankConnection[], locale: string): string {
+  const linked = connections.filter(isLinked);
+  if (linked.length === 0) return t('auBankSample.retainedFeed');
+  const lastSync = linked
+    .map(({ last_synced_at }) => last_synced_at ?? '')
+    .sort()
+    .at(-1);
+  if (!lastSync) return t('phase7.neverUpdated');
+  const time = new Date(lastSync).toLocaleString(locale, { dateStyle: 'short', timeStyle: 'short' });
+  return t('phase7.updatedAt', { time });
+}

@@ -1,0 +1,45 @@
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { type PaymentReceipt, receiptDayKey } from './receipts';
+
+/** A receipt in words. */
+export interface ReceiptLine {
+  receipt: PaymentReceipt;
+  name: string;
+  amount: string;
+  /** What was paid for. */
+  subject: string;
+  day: string;
+  isFirstOfDay: boolean;
+}
+
+export function receiptLines(
+  receipts: PaymentReceipt[],
+  country: string | null,
+  zone: string,
+): ReceiptLine[] {
+  const locale = getDateLocale(country);
+  const days = new Intl.DateTimeFormat(locale, {
+    day: 'numeric',
+    month: 'short',
+    year: 'numeric',
+    timeZone: 'UTC',
+  });
+  const amounts = new Intl.NumberFormat(locale, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+  const dayKeys = receipts.map(({ receivedAt }) => receiptDayKey(receivedAt, zone));
+
+  return receipts.map((receipt, place) => {
+    const dayKey = dayKeys[place];
+    return {
+      receipt,
+      name: receipt.clientName || t('quotes.unknownClient'),
+      amount: getCurrencySymbol(country) + amounts.format(receipt.amount),
+      subject: receipt.invoiceId
+        ? t('phase7.receiptInvoice', { number: receipt.invoiceNumber })
+        : receipt.description || t('phase7.receiptCashJob'),
+      day: dayKey ? days.format(new Date(dayKey)) : '',
+      isFirstOfDay: dayKey !== dayKeys[place - 1],
+    };
+  });
+}

@@ -1,0 +1,53 @@
+import { t } from '@/i18n/messages';
+import { type ReceiptStream, refill } from './receiptData';
+import { newestFirst, type PaymentReceipt } from './receipts';
+
+const PAGE_SIZE = 50;
+const KINDS = ['invoice_paid', 'invoice_legacy', 'job_paid', 'job_legacy'] as const;
+
+export interface PaymentReceiptPage {
+  rows: PaymentReceipt[];
+  /** As this page left them: the next one goes on from there. */
+  streams: ReceiptStream[];
+  /** The keys of this page's receipts and of all before. */
+  seen: ReadonlySet<string>;
+  hasMore: boolean;
+}
+
+const unread = (): ReceiptStream[] =>
+  KINDS.map((kind) => ({ kind, cursor: null, buffer: [], exhausted: false }));
+
+/** Reads until the stream's next receipt is known, or that it has none. Until then, no other can be called the newest. */
+async function withNextReceipt(businessId: string, stream: ReceiptStream): Promise<ReceiptStream> {
+  while (stream.buffer.length === 0 && !stream.exhausted) stream = await refill(businessId, stream);
+  return stream;
+}
+
+/** Merges the streams into the page after `previous`, which stays as it is: after a failure it can be passed again. */
+export async function loadPaymentReceiptPage(
+  businessId: string,
+  previous?: PaymentReceiptPage,
+): Promise<PaymentReceiptPage> {
+  let streams = previous?.streams ?? unread();
+  const seen = new Set(previous?.seen);
+  const rows: PaymentReceipt[] = [];
+
+  while (rows.length < PAGE_SIZE) {
+    streams = await Promise.all(streams.map((stream) => withNextReceipt(businessId, stream)));
+    const [newest] = streams.flatMap(({ buffer }) => buffer.slice(0, 1)).sort(newestFirst);
+    if (!newest) break;
+    // A row's time changed between two reads, so the list can't be trusted to be whole.
+    if (seen.has(newest.key)) throw new Error(t('phase7.receiptsUnavailable'));
+    seen.add(newest.key);
+    rows.push(newest);
+    streams = streams.map((stream) =>
+      stream.buffer[0] === newest ? { ...stream, buffer: stream.buffer.slice(1) } : stream,
+    );
+  }
+  return {
+    rows,
+    streams,
+    seen,
+    hasMore: streams.some(({ buffer, exhausted }) => buffer.length > 0 || !exhausted),
+  };
+}

@@ -1,0 +1,30 @@
+import { StyleSheet, Text } from 'react-native';
+import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { t, type TextKey } from '@/i18n/messages';
+import { paymentColors, type PaymentTone } from './paymentTones';
+
+export const BADGES = {
+  paid: { textKey: 'term.paid', tone: 'success' },
+  pending: { textKey: 'phase7.receiptRefundPending', tone: 'warning' },
+  refunded: { textKey: 'phase7.receiptRefunded', tone: 'danger' },
+  disputed: { textKey: 'phase7.receiptDisputed', tone: 'danger' },
+  changed: { textKey: 'phaseB1.receiptStatusChanged', tone: 'danger' },
+} as const satisfies Record<string, { textKey: TextKey; tone: PaymentTone }>;
+
+export type Badge = keyof typeof BADGES;
+
+export function PaymentBadge({ badge }: { badge: Badge }) {
+  const { textKey, tone } = BADGES[badge];
+  return <Text style={[styles.badge, paymentColors(useTheme(), tone)]}>{t(textKey)}</Text>;
+}
+
+const styles = StyleSheet.create({
+  badge: {
+    ...boldText(14),
+    alignSelf: 'flex-start',
+    paddingHorizontal: Spacing.sm,
+    paddingVertical: Spacing.xs,
+    borderRadius: Radius.sm,
+    overflow: 'hidden',
+  },
+});
