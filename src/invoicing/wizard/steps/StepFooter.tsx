@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
@@ -15,8 +16,9 @@ interface Props {
 /** Stays in place under a step's scrolling content. */
 export function StepFooter({ above, problem, children }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
   return (
-    <View style={styles.footer}>
+    <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, 12) }]}>
       {above}
       {problem ? (
         <Text aria-live="polite" style={styles.problem}>
@@ -33,7 +35,6 @@ const makeStyles = (colors: ThemePalette) =>
     footer: {
       paddingHorizontal: Spacing.md,
       paddingTop: Spacing.xs,
-      paddingBottom: 12,
       borderTopWidth: 1,
       borderTopColor: colors.border,
       backgroundColor: colors.bgCard,
