@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
+import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
 import { signIn } from './support/signIn.ts';
@@ -199,9 +200,11 @@ test('the run is rearranged and optimised around a locked time', async () => {
 });
 
 test('finished work waits for its invoice, can be undone, and the goal is celebrated once', async () => {
+  await confirmTax(sam);
   await done('Nora');
   await button(card(phone, 'Zoe'), 'Invoice').tap();
-  await button(phone.getByRole('dialog', { name: 'Invoice' }), 'Close').tap();
+  await sendButton(phone).waitFor();
+  await button(invoiceWizard(phone), 'Close').tap();
   await tab(phone, 'Completed (3)').tap();
   await sees(phone, '3 jobs to invoice · $220');
   await jobAction(phone, 'Zoe', /^Undo/);
@@ -215,6 +218,14 @@ test('finished work waits for its invoice, can be undone, and the goal is celebr
   await button(phone, 'Tom (2)').waitFor();
   await earned(310);
   expect(await phone.getByTestId('confetti').count()).toBe(0);
+
+  await tab(phone, 'Completed (3)').tap();
+  await sees(phone, '3 jobs to invoice · $310');
+  await button(card(phone, 'Omar'), /invoice/i).tap();
+  await sendBy(phone, /^Email(?! \+)/);
+  await button(phone.getByRole('dialog'), 'Continue').tap();
+  await finish(phone, 'Invoice Sent!');
+  await sees(phone, '2 jobs to invoice · $130');
 });
 
 test('route stops are finished and undone all at once', async () => {

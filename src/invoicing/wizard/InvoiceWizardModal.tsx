@@ -1,29 +1,44 @@
-import { StyleSheet, Text, View } from 'react-native';
-import { Sheet } from '@/app/ui/Sheet';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { amountText } from '@/core/money';
+import { useEffect, useState } from 'react';
+import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { warmMessageTemplates } from '@/messaging/templates/store';
+import { StripeEmbeddedOnboarding } from '@/payments/stripeSheets';
+import { ModalLayer } from '@/platform/layers';
+import { InvoiceWizardFrame } from './modal/InvoiceWizardFrame';
+import { InvoiceWizardContent } from './modal/InvoiceWizardContent';
 import type { InvoiceWizardProps } from './modal/types';
+import { useInvoiceWizard } from './modal/useInvoiceWizard';
 
-/** Invoices can't be written yet: it shows what would be billed, says so, and only closes. */
-export function InvoiceWizardModal({ visible, job, isQuote, onClose }: InvoiceWizardProps) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <Sheet closeButton title={t(isQuote ? 'term.quote' : 'term.invoice')} visible={visible} onClose={onClose}>
-      <Text style={styles.strong}>{job?.clients?.name}</Text>
-      <View style={styles.line}>
-        <Text style={styles.text}>{job?.service_type}</Text>
-        <Text style={styles.strong}>{amountText(job?.price)}</Text>
-      </View>
-      <Text style={[styles.text, styles.note]}>{t('invoiceWizard.cantSendYet')}</Text>
-    </Sheet>
-  );
+/** The sheet in which an invoice or a quote is written, reviewed, and sent or charged. */
+export function InvoiceWizardModal(props: InvoiceWizardProps) {
+  const { visible, isQuote = false } = props;
+  useEffect(() => warmMessageTemplates(), []);
+  const [last, setLast] = useState({ visible: false, isQuote, count: 0 });
+  if (last.visible !== visible || last.isQuote !== isQuote) {
+    setLast({ visible, isQuote, count: last.count + (visible ? 1 : 0) });
+  }
+  // Each showing starts afresh. The last one stays mounted, as it is still seen on its way out.
+  return last.count ? <Showing key={last.count} {...props} /> : null;
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    line: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
-    strong: { ...boldText(18), color: colors.textPrimary },
-    text: { flexShrink: 1, fontSize: 16, lineHeight: 22, color: colors.textPrimary },
-    note: { paddingVertical: Spacing.lg, color: colors.textSecondary },
-  });
+function Showing(props: InvoiceWizardProps) {
+  useLanguage();
+  const wizard = useInvoiceWizard(props);
+  const { cardSetup } = wizard;
+  return (
+    <>
+      <ModalLayer
+        visible={props.visible && !cardSetup.isUnderWay}
+        animationType="slide"
+        aria-label={t(wizard.isQuote ? 'term.quote' : 'term.invoice')}
+        onRequestClose={wizard.requestClose}
+        onDismiss={cardSetup.onWizardGone}
+      >
+        <InvoiceWizardFrame wizard={wizard}>
+          <InvoiceWizardContent wizard={wizard} />
+        </InvoiceWizardFrame>
+      </ModalLayer>
+      <StripeEmbeddedOnboarding {...cardSetup.sheet} />
+    </>
+  );
+}

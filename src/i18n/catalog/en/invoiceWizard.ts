@@ -2,7 +2,6 @@ export const invoiceWizard = {
   absorbFeePill: "I'll cover the card fee",
   addDescriptionPriceHint: 'Add a description and price to at least one line item.',
   addLine: 'Add a line',
-  cantSendYet: 'Invoices can’t be sent from this version of the app.',
   addToInvoiceGeneric: 'Add to Invoice',
   addToInvoiceNumbered: 'Add to Invoice #{number}',
   advancedRow: 'Advanced settings',

@@ -6,7 +6,6 @@ export const invoiceWizard: Translation<typeof english> = {
   absorbFeePill: 'Yo pago la comisión',
   addDescriptionPriceHint: 'Agrega descripción y precio al menos en una línea.',
   addLine: 'Agregar una línea',
-  cantSendYet: 'Esta versión de la app no puede enviar facturas.',
   addToInvoiceGeneric: 'Agregar a la factura',
   addToInvoiceNumbered: 'Agregar a la factura #{number}',
   advancedRow: 'Opciones avanzadas',

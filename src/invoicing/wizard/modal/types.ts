@@ -1,12 +1,12 @@
-import type { VisitRow } from '@/jobs/fields/visits';
 import type { RebookRequest } from '@/payments/rebook';
 import type { LineItem } from '../../lines/lineItems';
 import type { WizardCallbacks, WizardJob, WizardProfile } from '../engine/types';
 import type { WizardMode } from '../entry';
+import type { VisitOffer } from '../steps/StepLineItems';
 
 /** A visit that a new invoice may be for. Both actions get the lines as they stand in the wizard. */
 export interface VisitMatch {
-  visit: Pick<VisitRow, 'scheduled_date' | 'service_type' | 'price'>;
+  visit: VisitOffer['visit'];
   selected: boolean;
   onUse: (lines: LineItem[]) => void;
   onDismiss: (lines: LineItem[]) => void;
@@ -15,7 +15,7 @@ export interface VisitMatch {
 export interface InvoiceWizardProps extends WizardCallbacks {
   visible: boolean;
   job: WizardJob | null;
-  /** The host's copy. It only serves until the wizard has read the business's row, which it does at each opening. */
+  /** The host's copy, which may be stale. The wizard goes by the business's row, read anew at each opening. */
   profile?: Partial<WizardProfile> | null;
   /** "send" if absent. */
   mode?: WizardMode;

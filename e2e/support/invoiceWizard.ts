@@ -1,0 +1,46 @@
+import type { Locator } from 'playwright-core';
+import { button, sees, sheet, sheetsSettled } from './fingers.ts';
+import type { Phone } from './phone.ts';
+import type { SamsBusiness } from './samsBusiness.ts';
+
+/** Sam charges GST and has confirmed it, so the wizard opens without asking. */
+export const confirmTax = (sam: SamsBusiness) =>
+  sam.query(
+    `update profiles set is_gst_registered = true, business_abn = '51 824 753 556', invoice_setup_complete = true
+     where id = $1`,
+  );
+
+export const invoiceWizard = (phone: Phone): Locator =>
+  phone.getByRole('dialog', { name: /^(Invoice|Quote)$/ });
+
+const SEND = /^((RE)?SEND (INVOICE|QUOTE)|CHARGE CARD) · /;
+
+/** Of the review step. */
+export const sendButton = (phone: Phone): Locator => button(invoiceWizard(phone), SEND);
+
+/** Picks a channel on the review step, and sends. */
+export async function sendBy(phone: Phone, channel: RegExp, { remember = false } = {}): Promise<void> {
+  await button(invoiceWizard(phone), 'Change how this is sent').tap();
+  await phone.getByRole('radio', { name: channel }).tap();
+  await sheetsSettled(phone);
+  if (remember) await sheet(phone).getByRole('checkbox').tap();
+  await button(sheet(phone), SEND).tap();
+}
+
+/** Waits for the done step to tell this outcome, and leaves it. */
+export async function finish(phone: Phone, outcome: string | RegExp): Promise<void> {
+  await sees(invoiceWizard(phone), outcome);
+  await button(invoiceWizard(phone), 'Done').tap();
+  await invoiceWizard(phone).waitFor({ state: 'detached' });
+}
+
+/** The next `sms:` link that the app hands to the phone. */
+export async function catchText(phone: Phone): Promise<{ link: Promise<string> }> {
+  const devtools = await phone.context().newCDPSession(phone);
+  await devtools.send('Page.enable');
+  return {
+    link: new Promise((resolve) =>
+      devtools.once('Page.frameRequestedNavigation', ({ url }) => resolve(decodeURIComponent(url))),
+    ),
+  };
+}

@@ -1,0 +1,48 @@
+import { StyleSheet } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { Loading } from '@/app/ui/Loading';
+import { Spacing } from '@/app/ui/theme';
+import { Notice } from '@/booking/ui/Notice';
+import { t } from '@/i18n/messages';
+import { CurrentStep } from './CurrentStep';
+import type { InvoiceWizard } from './useInvoiceWizard';
+
+/** The step, or what stands in its way. */
+export function InvoiceWizardContent({ wizard }: { wizard: InvoiceWizard }) {
+  const { state, profile, setupPanel, isQuote } = wizard;
+  if (!profile) {
+    if (!setupPanel) return <Loading />;
+    return <KeyboardSafeScrollView contentContainerStyle={styles.setup}>{setupPanel}</KeyboardSafeScrollView>;
+  }
+
+  if (state.loadError) {
+    return (
+      <Notice
+        kind="offline"
+        title={t(isQuote ? 'invoiceWizard.loadErrorTitleQuote' : 'invoiceWizard.loadErrorTitleInvoice')}
+        text={t('invoiceWizard.loadErrorBody')}
+      >
+        <Button label={t('common.retry').toUpperCase()} onPress={state.retryLoad} />
+        <Button variant="quiet" label={t('common.close')} onPress={wizard.close} />
+      </Notice>
+    );
+  }
+
+  if (state.appendAlreadyDone) {
+    const number = state.appendAlreadyDone.invoiceNumber;
+    const title = number
+      ? t('invoiceWizard.alreadyOnInvoiceNumbered', { number })
+      : t('invoiceWizard.alreadyOnInvoiceGeneric');
+    return (
+      <Notice kind="done" title={title} text={t('invoiceWizard.alreadyAddedBody')}>
+        <Button label={t('common.done').toUpperCase()} onPress={state.handleDone} />
+      </Notice>
+    );
+  }
+
+  if (!state.dataReady) return <Notice kind="working" text={t('invoiceWizard.loadingDetails')} />;
+  return <CurrentStep wizard={wizard} profile={profile} />;
+}
+
+const styles = StyleSheet.create({ setup: { padding: Spacing.md, paddingBottom: Spacing.xl } });

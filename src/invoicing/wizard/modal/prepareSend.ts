@@ -1,0 +1,56 @@
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { t, type TextKey } from '@/i18n/messages';
+import { saveBankDetails, savePaymentInstructions } from '../../howToPay/howToPayData';
+import { validatePaymentInstructions } from '../../howToPay/instructions';
+import { type BankDetails, type PaymentRail, railSaysHowToPay } from '../../howToPay/rail';
+import { isSendChannel } from '../../sendChannels';
+import type { DeliveryMode } from '../../types';
+
+/** What was changed on the review step and is not saved yet. */
+export interface UnsavedDetails {
+  /** What the bank's fields held before they were edited. Null while they are unedited. */
+  bankBefore: BankDetails | null;
+  isHowToPayEdited: boolean;
+}
+
+interface Details extends UnsavedDetails {
+  businessId: string;
+  rail: PaymentRail;
+  onSaved: (now: Partial<UnsavedDetails>) => void;
+}
+
+/** Saves the business's edited payment details, which the invoice will show. Returns whether the send may go on. */
+export async function prepareSend(delivery: DeliveryMode, details: Details): Promise<boolean> {
+  const { businessId, rail, bankBefore, isHowToPayEdited, onSaved } = details;
+  if (rail.owner && bankBefore) {
+    try {
+      await saveBankDetails(businessId, bankBefore, rail.bank);
+    } catch {
+      return refuse('invoiceWizard.bankSaveFailed');
+    }
+    onSaved({ bankBefore: null });
+  }
+
+  if (rail.owner && isHowToPayEdited && rail.howToPay) {
+    const [problem] = Object.values(validatePaymentInstructions(rail.howToPay));
+    if (problem) return refuse(problem);
+    try {
+      await savePaymentInstructions(businessId, rail.howToPay);
+    } catch {
+      return refuse('howToPay.saveFailed');
+    }
+    onSaved({ isHowToPayEdited: false });
+  }
+
+  if (!isSendChannel(delivery) || railSaysHowToPay(rail)) return true;
+  return confirmDialog({
+    title: t('invoiceWizard.noRailTitle'),
+    message: t('invoiceWizard.noRailBody'),
+    confirmText: t('invoiceWizard.noRailContinue'),
+  });
+}
+
+function refuse(reason: TextKey): false {
+  toastError(t(reason));
+  return false;
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import type { Row } from '@/core/database';
+import { toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { useStripeOnboarding } from '@/payments/stripeSheets';
+import { fetchBusinessProfile } from '../../setupGate/setupData';
+
+/** Lets the owner set up card payments in the middle of an invoice. The wizard is hidden meanwhile, and keeps its state. */
+export function useCardSetup(profile: Row<'profiles'> | null, setProfile: (row: Row<'profiles'>) => void) {
+  const [isUnderWay, setIsUnderWay] = useState(false);
+  const onboarding = useStripeOnboarding(() => void refreshStripeAfterSetup());
+
+  async function refreshStripeAfterSetup(): Promise<void> {
+    try {
+      if (!profile) return;
+      // Only these: the invoice's tax must not change under the user's hands.
+      const { stripe_onboarded, stripe_account_id, online_payments_disabled } = await fetchBusinessProfile(
+        profile.id,
+      );
+      setProfile({ ...profile, stripe_onboarded, stripe_account_id, online_payments_disabled });
+    } catch {
+      toastError(t('settings.stripeConnectRetry'));
+    } finally {
+      setIsUnderWay(false);
+    }
+  }
+
+  return {
+    isUnderWay,
+    addCardPayments: () => setIsUnderWay(true),
+    /** The processor's form may be a sheet of the system, which can't open before ours has gone. */
+    onWizardGone: () => {
+      if (isUnderWay) onboarding.startEmbeddedFlow();
+    },
+    sheet: {
+      visible: onboarding.embeddedVisible,
+      onClose: onboarding.closeEmbedded,
+      // These two go on in the browser, behind which the wizard comes back.
+      onUnavailable(...reason: Parameters<typeof onboarding.embeddedUnavailable>) {
+        onboarding.embeddedUnavailable(...reason);
+        setIsUnderWay(false);
+      },
+      onLinkExisting() {
+        onboarding.linkExistingFromEmbedded();
+        setIsUnderWay(false);
+      },
+    },
+  };
+}

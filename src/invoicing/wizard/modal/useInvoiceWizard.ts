@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import { runWithZeroQuoteConfirmation } from '@/booking/quote/zeroQuote';
+import { saveClientInvoiceDelivery } from '../../channelData';
+import { isSendChannel, type SendChannel } from '../../sendChannels';
+import type { DeliveryMode } from '../../types';
+import type { ChargeHold } from '../engine/types';
+import { useInvoiceWizardState } from '../engine/useInvoiceWizardState';
+import { useResettingState } from '../engine/useResettingState';
+import { useQuoteValidity } from '../useQuoteValidity';
+import type { InvoiceWizardProps } from './types';
+import { useCardSetup } from './useCardSetup';
+import { useFreshProfile } from './useFreshProfile';
+import { usePaymentDetails } from './usePaymentDetails';
+
+/** What the user has picked about sending this job's document. */
+interface Picks {
+  channel: SendChannel | 'charge' | null;
+  /** The channel is to be the client's from now on. */
+  remember: boolean;
+  sheetOpen: boolean;
+  /** A charge above the AutoPay limit, which waits for the user's answer. */
+  highCharge: { limit: number; total: number } | null;
+}
+
+const NO_PICKS: Picks = { channel: null, remember: false, sheetOpen: false, highCharge: null };
+
+export type InvoiceWizard = ReturnType<typeof useInvoiceWizard>;
+
+/** One showing of the wizard: its engine, and what lies between the steps and the rest of the app. */
+export function useInvoiceWizard(props: InvoiceWizardProps) {
+  const { visible, job, mode = 'send', isQuote = false, onClose, onNavigateToClient } = props;
+  const { profile, setProfile, isOwner, setupPanel } = useFreshProfile(visible, isQuote, onClose);
+  const payment = usePaymentDetails(isQuote || job?.invoice_id ? null : profile, isOwner());
+  const cardSetup = useCardSetup(profile, setProfile);
+  const validity = useQuoteValidity(visible, isQuote, job?.invoice_id);
+  const [picks, pick] = useResettingState(job?.id ?? '', NO_PICKS);
+
+  const state = useInvoiceWizardState({
+    ...props,
+    visible: visible && !!profile,
+    profile,
+    mode,
+    hasUnsavedExtras: payment.isBankEdited,
+  });
+  const activeJob = state.activeJob ?? job;
+  const client = activeJob?.clients;
+  const canCharge = state.canCharge && !isQuote;
+
+  const [isReviewSeen, setIsReviewSeen] = useState(false);
+  if (state.step === 'review' && !isReviewSeen) setIsReviewSeen(true);
+
+  async function send(delivery: DeliveryMode, remember?: boolean): Promise<ChargeHold | null> {
+    if (!(await payment.prepareSend(delivery))) return null;
+    // It logs a failure itself, which is no reason to hold the invoice back.
+    if (remember && client && isSendChannel(delivery)) await saveClientInvoiceDelivery(client.id, delivery);
+    const hold = await state.handleDeliverySelect(delivery, { quoteValidity: validity.columns() });
+    if (hold?.whaleCheck) {
+      pick({ highCharge: { limit: hold.limit ?? 0, total: hold.total ?? 0 } });
+      state.setStep('delivery');
+    }
+    return hold;
+  }
+
+  const close = () => (profile ? void state.handleClose() : onClose());
+
+  return {
+    props,
+    state,
+    mode,
+    isQuote,
+    /** Null until it is read: nothing of `state` counts before. */
+    profile,
+    setupPanel,
+    activeJob,
+    client,
+    canCharge,
+    isReviewSeen,
+    payment,
+    cardSetup,
+    validity: validity.validity,
+    picks,
+    pick,
+    choice: picks.channel ?? (mode === 'charge' && canCharge ? 'charge' : state.defaultChannel),
+    sendFromReview: (delivery: DeliveryMode, options?: { remember?: boolean }) =>
+      runWithZeroQuoteConfirmation(isQuote, state.financials.total, profile?.country, () =>
+        send(delivery, options?.remember),
+      ),
+    openClient:
+      onNavigateToClient &&
+      ((clientId: string) => void state.closeForNavigation(() => onNavigateToClient(clientId))),
+    close,
+    /** The system's way back. */
+    requestClose: () => (picks.sheetOpen ? pick({ sheetOpen: false }) : close()),
+  };
+}
