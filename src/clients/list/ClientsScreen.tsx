@@ -21,7 +21,7 @@ import { ClientList } from './ui/ClientList';
 import { EmptyList } from './ui/EmptyList';
 import { FilterStrip } from './ui/FilterStrip';
 import { Overlays } from './ui/Overlays';
-import { RetryRow } from './ui/RetryRow';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { SearchBox } from './ui/SearchBox';
 import { useClientOverlays } from './useClientOverlays';
 import { useClients } from './useClients';

@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Icon } from './Icon';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
 /** Says what could not be loaded; a tap tries again. */
