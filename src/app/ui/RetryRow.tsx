@@ -1,16 +1,23 @@
-import { Pressable, StyleSheet, Text } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import { Icon } from './Icon';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from './theme';
 import { t } from '@/i18n/messages';
 
+interface Props {
+  message: string;
+  onRetry: () => void;
+  /** Its place among its neighbours. */
+  style?: StyleProp<ViewStyle>;
+}
+
 /** Says what could not be loaded; a tap tries again. */
-export function RetryRow({ message, onRetry }: { message: string; onRetry: () => void }) {
+export function RetryRow({ message, onRetry, style }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
       role="button"
       onPress={onRetry}
-      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed, style]}
     >
       <Icon name="refresh" size={18} color={styles.text.color} />
       <Text style={styles.text}>
@@ -27,8 +34,6 @@ const makeStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       alignItems: 'center',
       gap: 10,
-      marginHorizontal: Spacing.md,
-      marginBottom: Spacing.sm,
       paddingHorizontal: 14,
       paddingVertical: Spacing.xs,
       borderRadius: Radius.md,

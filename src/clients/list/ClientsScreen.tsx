@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
-import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isAdmin } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
@@ -83,7 +83,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
       ) : (
         <>
           {failureKeys(filter, unknown, seeFinances).map((key) => (
-            <RetryRow key={key} message={t(key)} onRetry={reload} />
+            <RetryRow key={key} message={t(key)} onRetry={reload} style={styles.retry} />
           ))}
           <ClientList
             // Other rows are shown from their top.
@@ -129,4 +129,7 @@ function useFilter(offered: ClientFilter[], param?: string) {
 }
 
 const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.bgCanvas } });
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    retry: { marginHorizontal: Spacing.md, marginBottom: Spacing.sm },
+  });

@@ -1,6 +1,6 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { StyleSheet } from 'react-native';
+import { Tabs } from '@/app/ui/Tabs';
+import { Spacing } from '@/app/ui/theme';
 import type { HomeScope } from '../scope';
 import type { HomeView } from '../types';
 
@@ -17,37 +17,8 @@ interface Props {
 
 /** Between the day's run and the day by person, for a business with crew. */
 export function ViewSwitch({ scope, view, onChange }: Props) {
-  const styles = useThemedStyles(makeStyles);
   if (!scope.data.crewIds.size) return null;
-  return (
-    <View role="tablist" style={styles.row}>
-      {VIEWS.map(([each, labelKey]) => (
-        <Pressable
-          key={each}
-          role="tab"
-          aria-selected={each === view}
-          onPress={() => onChange(each)}
-          style={[styles.tab, each === view && styles.selected]}
-        >
-          <Text style={[styles.label, each === view && styles.selectedLabel]}>{t(labelKey)}</Text>
-        </Pressable>
-      ))}
-    </View>
-  );
+  return <Tabs tabs={VIEWS} selected={view} onSelect={onChange} style={styles.tabs} />;
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    row: { flexDirection: 'row', marginHorizontal: Spacing.md },
-    tab: {
-      flex: 1,
-      minHeight: 48,
-      alignItems: 'center',
-      justifyContent: 'center',
-      borderBottomWidth: 2,
-      borderBottomColor: colors.border,
-    },
-    selected: { borderBottomColor: colors.textPrimary },
-    label: { ...boldText(16), color: colors.textSecondary },
-    selectedLabel: { color: colors.textPrimary },
-  });
+const styles = StyleSheet.create({ tabs: { marginHorizontal: Spacing.md } });
