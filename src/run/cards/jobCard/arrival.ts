@@ -4,7 +4,6 @@ import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalT
 import { composeMessage } from '@/messaging/templates/store';
 import { clientDateLocaleTag, clientTextWord } from '@/messaging/templates/words';
 import { minutesToTimeStr } from '@/scheduling/clock';
-import type { RunJob } from './types';
 
 // A job's window in its run reads "~ 09:15 - 09:45". A time outside the day stands there as "--:--".
 
@@ -26,10 +25,11 @@ export function getStartMinutes(window?: string | null): number | null {
 export function getArrivalWindow(window: string): string {
   const start = getStartMinutes(window);
   if (start === null || !window.includes('-')) return window;
-  return `${startOf(window)} - ${minutesToTimeStr((start + LEEWAY_MINUTES) % (24 * 60))}`;
+  return `${minutesToTimeStr(start)} - ${minutesToTimeStr((start + LEEWAY_MINUTES) % (24 * 60))}`;
 }
 
-type Timed = Pick<RunJob, 'calculated_window'>;
+type Texts<Name extends string> = Partial<Record<Name, string | null>>;
+type Timed = Texts<'calculated_window'>;
 
 /** The job's window, unless it starts outside the day. */
 export const readableWindow = ({ calculated_window: window }: Timed): string | null =>
@@ -37,7 +37,7 @@ export const readableWindow = ({ calculated_window: window }: Timed): string | n
 
 /** What a client may be told of the arrival: nothing once its quarter of an hour has passed. */
 export function arrivalOf(
-  job: Timed & Pick<RunJob, 'scheduled_date'>,
+  job: Timed & Texts<'scheduled_date'>,
   now: ReturnType<typeof businessClock>,
 ): string | null {
   const window = job.calculated_window;
@@ -48,7 +48,9 @@ export function arrivalOf(
 }
 
 /** Tells the client when we come. */
-export async function arrivalMessage(job: RunJob): Promise<string> {
+export async function arrivalMessage(
+  job: Timed & Texts<'scheduled_date' | 'clientName' | 'service_type' | 'address'>,
+): Promise<string> {
   const now = businessClock(resolveBusinessTz());
   const { type, vars } = etaMessageRequest({
     ...now,
