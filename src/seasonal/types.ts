@@ -64,3 +64,21 @@ export interface SeasonalAgreement {
   lastVisit: Visit | null;
   quote: Partial<Row<'invoices'>> | null;
 }
+
+export type AutoPayState = 'on' | 'paused';
+
+/** The figures of a running plan from which its contract is written. */
+export type ContractPlanSeed = Pick<
+  Row<'seasonal_plans'>,
+  | 'id'
+  | 'service_type'
+  | 'frequency'
+  | 'start_date'
+  | 'total_payments'
+  | 'total_visits'
+  | 'monthly_amount_cents'
+  | 'season_total_cents'
+  | 'billing_day'
+  | 'next_billing_date'
+  | 'payments_made'
+>;

@@ -9,19 +9,26 @@ import { Sheet } from '@/app/ui/Sheet';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
+import { JobTimeVisits } from './JobTimeVisits';
 import { readTypedTimes, type Times, type TimesProblem, type TypedTimes } from './typedTimes';
 
-interface Props {
-  visible: boolean;
-  jobLabel: string;
-  jobId: string;
+interface OwnTimer {
   initialStartedAt: string | null;
   initialCompletedAt: string | null;
   scheduledDate: string | null;
   jobDone: boolean;
-  onClose: () => void;
   onSave: (start: string | null, end: string | null) => Promise<unknown>;
 }
+
+interface Opening {
+  visible: boolean;
+  jobLabel: string;
+  jobId: string;
+  onClose: () => void;
+}
+
+/** Without `onSave` it shows the recorded visits alone. */
+type Props = Opening & (OwnTimer | { onSave?: undefined });
 
 const PROBLEM_KEYS: Record<TimesProblem, TextKey> = {
   invalid: 'autoTime.invalidTime',
@@ -39,12 +46,20 @@ export function TimeOverrideModal(props: Props) {
   return (
     <Sheet closeButton keyboardAware title={t('autoTime.jobTimes')} visible={visible} onClose={onClose}>
       <Text style={[styles.job, { color: textSecondary }]}>{jobLabel}</Text>
-      {visible ? <TimerForm key={jobId} {...props} /> : null}
+      {visible && props.onSave ? <TimerForm key={jobId} {...props} /> : null}
+      {props.onSave ? null : <JobTimeVisits jobId={jobId} active={visible} />}
     </Sheet>
   );
 }
 
-function TimerForm({ initialStartedAt, initialCompletedAt, scheduledDate, jobDone, onClose, onSave }: Props) {
+function TimerForm({
+  initialStartedAt,
+  initialCompletedAt,
+  scheduledDate,
+  jobDone,
+  onClose,
+  onSave,
+}: Opening & OwnTimer) {
   const [typed, setTyped] = useState<TypedTimes>({});
   const [problemKey, setProblemKey] = useState<TextKey>();
   const [isSaving, setSaving] = useState(false);

@@ -1,0 +1,15 @@
+import type { SavedClient } from '@/clients/types';
+import type { ContractPlanSeed } from '../../types';
+import type { ClientContracts } from '../useClientContracts';
+
+interface Props {
+  state: ClientContracts;
+  client: SavedClient;
+  plan: ContractPlanSeed | null;
+  autoPayPaused: boolean;
+  hasAutoPayAuthority: boolean;
+  onPauseAutoPay: () => void;
+}
+
+/** A client's contracts with their actions. Draws nothing for now: contracts aren't read yet. */
+export const ClientContractsSection = (_props: Props) => null;
