@@ -12,6 +12,10 @@ export function shortDate(moment: string): string {
 /** "Thu 10 Apr" of a day such as "2025-04-10" */
 export const shortDay = (day: string, locale = getDateLocale()): string => dayInWords(day, SHORT_DAY, locale);
 
+/** "10 Apr" of a day such as "2025-04-10", or an empty text without one */
+export const dayAndMonth = (day: string | null, locale = getDateLocale()): string =>
+  day ? dayInWords(day, { day: 'numeric', month: 'short' }, locale) : '';
+
 /** "Thu 10" of a day such as "2025-04-10" */
 export const weekdayAndDay = (day: string): string =>
   dayInWords(day, { weekday: 'short', day: 'numeric' }, getDateLocale());

@@ -42,6 +42,9 @@ export function getDateLocale(country?: string | null): string {
   return isSupported(place) ? `en-${place}` : 'en-AU';
 }
 
+/** For the few dates that follow the phone, not the business. */
+export const getPhoneLocale = (): string => new Intl.DateTimeFormat().resolvedOptions().locale;
+
 /** The phone's country; `getRegion` of `@/core/backend/state` is the backend's region. */
 export const getRegion = (): string => getDeviceLocales()[0]?.regionCode || 'AU';
 

@@ -32,7 +32,7 @@ export type Routes = {
   AdminHome: undefined;
   OperatorHome: ({ date?: string } & FromAlert) | undefined;
   Clients: { filter?: 'seasonal'; openImport?: string } | undefined;
-  ClientDetails: { clientId: string; tab?: 'messages'; scheduleQuoteId?: string };
+  ClientDetails: { clientId: string; tab?: 'messages'; scheduleQuoteId?: string } & FromAlert;
   ClientReplies: undefined;
   JobHistory:
     | ({

@@ -6,8 +6,8 @@ interface Props {
   label: string;
   /** Behind the label: where it leads. */
   icon?: IconName;
-  /** "quiet" stands beside a button that matters more, "warning" takes something back. */
-  variant?: 'main' | 'danger' | 'warning' | 'quiet';
+  /** "quiet" stands beside a button that matters more, "warning" takes something back, "info" offers more. */
+  variant?: 'main' | 'danger' | 'warning' | 'info' | 'quiet';
   disabled?: boolean;
   /** Does its work: it turns, and can't be pressed. */
   busy?: boolean;
@@ -52,11 +52,13 @@ const makeStyles = (colors: ThemePalette) =>
     main: { backgroundColor: colors.textPrimary },
     danger: { backgroundColor: colors.danger },
     warning: { backgroundColor: colors.warningBg },
+    info: { backgroundColor: colors.infoBg },
     quiet: { backgroundColor: colors.bgSecondary },
     dimmed: { opacity: 0.5 },
     label: { ...boldText(17), textAlign: 'center' },
     mainLabel: { color: colors.bgCard },
     dangerLabel: { color: colors.bgCard },
     warningLabel: { color: colors.warningText },
+    infoLabel: { color: colors.primary },
     quietLabel: { color: colors.textPrimary },
   });

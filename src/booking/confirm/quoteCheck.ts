@@ -1,7 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
-import { dayInWords } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { dayAndMonth } from '@/i18n/dates';
 import { fetchQuoteBookings } from '@/payments/quoteBookings';
 import type { Wizard } from '../types';
 import type { Booking } from './booking';
@@ -25,9 +24,6 @@ export async function checkQuote(w: Wizard, { businessId, quoteId }: Booking): P
     return stopWith(w, 'quickAdd.quoteBookingCheckFailed');
   }
 }
-
-const dayAndMonth = (day: string | null): string =>
-  day ? dayInWords(day, { day: 'numeric', month: 'short' }, getDateLocale()) : '';
 
 /** Where jobs can't name their quote, a booked quote is voided. */
 async function isVoid(businessId: string, quoteId: string): Promise<boolean> {

@@ -11,7 +11,7 @@ import {
 export const USUAL_PAYMENT_METHODS = [...PAYMENT_METHOD_ORDER, 'card', 'bank_transfer'] as const;
 export type UsualPaymentMethod = (typeof USUAL_PAYMENT_METHODS)[number];
 
-type Profile = Partial<
+export type PaymentProfile = Partial<
   Pick<
     Database['public']['Tables']['profiles']['Row'],
     'payment_instructions' | 'stripe_onboarded' | 'online_payments_disabled'
@@ -41,11 +41,13 @@ export function chosenPaymentLabel(method: string | null, choices: readonly Usua
   return isOff ? t('howToPay.offInSettings', { method: label }) : label;
 }
 
-export const businessHasHowToPay = (profile?: Profile | null): boolean =>
+export const businessHasHowToPay = (profile?: PaymentProfile | null): boolean =>
   hasUsableInstructions(profile?.payment_instructions);
 
-export function usualPaymentChoices(profile?: Profile | null): UsualPaymentMethod[] {
+export const takesCardsOnline = (profile?: PaymentProfile | null): boolean =>
+  !!profile?.stripe_onboarded && profile.online_payments_disabled !== true;
+
+export function usualPaymentChoices(profile?: PaymentProfile | null): UsualPaymentMethod[] {
   const instructed = howToPayLines(profile?.payment_instructions).map(({ method }) => method);
-  const takesCards = profile?.stripe_onboarded && profile.online_payments_disabled !== true;
-  return takesCards ? [...instructed, 'card'] : instructed;
+  return takesCardsOnline(profile) ? [...instructed, 'card'] : instructed;
 }

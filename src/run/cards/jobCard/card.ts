@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { type CardAction, type CardStatus, getJobCardStatus } from '../cardStatus';
 import { isClosed, resolveHomeJobAction } from '../jobAction';
 import { type JobTimer, jobTimerOf } from '../jobTimer';
-import type { JobCardProps, RunJob } from './types';
+import type { JobCardProps } from './types';
 
 /** Below each card of a list, as below a `WorkCard`. */
 export const CARD_GAP = 10;
@@ -43,7 +43,7 @@ export function openClient({ item: { clientId }, navigation }: Card): void {
   if (clientId) navigation?.navigate('ClientDetails', { clientId });
 }
 
-export const explainFailedEmail = ({ clientName }: RunJob): Promise<void> =>
+export const explainFailedEmail = ({ clientName }: { clientName?: string | null }): Promise<void> =>
   alertDialog({
     title: t('jobCard.emailBouncedTitle'),
     message: t('jobCard.emailBouncedBody', { name: clientName || t('term.client').toLowerCase() }),

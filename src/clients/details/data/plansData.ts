@@ -1,0 +1,24 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+
+/** The running seasonal plan that began last, or null. */
+export const fetchContractPlan = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('seasonal_plans')
+      .select(`id, service_type, frequency, start_date, total_payments, total_visits, monthly_amount_cents,
+        season_total_cents, billing_day, next_billing_date, payments_made`)
+      .match({ client_id: clientId, user_id: businessId })
+      .in('billing_status', ['active', 'processing'])
+      .order('start_date', { ascending: false })
+      .limit(1)
+      .maybeSingle(),
+  );
+
+export const fetchPrepaidBalances = (businessId: string, clientId: string) =>
+  dataOf(
+    getClient()
+      .from('prepaid_balances')
+      .select('id, service_type, total_visits, used_visits')
+      .match({ client_id: clientId, user_id: businessId, status: 'active' }),
+  );

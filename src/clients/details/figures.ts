@@ -1,0 +1,38 @@
+import type { Row } from '@/core/database';
+import { round2Money } from '@/core/money';
+import { isOneOf } from '@/core/states';
+import { dayAndMonth } from '@/i18n/dates';
+
+type Job = Row<'jobs'>;
+
+export interface EmailBounces {
+  count: number;
+  /** Of the latest visit whose e-mail bounced, in words. */
+  lastDate: string | null;
+}
+
+export function emailBouncesOf(
+  jobs: readonly Pick<Job, 'email_status' | 'scheduled_date'>[],
+  locale: string,
+): EmailBounces | null {
+  const days = jobs
+    .filter((job) => job.email_status === 'bounced')
+    .map((job) => job.scheduled_date ?? '')
+    .sort();
+  return days.length ? { count: days.length, lastDate: dayAndMonth(days.at(-1)!, locale) || null } : null;
+}
+
+const sum = (amounts: (number | null)[]): number =>
+  round2Money(amounts.reduce<number>((total, amount) => total + (amount ?? 0), 0));
+
+/** Drafts, and invoices whose payment is settling or has failed, are open too, but aren't counted. */
+export const outstandingOf = (
+  invoices: readonly Pick<Row<'invoices'>, 'status' | 'total_amount'>[],
+): number => sum(invoices.filter(({ status }) => status === 'sent').map(({ total_amount }) => total_amount));
+
+export const lifetimeValueOf = (jobs: readonly Pick<Job, 'status' | 'payment_status' | 'price'>[]): number =>
+  sum(
+    jobs
+      .filter((job) => job.status === 'completed' && isOneOf(['paid', 'prepaid'], job.payment_status))
+      .map(({ price }) => price),
+  );

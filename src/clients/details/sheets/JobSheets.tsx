@@ -1,0 +1,77 @@
+import { openScreen } from '@/app/navigation/ref';
+import { t } from '@/i18n/messages';
+import { openInvoiceLink } from '@/invoicing/invoiceLinks';
+import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
+import { EditJobModal } from '@/jobs/editor/EditJobModal';
+import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
+import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
+import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';
+import { jobLooksStripePaid } from '@/payments/paidReverts';
+import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import type { Page } from '../useClientPage';
+
+/** What a tap on a visit's card leads to. */
+export function JobSheets({ page }: { page: Page }) {
+  const { actions, sheet, close } = page;
+  const { userProfile, refetch } = page.details;
+  const { selectedJob, actionSheetJob, paidSheetJob } = actions;
+  const viewUrl = actions.getInvoiceViewUrl(paidSheetJob);
+  const downloadUrl = actions.getInvoicePdfUrl(paidSheetJob);
+
+  return (
+    <>
+      <EditJobModal
+        visible={actions.editJobVisible}
+        job={selectedJob}
+        onUpdate={refetch}
+        onNavigateToDate={(filterDate) => openScreen('Home', { filterDate })}
+        onClose={() => actions.setEditJobVisible(false)}
+      />
+      <InvoiceWizardModal
+        visible={actions.invoiceModalVisible}
+        job={selectedJob}
+        profile={userProfile}
+        mode={actions.invoiceMode ?? 'send'}
+        onChargeSuccess={refetch}
+        onInvoiceSent={refetch}
+        onRebook={page.rebook.handleRebook}
+        onNavigateToClient={() => actions.setEditClientVisible(true)}
+        onClose={() => actions.setInvoiceModalVisible(false)}
+      />
+      <InvoiceActionSheet
+        visible={!!actionSheetJob}
+        job={actionSheetJob}
+        onResend={actions.handleResendFromSheet}
+        onAddMoreWork={actions.handleAddMoreWorkFromSheet}
+        onAddPhotos={(job) => page.open({ name: 'photos', job })}
+        onFollowUp={actions.handleFollowUp}
+        onMarkPaid={actions.handleMarkPaidFromSheet}
+        onVoidInvoice={actions.handleVoidInvoice}
+        onCharge={actions.handleChargeNow}
+        onTakePayment={actions.handleTakePaymentFromSheet}
+        onClose={() => actions.setActionSheetJob(null)}
+      />
+      <PaidJobActionSheet
+        visible={!!paidSheetJob}
+        stripePaid={jobLooksStripePaid(paidSheetJob)}
+        viewUrl={viewUrl}
+        downloadUrl={downloadUrl}
+        onView={() => openInvoiceLink(viewUrl)}
+        onDownload={() => openInvoiceLink(downloadUrl)}
+        onMarkUnpaid={() => paidSheetJob && void actions.handleMarkUnpaid(paidSheetJob)}
+        onExplainStripe={() =>
+          actions.setPaymentRevertBanner(`${t('client.stripePaidTitle')}\n${t('client.stripePaidBody')}`)
+        }
+        onClose={() => actions.setPaidSheetJob(null)}
+      />
+      <PhotosSheet
+        visible={sheet?.name === 'photos'}
+        job={sheet?.name === 'photos' ? sheet.job : null}
+        onClose={close}
+      />
+      {sheet?.name === 'times' ? (
+        <TimeOverrideModal visible jobId={sheet.jobId} jobLabel={t('autoTime.records')} onClose={close} />
+      ) : null}
+    </>
+  );
+}

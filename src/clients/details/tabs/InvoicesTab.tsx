@@ -1,0 +1,68 @@
+import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { t } from '@/i18n/messages';
+import { explainFailedEmail } from '@/run/cards/jobCard/card';
+import { WorkCard } from '@/run/cards/WorkCard';
+import { type ClientInvoice, isOpenClientInvoice } from '../data/clientInvoices';
+import { ClientStats } from '../ClientStats';
+import { lifetimeValueOf, outstandingOf } from '../figures';
+import { clientInvoiceSearch } from '@/invoicing/focusedInvoice';
+import type { PageProps } from '../useClientPage';
+import { Caption } from './Caption';
+import { invoiceCard } from './cards';
+import { CardSection } from './CardSection';
+
+export function InvoicesTab({ page, client }: PageProps) {
+  const { navigation } = page;
+  const { rows: invoices, loading, failed } = page.details.invoices;
+  const { invoiceHistory: fold, sizes } = page.tabs;
+  const clientName = client.name ?? '';
+  if (loading) return <Loading />;
+
+  const open = invoices.filter(({ status }) => isOpenClientInvoice(status));
+  const closed = invoices.filter(({ status }) => !isOpenClientInvoice(status));
+
+  function cardOf(invoice: ClientInvoice) {
+    const search = clientInvoiceSearch(invoice.invoice_number, clientName);
+    const show = () =>
+      navigation.navigate('JobHistory', {
+        clientSearch: search,
+        focusInvoiceId: invoice.id,
+        focusInvoiceSearch: search,
+      });
+    return (
+      <WorkCard
+        key={invoice.id}
+        model={invoiceCard(invoice, client)}
+        size={sizes.invoices.size}
+        onPress={show}
+        onPrimary={show}
+        onEmailFailedPress={() => void explainFailedEmail({ clientName })}
+      />
+    );
+  }
+
+  return (
+    <>
+      {failed ? (
+        <RetryRow message={t('phase5.invoicesLoadFailed')} onRetry={page.details.refetch} />
+      ) : (
+        <ClientStats
+          outstanding={outstandingOf(invoices)}
+          ltv={lifetimeValueOf(page.details.jobs)}
+          onPressOutstanding={() =>
+            navigation.navigate('JobHistory', { clientSearch: clientName, statusFilter: 'invoiced' })
+          }
+        />
+      )}
+      <CardSection title={t('phase5.outstanding')} sizing={sizes.invoices}>
+        {open.length || failed ? null : <Caption text={t('phase5.noOutstanding')} />}
+        {open.map(cardOf)}
+      </CardSection>
+      <CardSection title={`${t('client.history')} (${closed.length})`} fold={fold}>
+        {fold.isOpen && !closed.length ? <Caption text={t('client.noHistory')} /> : null}
+        {fold.isOpen ? closed.map(cardOf) : null}
+      </CardSection>
+    </>
+  );
+}

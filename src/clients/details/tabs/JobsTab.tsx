@@ -1,0 +1,164 @@
+import { Button } from '@/app/ui/Button';
+import { isAdmin } from '@/core/identity';
+import { t, tPlural } from '@/i18n/messages';
+import type { CardSize } from '@/run/cards/cardSize';
+import { explainFailedEmail } from '@/run/cards/jobCard/card';
+import { WorkCard } from '@/run/cards/WorkCard';
+import { isSeasonalQuote } from '@/seasonal/agreements';
+import { ClientContractsSection } from '@/seasonal/contracts/section/ClientContractsSection';
+import { clientBookingAllowed } from '../data/clientJobs';
+import type { ClientJob } from '../data/types';
+import type { PageProps } from '../useClientPage';
+import { Caption } from './Caption';
+import { bookingOf, completedJobCard, pendingJobCard, quoteCard } from './cards';
+import { CardSection } from './CardSection';
+
+export function JobsTab(props: PageProps) {
+  const { page, client } = props;
+  const { isPaused, mandateExists } = page.details.authority;
+  return (
+    <>
+      <Quotes {...props} />
+      <Upcoming {...props} />
+      <History {...props} />
+      <Prepaid {...props} />
+      <ClientContractsSection
+        state={page.contracts}
+        client={client}
+        plan={page.contractPlan}
+        autoPayPaused={isPaused}
+        hasAutoPayAuthority={mandateExists}
+        onPauseAutoPay={() => void page.actions.handleTogglePause(isPaused)}
+      />
+    </>
+  );
+}
+
+function Quotes({ page, client }: PageProps) {
+  const { actions, bookings } = page;
+  const sizing = page.tabs.sizes.quotes;
+  const quotes = page.details.quotes.filter(
+    (quote) => !isSeasonalQuote(quote) && bookingOf(quote, bookings)?.state !== 'done',
+  );
+  if (!quotes.length) return null;
+  return (
+    <CardSection title={t('client.quotes')} sizing={sizing}>
+      {quotes.map((quote) => {
+        const model = quoteCard(quote, client, bookingOf(quote, bookings));
+        const showActions = () => void actions.handleQuoteAction(quote);
+        const schedule = () => void actions.openQuoteForSchedule(quote);
+        return (
+          <WorkCard
+            key={quote.id}
+            model={model}
+            size={sizing.size}
+            onPress={showActions}
+            onPrimary={model.status.primary === 'schedule' ? schedule : showActions}
+          />
+        );
+      })}
+    </CardSection>
+  );
+}
+
+function Upcoming(props: PageProps) {
+  const { page, client } = props;
+  const { nextVisit } = page;
+  const sizing = page.tabs.sizes.upcoming;
+  const later = page.visits.upcoming.filter((job) => job !== nextVisit);
+  return (
+    <CardSection title={t('client.upcoming')} sizing={sizing}>
+      {nextVisit ? (
+        <>
+          <PendingJobs {...props} caption={t('phase5.nextVisit')} jobs={[nextVisit]} size={sizing.size} />
+          <PendingJobs {...props} caption={t('phase5.laterVisits')} jobs={later} size={sizing.size} />
+        </>
+      ) : page.details.isIncomplete ? null : (
+        <Caption text={t('client.noUpcoming')} />
+      )}
+      {clientBookingAllowed(client) ? (
+        <Button label={t('client.scheduleJob')} onPress={() => page.actions.setQuickAddVisible(true)} />
+      ) : null}
+    </CardSection>
+  );
+}
+
+function History(props: PageProps) {
+  const { page, client } = props;
+  const { notDone, completed } = page.visits;
+  const { jobHistory: fold, sizes } = page.tabs;
+  const { size } = sizes.history;
+  const count = completed.length + notDone.length;
+  return (
+    <CardSection title={`${t('client.history')} (${count})`} sizing={sizes.history} fold={fold}>
+      <PendingJobs
+        {...props}
+        caption={tPlural('endOfDay.notMarkedDone', notDone.length)}
+        jobs={notDone}
+        size={size}
+      />
+      {fold.isOpen && !count && !page.details.isIncomplete ? <Caption text={t('client.noHistory')} /> : null}
+      {(fold.isOpen ? completed : []).map((job) => {
+        const showMoney = () => void page.actions.handleStatusPress(job);
+        return (
+          <WorkCard
+            key={job.id}
+            hideClient
+            model={completedJobCard(job, client)}
+            size={size}
+            onPress={showMoney}
+            onPrimary={showMoney}
+            onTimePress={
+              page.hasRecordedTimes(job) ? () => page.open({ name: 'times', jobId: job.id }) : undefined
+            }
+            onEmailFailedPress={() => void explainFailedEmail({ clientName: client.name })}
+          />
+        );
+      })}
+    </CardSection>
+  );
+}
+
+function PendingJobs({
+  page: { actions },
+  client,
+  caption,
+  jobs,
+  size,
+}: PageProps & { caption: string; jobs: ClientJob[]; size: CardSize }) {
+  function edit(job: ClientJob): void {
+    actions.setSelectedJob(job);
+    actions.setEditJobVisible(true);
+  }
+
+  if (!jobs.length) return null;
+  return (
+    <>
+      <Caption text={caption} />
+      {jobs.map((job) => (
+        <WorkCard
+          key={job.id}
+          model={pendingJobCard(job, client)}
+          size={size}
+          onPress={() => edit(job)}
+          onPrimary={() => edit(job)}
+        />
+      ))}
+    </>
+  );
+}
+
+function Prepaid({ page }: PageProps) {
+  const balances = page.prepaid;
+  if (!isAdmin() || !balances.length) return null;
+  return (
+    <CardSection title={t('client.prepaid')}>
+      {balances.map(({ id, service_type, total_visits: total, used_visits: used }) => (
+        <Caption
+          key={id}
+          text={`${service_type} · ${t('client.visitsRemaining', { left: total - used, total })}`}
+        />
+      ))}
+    </CardSection>
+  );
+}

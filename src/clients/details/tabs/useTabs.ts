@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import type { Routes } from '@/app/navigation/routes';
+import { useCardSize } from '@/run/cards/cardSize';
+
+const TABS = [
+  ['jobs', 'phase5.jobs'],
+  ['invoices', 'phase5.invoices'],
+  ['messages', 'phase5.messages'],
+] as const;
+
+type Tab = (typeof TABS)[number][0];
+
+function useFold() {
+  const [isOpen, setIsOpen] = useState(false);
+  return { isOpen, toggle: () => setIsOpen(!isOpen) };
+}
+
+/** The selected tab, and how each was left. */
+export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFinances: boolean) {
+  const asked = tab === 'messages' ? tab : 'jobs';
+  const [chosen, select] = useState<Tab>(asked);
+  // An alert that leads to the page while it is open brings new parameters, but no new page.
+  const [followed, setFollowed] = useState({ tab, attentionEvent });
+  if (followed.tab !== tab || followed.attentionEvent !== attentionEvent) {
+    setFollowed({ tab, attentionEvent });
+    if (tab) select(asked);
+  }
+  const offered = TABS.filter(([name]) => seeFinances || name !== 'invoices');
+
+  return {
+    offered,
+    selected: offered.some(([name]) => name === chosen) ? chosen : 'jobs',
+    select,
+    jobHistory: useFold(),
+    invoiceHistory: useFold(),
+    sizes: {
+      quotes: useCardSize('client-quotes', 'compact'),
+      upcoming: useCardSize('client-upcoming', 'compact'),
+      history: useCardSize('client-history', 'line'),
+      invoices: useCardSize('client-invoices', 'line'),
+    },
+  };
+}

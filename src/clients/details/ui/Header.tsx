@@ -1,0 +1,74 @@
+import { getDefaultMapApp, openMap } from '@/app/ui/mapLauncher';
+import { chooseDialog, toastError } from '@/core/dialogs';
+import { isAdmin } from '@/core/identity';
+import { getPhoneLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { ClientHeaderCard } from '../ClientHeaderCard';
+import { emailBouncesOf } from '../figures';
+import type { PageProps } from '../useClientPage';
+import {
+  businessHasHowToPay,
+  chosenPaymentLabel,
+  usualPaymentChoices,
+  usualPaymentLabel,
+} from '../usualPayment';
+import { saveUsualPayment } from '../usualPaymentData';
+
+/** The header card with what its buttons do. */
+export function Header({ page, client }: PageProps) {
+  const { details, actions, setup, open } = page;
+  const { userProfile: profile, authority } = details;
+  const paymentChoices = usualPaymentChoices(profile);
+  const hasUsualPayment =
+    isAdmin() &&
+    'usual_payment_method' in client &&
+    normalizeBusinessCountry(profile?.country) === 'US' &&
+    businessHasHowToPay(profile);
+
+  async function navigate(): Promise<void> {
+    const type = await getDefaultMapApp();
+    if (type && client.address_text) await openMap({ address: client.address_text, type });
+    else actions.setShowMapModal(true);
+  }
+
+  async function editUsualPayment(): Promise<void> {
+    const items = [...paymentChoices, null].map((method) => ({ label: usualPaymentLabel(method) }));
+    const place = await chooseDialog({ title: t('howToPay.usuallyPaysBy'), items });
+    if (place === null) return;
+    const method = paymentChoices[place] ?? null;
+    try {
+      await saveUsualPayment(page.businessId, client.id, method);
+      details.updateClient({ usual_payment_method: method });
+    } catch {
+      toastError(t('client.saveFailed'));
+    }
+  }
+
+  return (
+    <ClientHeaderCard
+      {...authority}
+      client={client}
+      userProfile={profile}
+      emailBounces={emailBouncesOf(details.jobs, getPhoneLocale())}
+      nextJobDate={page.nextVisit?.scheduled_date}
+      setupLoading={setup.sendingLink}
+      linkSentRecently={setup.linkSentRecently}
+      onSetupDirectDebit={actions.handleSendPaymentLink}
+      onTogglePause={actions.handleTogglePause}
+      onMap={() => void navigate()}
+      {...(isAdmin() && {
+        onAddContact: () => actions.setEditClientVisible(true),
+        onEditNotes: () => open({ name: 'notes' }),
+      })}
+      usualPayment={
+        hasUsualPayment
+          ? {
+              label: chosenPaymentLabel(client.usual_payment_method ?? null, paymentChoices),
+              onEdit: () => void editUsualPayment(),
+            }
+          : null
+      }
+    />
+  );
+}

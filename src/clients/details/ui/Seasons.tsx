@@ -1,0 +1,34 @@
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Section } from '@/app/ui/Section';
+import { t } from '@/i18n/messages';
+import { SeasonalCard } from '@/seasonal/SeasonalCard';
+import { clientBookingAllowed } from '../data/clientJobs';
+import type { PageProps } from '../useClientPage';
+
+/** The client's seasonal agreements that haven't ended. */
+export function Seasons({ page, client }: PageProps) {
+  const { agreements, autoPay } = page.seasonals;
+  return (
+    <Section title={t('seasonals.clientSectionTitle')}>
+      {agreements
+        .filter(({ stage }) => stage !== 'ended')
+        .map((agreement) => (
+          <SeasonalCard
+            key={agreement.key}
+            hideClient
+            agreement={agreement}
+            autoPay={autoPay.get(agreement.clientId)}
+            onPress={() => page.open({ name: 'agreement', key: agreement.key })}
+            onBookFirstVisit={() => void page.bookFirstVisit(agreement)}
+          />
+        ))}
+      {clientBookingAllowed(client) ? (
+        <LinkButton
+          icon="add"
+          label={t('seasonals.newForClient')}
+          onPress={() => page.open({ name: 'newSeason' })}
+        />
+      ) : null}
+    </Section>
+  );
+}

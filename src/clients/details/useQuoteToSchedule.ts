@@ -1,0 +1,25 @@
+import { useEffect, useEffectEvent } from 'react';
+import { toastError } from '@/core/dialogs';
+import { dayAndMonth } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { bookingOf } from './tabs/cards';
+import type { Page } from './useClientPage';
+
+/** Opens the booking wizard for the accepted quote with which another screen has led here. */
+export function useQuoteToSchedule({ details, actions, bookings, navigation }: Page, quoteId?: string): void {
+  // Until quotes and jobs have been read, neither "not found" nor "not booked" is known.
+  const isKnown = !details.loading && !details.refreshing && !details.error && !details.isIncomplete;
+
+  const schedule = useEffectEvent((id: string) => {
+    navigation.setParams({ scheduleQuoteId: undefined });
+    const quote = details.quotes.find((each) => each.id === id && each.accepted_at);
+    if (!quote) return toastError(t('client.quoteNeedsReview'));
+    const booking = bookingOf(quote, bookings);
+    if (booking) toastError(t('quickAdd.quoteAlreadyBooked', { date: dayAndMonth(booking.scheduledDate) }));
+    else void actions.openQuoteForSchedule(quote);
+  });
+
+  useEffect(() => {
+    if (quoteId && isKnown) schedule(quoteId);
+  }, [quoteId, isKnown]);
+}
