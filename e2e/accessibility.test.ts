@@ -1,7 +1,7 @@
 import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { addBookingClients } from './support/bookingClients.ts';
-import { fromMenu, rows } from './support/clientList.ts';
+import { fromMenu, openClient, rows } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card } from './support/home.ts';
@@ -89,6 +89,22 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await fromMenu(phone, 'Clients');
   await rows(phone).first().waitFor();
   await expectAccessible(phone, 'clients');
+
+  await openClient(phone, 'Rae');
+  await button(phone, /Quote #1201/).waitFor();
+  await expectAccessible(phone, 'client page');
+  await button(phone, /Quote #1201/).tap();
+  await expectAccessible(phone, 'quote sheet');
+  await button(phone, 'Cancel').tap();
+  await button(phone, /^NOTES/).tap();
+  await expectAccessible(phone, 'notes');
+  await button(phone, 'Cancel').tap();
+  await button(phone, 'Back').tap();
+
+  await openClient(phone, 'Fay');
+  await phone.getByRole('tab', { name: 'Invoices' }).tap();
+  await button(phone, /^OUTSTANDING/).waitFor();
+  await expectAccessible(phone, 'client’s invoices');
 });
 
 test('an invoice can be written and sent without seeing it', async () => {

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
+import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees } from './support/fingers.ts';
+import { button, enter, sees, sheetsSettled } from './support/fingers.ts';
 import { card, stepDays } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
@@ -64,8 +65,10 @@ async function quoteDeckWash() {
 
 /** Up to the review. */
 async function planUmasSeason() {
-  await fromGallery(phone, 'New season');
-  await pickClient(phone, 'Uma');
+  await openClient(phone, 'Uma');
+  await button(phone, 'Start a seasonal for this client').tap();
+  await field(phone, 'Duration').waitFor();
+  await sheetsSettled(phone);
   await typeService(phone, 'Mowing', 45, 45);
   await tap(phone, 'Next');
   await tap(phone, 'Find slot');
@@ -97,6 +100,28 @@ test('an accepted quote is booked once, though two phones take it', async () => 
   expect(await jobsOf(clients.Rae)).toMatchObject([
     { day: sam.days.date(2), service_type: 'Fence wash', price: 150, origin_quote_id: clients.quoteId },
   ]);
+});
+
+test('a quote is booked from its client’s page, also when a reload of that page fails meanwhile', async () => {
+  await openClient(phone, 'Rae');
+  await button(phone, 'Schedule').tap();
+  await enter(field(phone, 'Duration'), '60');
+
+  demo.backend.faults.next({ path: /\/clients/, method: 'GET' }, { status: 500 }, { times: 99 });
+  // A return to the app.
+  await phone.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await phone.getByText('Retry').waitFor();
+  demo.backend.faults.reset();
+  expect(await field(phone, 'Description').inputValue()).toBe('Fence wash');
+  expect(await field(phone, 'Duration').inputValue()).toBe('60');
+
+  await tap(phone, 'Next');
+  await tap(phone, 'Find slot');
+  await pickSamOn(phone, sam.days.date(2));
+  await confirm(phone);
+  await isClosed(phone);
+  await sees(phone, /Booked for \d+ \w+/);
+  expect(await jobsOf(clients.Rae)).toMatchObject([{ price: 150, origin_quote_id: clients.quoteId }]);
 });
 
 test('a site visit comes first, and its quote waits as a draft', async () => {
@@ -220,7 +245,25 @@ test('an accepted season begins on the agreed day, and at another time only when
 });
 
 test('more work for a sent invoice is done once, and billed to it', async () => {
-  await fromGallery(phone, /^More work on invoice 1041/);
+  const [invoice] = await sam.query<{ id: string }>(
+    'select id from invoices where user_id = $1 and invoice_number = 1041',
+  );
+  const billed = { status: 'completed', payment_status: 'invoiced', invoice_id: invoice!.id } as const;
+  await sam.add('jobs', [
+    {
+      ...billed,
+      user_id: sam.ids.Sam,
+      client_id: sam.clientId('Fay'),
+      service_type: 'Weeding',
+      price: 80,
+      duration_minutes: 30,
+      scheduled_date: sam.days.date(-9),
+    },
+  ]);
+  await openClient(phone, 'Fay');
+  await button(phone, 'HISTORY (1)').tap();
+  await button(phone, /Weeding/).tap();
+  await button(phone, 'Add More Work').tap();
   // Otherwise Mowing is done fortnightly.
   await tap(phone, 'Mowing');
   await tap(phone, 'Next');
@@ -228,10 +271,9 @@ test('more work for a sent invoice is done once, and billed to it', async () => 
   await confirm(phone);
   await isClosed(phone);
 
-  const [invoice] = await sam.query<{ id: string }>(
-    'select id from invoices where user_id = $1 and invoice_number = 1041',
-  );
+  await sees(phone, 'Next visit');
   expect(await jobsOf(sam.clientId('Fay'))).toMatchObject([
+    billed,
     { day: sam.days.date(2), frequency: null, bill_to_invoice_id: invoice!.id },
   ]);
 });

@@ -15,6 +15,14 @@ export const row = (phone: Phone, client: string): Locator => rows(phone).filter
 export const search = (phone: Phone, text: string): Promise<void> =>
   enter(phone.getByLabel('Search clients...'), text);
 
+/** From any screen with the menu to the client's page. */
+export async function openClient(phone: Phone, client: string): Promise<void> {
+  await fromMenu(phone, 'Clients');
+  await search(phone, client);
+  await row(phone, client).getByText(client).first().tap();
+  await button(phone, 'Add property').waitFor();
+}
+
 /** Such as "Type in the details". */
 export async function addClient(phone: Phone, how: string): Promise<void> {
   await button(phone, 'Add a client').tap();

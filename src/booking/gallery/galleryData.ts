@@ -9,29 +9,23 @@ export interface GalleryEntry {
   mode: Partial<QuickAddProps>;
 }
 
-export const FIXED_ENTRIES: GalleryEntry[] = [
-  { label: 'New season', mode: { seasonalMode: true } },
-  { label: 'New quote', mode: { startAsQuote: true } },
-];
+export const FIXED_ENTRIES: GalleryEntry[] = [{ label: 'New quote', mode: { startAsQuote: true } }];
 
-/** One for each accepted quote and each sent invoice, the newest first. */
+/** One for each accepted offer of a season, the newest first. */
 export async function fetchGalleryEntries(businessId: string): Promise<GalleryEntry[]> {
-  const documents = await dataOf(
+  const quotes = await dataOf(
     getClient()
       .from('invoices')
       .select('*, clients(*)')
-      .eq('user_id', businessId)
-      .eq('status', 'sent')
+      .match({ user_id: businessId, type: 'quote', status: 'sent' })
       .order('invoice_number', { ascending: false }),
   );
-  return documents.flatMap(({ clients: initialClient, ...document }): GalleryEntry[] => {
-    if (!initialClient) return [];
-    const whose = `${document.invoice_number} for ${initialClient.name}`;
-    if (document.type !== 'quote')
-      return [{ label: `More work on invoice ${whose}`, mode: { initialClient, extraForInvoice: document } }];
-    const initialQuote = canBookQuote(document) && quoteForBooking(document);
-    if (!initialQuote) return [];
-    const kind = initialQuote.seasonalTerms ? 'season' : 'quote';
-    return [{ label: `Book ${kind} ${whose}`, mode: { initialClient, initialQuote } }];
+  return quotes.flatMap(({ clients: initialClient, ...quote }) => {
+    const initialQuote = canBookQuote(quote) ? quoteForBooking(quote) : null;
+    if (!initialClient || !initialQuote?.seasonalTerms) return [];
+    return {
+      label: `Book season ${quote.invoice_number} for ${initialClient.name}`,
+      mode: { initialClient, initialQuote },
+    };
   });
 }
