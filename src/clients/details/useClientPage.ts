@@ -8,7 +8,7 @@ import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { warmMessageTemplates } from '@/messaging/templates';
+import { warmMessageTemplates } from '@/messaging/templates/store';
 import { quoteBookingsFromJobs } from '@/payments/quoteBookings';
 import { useRebook } from '@/payments/rebook';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
@@ -102,7 +102,8 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
     tabs: useTabs(params, seeFinances),
     sheet,
     open,
-    close: () => open(null),
+    /** By name: a wizard asks to close once more when it has slid out, and another sheet may be open by then. */
+    close: (name: OwnSheet['name']) => () => open((shown) => (shown?.name === name ? null : shown)),
     reloadAll,
     bookFirstVisit,
   };

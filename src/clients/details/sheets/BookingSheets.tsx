@@ -43,7 +43,7 @@ export function BookingSheets({ page }: { page: Page }) {
         extraForInvoice={actions.extraForInvoice ?? undefined}
       />
       <QuickAddModal
-        {...wizard(sheet?.name === 'newSeason', close)}
+        {...wizard(sheet?.name === 'newSeason', close('newSeason'))}
         initialClient={bookingClient}
         seasonalMode
       />
@@ -59,7 +59,7 @@ export function BookingSheets({ page }: { page: Page }) {
         onChanged={reloadAll}
         onBookFirstVisit={page.bookFirstVisit}
         onPauseAutoPay={() => void actions.handleTogglePause(authority.isPaused)}
-        onClose={close}
+        onClose={close('agreement')}
       />
     </>
   );

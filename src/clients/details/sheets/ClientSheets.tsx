@@ -34,7 +34,7 @@ export function ClientSheets({ page }: { page: Page }) {
         biasLocation={readClientCoords(client)}
         initialAddress={address_text ? { address_text, lat, lng } : null}
         onSaved={refetch}
-        onClose={close}
+        onClose={close('property')}
       />
       <NotesDialog
         visible={sheet?.name === 'notes'}
@@ -43,7 +43,7 @@ export function ClientSheets({ page }: { page: Page }) {
           updateClient({ notes });
           if (outcome === 'saved') void refetch();
         }}
-        onClose={close}
+        onClose={close('notes')}
       />
       <NavigateSheet
         visible={actions.showMapModal}

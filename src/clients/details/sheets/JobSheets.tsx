@@ -67,10 +67,15 @@ export function JobSheets({ page }: { page: Page }) {
       <PhotosSheet
         visible={sheet?.name === 'photos'}
         job={sheet?.name === 'photos' ? sheet.job : null}
-        onClose={close}
+        onClose={close('photos')}
       />
       {sheet?.name === 'times' ? (
-        <TimeOverrideModal visible jobId={sheet.jobId} jobLabel={t('autoTime.records')} onClose={close} />
+        <TimeOverrideModal
+          visible
+          jobId={sheet.jobId}
+          jobLabel={t('autoTime.records')}
+          onClose={close('times')}
+        />
       ) : null}
     </>
   );
