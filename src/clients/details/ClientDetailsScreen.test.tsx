@@ -226,7 +226,9 @@ test('the usual payment is chosen from the ways that the business takes', async 
 
 test('a business that only takes cards is not asked how a client usually pays', async () => {
   await setInstructions(null);
-  onTestFinished(async () => void (await setInstructions(CASH_AND_ZELLE)));
+  onTestFinished(async () => {
+    await setInstructions(CASH_AND_ZELLE);
+  });
   await open({ clientId: una.id });
   screen.getByText('Send Payment Link');
   expect(screen.queryByText('Usually pays by')).toBeNull();

@@ -59,7 +59,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
         {...(client &&
           isAdmin() && {
             onEdit: () => actions.setEditClientVisible(true),
-            onArchive: actions.handleClientDelete,
+            onArchive: () => void actions.handleClientDelete(),
           })}
       />
       <Banners page={page} />

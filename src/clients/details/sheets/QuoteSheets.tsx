@@ -42,7 +42,7 @@ export function QuoteSheets({ page }: { page: Page }) {
 function entriesFor(quote: ClientQuote, { actions, bookings }: Page, danger: string): ActionSheetItem[] {
   const isBooked = !!bookingOf(quote, bookings);
   const entries: ActionSheetItem[] = [];
-  const add = (key: TextKey, icon: IconName, onPress: () => void, color?: string) =>
+  const add = (key: TextKey, icon: IconName, onPress: () => unknown, color?: string) =>
     entries.push({ label: t(key), icon, onPress, color });
 
   add('quotes.viewQuote', 'eye-outline', actions.handleQuoteView);

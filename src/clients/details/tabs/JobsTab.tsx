@@ -45,7 +45,7 @@ function Quotes({ page, client }: PageProps) {
     <CardSection title={t('client.quotes')} sizing={sizing}>
       {quotes.map((quote) => {
         const model = quoteCard(quote, client, bookingOf(quote, bookings));
-        const showActions = () => void actions.handleQuoteAction(quote);
+        const showActions = () => actions.handleQuoteAction(quote);
         const schedule = () => void actions.openQuoteForSchedule(quote);
         return (
           <WorkCard
@@ -99,7 +99,7 @@ function History(props: PageProps) {
       />
       {fold.isOpen && !count && !page.details.isIncomplete ? <Caption text={t('client.noHistory')} /> : null}
       {(fold.isOpen ? completed : []).map((job) => {
-        const showMoney = () => void page.actions.handleStatusPress(job);
+        const showMoney = () => page.actions.handleStatusPress(job);
         return (
           <WorkCard
             key={job.id}
