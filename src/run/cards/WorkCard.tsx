@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { workCardStyles } from './cardFrame';
 import type { CardStatus } from './cardStatus';
 import { SwipeableJobRow } from './swipeRow';
-import { type BodyProps, cardLabel, WorkCardBody } from './WorkCardBody';
+import { type BodyProps, cardLabel, fullCardLabel, WorkCardBody } from './WorkCardBody';
 import { ExtraActions, MainButton, SplitButtons } from './workCardButtons';
 import { cardColors } from './workCardColors';
 import { Marks, marksOf } from './workCardMarks';
@@ -25,6 +25,8 @@ interface Props extends BodyProps {
   swipe?: Pick<ComponentProps<typeof SwipeableJobRow>, 'registry' | 'left' | 'right' | 'activateOnOpen'>;
   /** The line's button shows its text too. */
   showLineActionLabel?: boolean;
+  /** For a list whose cards would sound alike to a screen reader, such as one client's weekly visits. */
+  isSpokenInFull?: boolean;
 }
 
 const ACTION_ICONS = new Map<string, IconName>([
@@ -84,7 +86,7 @@ function Card(props: Props) {
         <Pressable
           {...presses}
           role="button"
-          aria-label={cardLabel(model, props.hideClient)}
+          aria-label={(props.isSpokenInFull ? fullCardLabel : cardLabel)(model, props.hideClient)}
           hitSlop={Spacing.sm}
         >
           <WorkCardBody {...props} />

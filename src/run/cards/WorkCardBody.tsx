@@ -117,6 +117,14 @@ export const cardLabel = (model: WorkItem, hideClient?: boolean): string =>
     ', ',
   );
 
+/** The same, followed by all else that the card shows. */
+export function fullCardLabel(model: WorkItem, hideClient?: boolean): string {
+  const { whenText, address, invoiceNumber, status } = model;
+  const number = !!invoiceNumber && t('phase2.invoiceNumber', { number: invoiceNumber });
+  const details = [whenText, address, number, status.subLabel ?? null, sentText(model), reminderText(model)];
+  return joined([cardLabel(model, hideClient), ...details], ', ');
+}
+
 const nameOf = (model: WorkItem, hideClient?: boolean) => (hideClient ? model.service : model.clientName);
 
 /** The other states tell of money. */

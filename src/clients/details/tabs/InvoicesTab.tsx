@@ -33,6 +33,7 @@ export function InvoicesTab({ page, client }: PageProps) {
     return (
       <WorkCard
         key={invoice.id}
+        isSpokenInFull
         model={invoiceCard(invoice, client)}
         size={sizes.invoices.size}
         onPress={show}

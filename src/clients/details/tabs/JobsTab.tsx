@@ -50,6 +50,7 @@ function Quotes({ page, client }: PageProps) {
         return (
           <WorkCard
             key={quote.id}
+            isSpokenInFull
             model={model}
             size={sizing.size}
             onPress={showActions}
@@ -103,6 +104,7 @@ function History(props: PageProps) {
         return (
           <WorkCard
             key={job.id}
+            isSpokenInFull
             hideClient
             model={completedJobCard(job, client)}
             size={size}
@@ -138,6 +140,7 @@ function PendingJobs({
       {jobs.map((job) => (
         <WorkCard
           key={job.id}
+          isSpokenInFull
           model={pendingJobCard(job, client)}
           size={size}
           onPress={() => edit(job)}
