@@ -95,9 +95,25 @@ export const TURNS: Record<string, { status?: Row<'jobs'>['status']; skip_reason
   'Peter McAllister -2': { status: 'pending' },
 };
 
+type Work = Record<Region, { client: string; work: string; price: number }[]>;
+
 /** Offers that were accepted yesterday. */
-export const QUOTES: Record<Region, { client: string; work: string; price: number }[]> = {
+export const QUOTES: Work = {
   AU: [{ client: 'Samuel Adeyemi', work: 'New front garden beds', price: 1480 }],
+  US: [],
+  UK: [],
+};
+
+/** Offers that wait for the client's answer. */
+export const OPEN_QUOTES: Work = {
+  AU: [{ client: 'Bulimba Dental', work: 'Replant the car park hedge', price: 860 }],
+  US: [],
+  UK: [],
+};
+
+/** Invoices that belong to no visit, and are owed. */
+export const SALES: Work = {
+  AU: [{ client: 'Little Gums Childcare', work: 'Playground mulch, 3 m³, delivered', price: 264 }],
   US: [],
   UK: [],
 };

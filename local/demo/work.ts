@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { round2Money } from '../../supabase/functions/_shared/money.ts';
 import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
-import { BOOKINGS, QUOTES, STEPS, TURNS, type Booking } from './bookings.ts';
+import { BOOKINGS, OPEN_QUOTES, QUOTES, SALES, STEPS, TURNS, type Booking } from './bookings.ts';
 import type { Days } from './days.ts';
 
 interface Business {
@@ -132,6 +132,12 @@ export function demoWork(business: Business, days: Days) {
   const jobs = BOOKINGS[business.region].flatMap(visitsOf);
   for (const { client, work, price } of QUOTES[business.region]) {
     write(-4, client, work, price, { type: 'quote', accepted_at: days.moment(-1, 700) });
+  }
+  for (const { client, work, price } of OPEN_QUOTES[business.region]) {
+    write(-1, client, work, price, { type: 'quote', valid_days: 14, valid_until: days.date(13) });
+  }
+  for (const { client, work, price } of SALES[business.region]) {
+    write(-1, client, work, price, { due_date: days.date(6) });
   }
   invoices.sort((a, b) => a.issue_date!.localeCompare(b.issue_date!));
   return { jobs, invoices: invoices.map((invoice, i) => ({ ...invoice, invoice_number: 1000 + i })) };
