@@ -21,6 +21,7 @@ import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
 import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchHistoryPage } from '@/payments/workspace/history/historyData';
 import { fetchWeek } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
@@ -50,6 +51,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
       fetchOwedAmounts,
       fetchAddressCounts,
     ].map((read) => read(id)),
+  'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],

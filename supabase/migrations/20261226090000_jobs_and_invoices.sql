@@ -223,10 +223,6 @@ create index on jobs (bill_to_invoice_id) where bill_to_invoice_id is not null;
 create index on jobs (origin_quote_id) where origin_quote_id is not null;
 create index on jobs (quote_visit_id) where quote_visit_id is not null;
 create index on jobs (seasonal_plan_id) where seasonal_plan_id is not null;
--- Phones ask each minute for the counts of `get_invoice_history_page`, which need no more than these two hold.
-create index on jobs (user_id, payment_status)
-  where status = 'completed' and not archived and seasonal_plan_id is null and quote_visit_id is null;
-create index on jobs (user_id, invoice_id) where not archived and invoice_id is not null;
 
 alter table seasonal_plans
   add constraint seasonal_plans_origin_quote_id_fkey

@@ -16,17 +16,24 @@ create function private.frequency_days(frequency text) returns integer
   where name = trim(frequency)
 $$;
 
-/** The day that it is where the business is. */
-create function private.today_of(business uuid) returns date
+/** The time zone of the business. */
+create function private.zone_of(business uuid) returns text
   language plpgsql stable set search_path = '' as $$
 declare
-  zone text := (select tzid from public.profiles where id = business);
+  zone text := coalesce((select tzid from public.profiles where id = business), 'UTC');
 begin
-  return (now() at time zone coalesce(zone, 'UTC'))::date;
+  perform now() at time zone zone;
+  return zone;
 exception when invalid_parameter_value then
   -- The phone names the zone. One that the database doesn't know must not keep anybody from working.
-  return (now() at time zone 'UTC')::date;
+  return 'UTC';
 end $$;
+
+/** The day that it is where the business is. */
+create function private.today_of(business uuid) returns date
+  language sql stable set search_path = '' as $$
+  select (now() at time zone private.zone_of(business))::date
+$$;
 
 /**
  * Lets one transaction at a time change series. The lock is the business's: a whole day's visits are

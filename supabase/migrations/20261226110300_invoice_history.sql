@@ -1,31 +1,152 @@
-/** Counts finished work by what became of its money: the badges show it. The page itself is empty. */
+-- The list of the invoices screen: finished jobs, and invoices that have no job.
+
+/** The pill of that screen under which a job's payment state or an invoice's status falls, if any. */
+create function private.pill_of(state text) returns text
+  language sql immutable
+  return case
+    when state = 'paid' then 'paid'
+    when state in ('unpaid', 'draft') then 'unpaid'
+    when state in ('invoiced', 'sent', 'failed', 'processing') then 'invoiced'
+  end;
+
+/** Whether AutoPay may charge the client now. */
+create function private.has_active_mandate(client uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from public.payment_authorities
+    where client_id = client and mandate_status = 'active' and not is_paused
+      and platform_customer_id is not null and platform_payment_method_id is not null)
+$$;
+
+/** An invoice without a job, in the shape of a finished job. It has no `invoice_id`. */
+create function private.invoice_as_job(i invoices) returns jsonb
+  language sql stable set search_path = '' as $$
+  select jsonb_build_object(
+    'id', case when i.seasonal_plan_id is null then 'standalone-inv-' else 'seasonal-inv-' end || i.id,
+    '_invoiceId', i.id,
+    '_isStandaloneInvoice', i.seasonal_plan_id is null,
+    '_isSeasonalInvoice', i.seasonal_plan_id is not null,
+    'user_id', i.user_id,
+    'client_id', i.client_id,
+    'clientName', i.client_name_snapshot,
+    'service_type', i.items -> 0 ->> 'description',
+    'price', i.total_amount,
+    'scheduled_date', i.issue_date,
+    'status', 'completed',
+    'payment_status', case i.status when 'draft' then 'unpaid' when 'sent' then 'invoiced' else i.status end,
+    'paid_at', i.paid_at)
+$$;
+
+/**
+ * One page of the list, newest first, with the counts and sums of the whole search and period. Those don't
+ * narrow by `p_status`. With `p_job_id` the list holds that job alone.
+ */
 create function get_invoice_history_page(p_search text default null, p_status text default null,
     p_cursor_date text default null, p_cursor_id text default null, p_job_id text default null,
     p_from date default null, p_to date default null, p_limit integer default null)
   returns json
-  language plpgsql stable security definer set search_path = '' as $$
+  language plpgsql stable security definer set search_path = ''
+  -- Planned for each call's own arguments, so that a filter that isn't asked for costs nothing.
+  set plan_cache_mode = force_custom_plan
+  -- For a business with years of work, compiling the query or sorting on disk takes longer than the query itself.
+  set jit = off set work_mem = '32MB' as $$
 declare
   business uuid := public.get_business_id();
-  counts json;
+  zone text := private.zone_of(business);
+  wanted text := nullif(p_status, 'all');
+  page_size integer := least(greatest(coalesce(p_limit, 50), 1), 50);
+  -- Looked for with `strpos`, to which "%" and "_" are letters like any other.
+  words text := nullif(lower(trim(p_search)), '');
+  digits text := regexp_replace(words, '^inv-', '');
+  -- A row's key is its moment and its id, with "_" between them.
+  after_moment timestamptz := split_part(p_cursor_id, '_', 1);
+  after_id uuid := split_part(p_cursor_id, '_', 2);
 begin
   perform private.require(business = any (array(select private.staff_of())));
-  select json_build_object(
-      'toInvoice', count(*) filter (where state = 'unpaid'),
-      'owed', count(*) filter (where state in ('invoiced', 'sent', 'processing', 'failed')),
-      'paid', count(*) filter (where state = 'paid'))
-    into counts
-    from (
-      select payment_status as state from public.jobs
-      where user_id = business and status = 'completed' and not archived
+  return (
+    with work as not materialized (
+      select id, invoice_id, client_id, status, service_type, price, scheduled_date, paid_at,
+        coalesce(completed_at, created_at) as moment,
         -- A season is paid by its bills, and a look at the site costs nothing.
-        and seasonal_plan_id is null and quote_visit_id is null
-      union all
-      select status from public.invoices i
-      where user_id = business and type = 'invoice'
-        and not exists (select from public.jobs
-          where user_id = business and invoice_id = i.id and not archived)
-    ) history;
-  return json_build_object(
-    'rows', '[]'::json, 'counts', counts, 'stats', json_build_object('toInvoice', 0, 'owed', 0, 'paid', 0),
-    'totalCount', 0, 'profile', null, 'nextCursor', null);
+        case when seasonal_plan_id is null and quote_visit_id is null then payment_status end as state
+      from public.jobs
+      where user_id = business and not archived and (status = 'completed' or invoice_id is not null)
+    ),
+    bills as not materialized (
+      select * from public.invoices where user_id = business and type = 'invoice' and status <> 'void'
+    ),
+    -- A visit that isn't finished is no item, but it keeps its invoice from being one.
+    items as not materialized (
+      select coalesce(j.id, i.id) as id,
+        -- Visits that share an invoice share its total.
+        coalesce(i.id, j.id) as amount_id,
+        coalesce(i.total_amount, j.price) as amount,
+        private.pill_of(case when j.id is null then i.status else j.state end) as pill,
+        coalesce(case when j.id is null then i.issue_date else j.scheduled_date end,
+          (coalesce(j.moment, i.created_at) at time zone zone)::date) as day,
+        coalesce(j.moment, i.created_at) as moment,
+        coalesce(i.paid_at, j.paid_at) as paid_at
+      from work j full join bills i on i.id = j.invoice_id
+      where (j.id is null or j.status = 'completed')
+        and (p_job_id is null or j.id::text = p_job_id)
+        and (words is null
+          or coalesce(j.client_id, i.client_id) in (
+            select id from public.clients where user_id = business and strpos(lower(name), words) > 0)
+          or j.id is null and i.client_id is null and strpos(lower(i.client_name_snapshot), words) > 0
+          or strpos(lower(case when j.id is null then i.items -> 0 ->> 'description' else j.service_type end),
+            words) > 0
+          or strpos(i.invoice_number::text, digits) > 0)
+    ),
+    found as materialized (
+      select id, amount_id, amount, pill, day, moment from items
+      where p_from is null and p_to is null
+        -- What is paid belongs to the period in which the money came.
+        or coalesce(case when pill = 'paid' then (paid_at at time zone zone)::date end, day)
+          <@ daterange(p_from, p_to, '[]')
+    ),
+    totals as (
+      select pill, sum(items) as items, sum(amount) as amount
+      from (select pill, count(*) as items, amount from found group by pill, amount_id, amount) once
+      group by pill
+    ),
+    -- One row more than a page tells whether another page follows.
+    page as (
+      select id, day, row_number() over (order by day desc, moment desc, id desc) as place,
+        to_char(moment at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.US"Z"') || '_' || id as key
+      from (
+        select * from found
+        where (wanted is null or pill = wanted)
+          and (p_cursor_id is null or (day, moment, id) < (p_cursor_date::date, after_moment, after_id))
+        order by day desc, moment desc, id desc
+        limit page_size + 1
+      ) newest
+    )
+    select json_build_object(
+      'rows', (
+        select coalesce(json_agg(
+          case when j.id is null then private.invoice_as_job(i) else to_jsonb(j) end || jsonb_build_object(
+            'client', (select to_jsonb(c) from public.clients c where c.id = coalesce(j.client_id, i.client_id)),
+            'invoice', to_jsonb(i),
+            'hasActiveMandate', private.has_active_mandate(coalesce(j.client_id, i.client_id)),
+            '_historyDate', page.day,
+            '_historyKey', page.key)
+          order by place), '[]')
+        from page
+        left join public.jobs j on j.id = page.id and j.user_id = business
+        left join public.invoices i on i.id = case when j.id is null then page.id else j.invoice_id end
+        where place <= page_size),
+      'counts', json_build_object(
+        'toInvoice', coalesce(sum(items) filter (where pill = 'unpaid'), 0),
+        'owed', coalesce(sum(items) filter (where pill = 'invoiced'), 0),
+        'paid', coalesce(sum(items) filter (where pill = 'paid'), 0)),
+      'stats', json_build_object(
+        'toInvoice', coalesce(sum(amount) filter (where pill = 'unpaid'), 0),
+        'owed', coalesce(sum(amount) filter (where pill = 'invoiced'), 0),
+        'paid', coalesce(sum(amount) filter (where pill = 'paid'), 0)),
+      'totalCount', coalesce(sum(items) filter (where wanted is null or pill = wanted), 0),
+      'profile', (select to_json(p) from public.profiles p where id = business),
+      'nextCursor', (
+        select json_build_object('date', day, 'id', key) from page
+        where place = page_size and exists (select from page where place > page_size)))
+    from totals
+  );
 end $$;

@@ -68,35 +68,6 @@ test('visits are paid and reopened with their invoice, but for those with a stor
   expect(await states()).toEqual(['invoiced', 'invoiced', 'refunded', 'invoiced']);
 });
 
-test('the badges count what is to invoice, owed and paid', async () => {
-  const [billed, single, bill, quote] = [anInvoice(), anInvoice(), anInvoice(), anInvoice({ type: 'quote' })];
-  await backend.insert('invoices', [billed, single, bill, quote], 'UK');
-  const done = { status: 'completed' } as const;
-  const jobs = [
-    aJob(done),
-    aJob({ ...done, price: 0, quote_visit_id: quote.id }),
-    aJob({ ...done, archived: true }),
-    aJob({ ...done, payment_status: 'invoiced', invoice_id: billed.id }),
-    aJob({ ...done, payment_status: 'paid' }),
-    aJob(),
-  ];
-  await backend.insert('jobs', jobs, 'UK');
-  const app = await backend.clientFor('owner', 'UK');
-  const { data } = await app.rpc('get_invoice_history_page', {
-    p_search: '',
-    p_status: 'unpaid',
-    p_limit: 1,
-  });
-  expect(data).toEqual({
-    rows: [],
-    counts: { toInvoice: 1, owed: 3, paid: 1 },
-    stats: { toInvoice: 0, owed: 0, paid: 0 },
-    totalCount: 0,
-    profile: null,
-    nextCursor: null,
-  });
-});
-
 test('a season ends with its quote, and members change nothing else of it', async () => {
   const client = aClient();
   const quote = anInvoice({ type: 'quote' });

@@ -9,13 +9,13 @@ const DAYS_AHEAD = 84;
 /**
  * Grows a business to 2,000 more clients and 50,000 more jobs: full days from more than five years ago until twelve
  * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. A feature with a table of
- * its own adds a statement to `GROWTH`.
+ * its own adds a statement to `growth`.
  */
-export async function growBusiness(db: Pool, businessId: string): Promise<void> {
+export async function growBusiness(db: Pool, businessId: string, jobs = JOBS): Promise<void> {
   await inTransaction(db, async (tx) => {
     // The jobs' triggers would take minutes for so many rows.
     await tx.query('alter table jobs disable trigger user');
-    for (const statement of GROWTH) {
+    for (const statement of growth(jobs)) {
       await tx.query(statement, [businessId]);
       await tx.query('analyze'); // else the next rows' references are checked as if the tables were still small
     }
@@ -28,13 +28,13 @@ export async function growBusiness(db: Pool, businessId: string): Promise<void> 
 /** Ids are made from a row's number, so that the statements can refer to each other's rows. `$1` is the business. */
 const idOf = (table: string, number: string) => `md5('${table}' || (${number}))::uuid`;
 
-const VISITS = `(
+const visits = (jobs: number) => `(
   select n, ${idOf('client', `n % ${CLIENTS}`)} as client_id, day, day < current_date as is_done,
     day < current_date - 14 as is_paid
-  from generate_series(1, ${JOBS}) n, lateral (select current_date + ${DAYS_AHEAD} - n / ${JOBS_A_DAY} as day) d
+  from generate_series(1, ${jobs}) n, lateral (select current_date + ${DAYS_AHEAD} - n / ${JOBS_A_DAY} as day) d
 ) visits`;
 
-const GROWTH = [
+const growth = (jobs: number) => [
   `insert into clients (id, user_id, name, address_text, phone, email, lat, lng)
    select ${idOf('client', 'n')}, $1, 'Client ' || n, n || ' Riding Road, Hawthorne', '0412 55' || lpad(n::text, 4, '0'),
      'client' || n || '@mail.example', -27.46 + sin(n) / 20, 153.06 + cos(n * 1.7) / 20
@@ -45,7 +45,7 @@ const GROWTH = [
    select ${idOf('invoice', 'n')}, $1, client_id, 200000 - n, case when is_paid then 'paid' else 'sent' end,
      md5('token' || n), day, day + 7, '[{"id": "primary", "description": "Mowing", "price": 60}]', 60, 60,
      case when is_paid then day + 3 end, day
-   from ${VISITS} where is_done`,
+   from ${visits(jobs)} where is_done`,
 
   `insert into jobs (id, user_id, client_id, service_type, price, duration_minutes, scheduled_date, sort_order, status,
      completed_at, invoice_id, payment_status, created_at)
@@ -53,5 +53,5 @@ const GROWTH = [
      case when is_done then 'completed' else 'pending' end, case when is_done then day + time '02:00' end,
      case when is_done then ${idOf('invoice', 'n')} end,
      case when is_paid then 'paid' when is_done then 'invoiced' else 'unpaid' end, least(day, current_date)
-   from ${VISITS}`,
+   from ${visits(jobs)}`,
 ];
