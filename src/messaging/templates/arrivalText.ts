@@ -1,6 +1,9 @@
 import { firstNameOf } from '@/i18n/names';
 import { nowIn } from '@/scheduling/clock';
-import type { MessageTemplateType, MessageVars } from './templateTypes';
+import type {
+  MessageTemplateType,
+  MessageVars,
+} from '../../../supabase/functions/_shared/templates/templateTypes';
 import { messageWeekday } from './words';
 
 export function businessClock(tzid?: string | null, at?: Date): { todayKey: string; nowMinutes: number } {

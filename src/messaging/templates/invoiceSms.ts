@@ -1,6 +1,6 @@
 import type { Language } from '@/i18n/messages';
 import { renderMessageTemplate } from './render';
-import type { MessageTemplateType } from './templateTypes';
+import type { MessageTemplateType } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { CLIENT_TEXT_LOCALE, clientTextWord } from './words';
 
 interface Occasion {

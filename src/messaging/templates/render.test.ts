@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { businessClock, etaMessageRequest } from './arrivalText';
 import { buildInvoiceSms } from './invoiceSms';
 import { defaultMessageTemplate, findUnsupportedPlaceholders, renderMessageTemplate } from './render';
-import { smsSegmentCount } from './segments';
-import { MESSAGE_TEMPLATE_TYPES, normalizeMessageTemplates } from './templateTypes';
+import { smsSegmentCount } from '../../../supabase/functions/_shared/templates/segments';
+import {
+  MESSAGE_TEMPLATE_TYPES,
+  normalizeMessageTemplates,
+} from '../../../supabase/functions/_shared/templates/templateTypes';
 import { autopayCardLine, messageAmount, messageDate, sampleMessageVars } from './words';
 
 const booking = { service: 'mowing', business_name: 'B', date: 'Monday, 6 Oct' };

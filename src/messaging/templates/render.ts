@@ -6,7 +6,7 @@ import {
   type MessageVars,
   normalizeMessageTemplates,
   TEMPLATE_PLACEHOLDERS,
-} from './templateTypes';
+} from '../../../supabase/functions/_shared/templates/templateTypes';
 import { standardWording } from './words';
 
 // Owners type these on a phone, so "{ Amount }" and "{{amount}}" count too. A "#" belongs to its number.

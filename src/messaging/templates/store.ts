@@ -10,7 +10,7 @@ import {
   type MessageTemplateType,
   type MessageVars,
   normalizeMessageTemplates,
-} from './templateTypes';
+} from '../../../supabase/functions/_shared/templates/templateTypes';
 import { CLIENT_TEXT_LOCALE } from './words';
 
 // Keeps the business's own wordings in memory and on the phone, so that a text is ready at once, also offline.

@@ -1,7 +1,10 @@
 import { getClient } from '@/core/backend/state';
 import { isMissingColumnError } from '@/core/dbErrors';
 import { dataOf } from '@/core/net';
-import { type MessageTemplateMap, normalizeMessageTemplates } from './templateTypes';
+import {
+  type MessageTemplateMap,
+  normalizeMessageTemplates,
+} from '../../../supabase/functions/_shared/templates/templateTypes';
 
 /** Whether the backend is older than a business's own wordings. */
 export function isMissingTemplatesColumn(failure: unknown): boolean {

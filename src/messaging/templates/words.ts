@@ -4,7 +4,7 @@ import { en } from '@/i18n/catalog/en';
 import { es } from '@/i18n/catalog/es';
 import type { Language } from '@/i18n/messages';
 import { buildInvoiceViewUrl } from '@/invoicing/invoiceLinks';
-import type { MessagePlaceholder } from './templateTypes';
+import type { MessagePlaceholder } from '../../../supabase/functions/_shared/templates/templateTypes';
 
 // The words and values that go into a text to a client.
 

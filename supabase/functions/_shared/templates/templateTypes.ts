@@ -1,4 +1,4 @@
-import { isRecord } from '@/core/json';
+import { isRecord } from '../isRecord.ts';
 
 // Which texts to clients a business can reword, and what each can say.
 
