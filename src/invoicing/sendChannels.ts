@@ -1,3 +1,5 @@
+import { textableNumber } from '../../supabase/functions/_shared/sms/phone';
+
 /** In the order in which they are offered. */
 export const SEND_CHANNELS = ['sms', 'email', 'both', 'share'] as const;
 
@@ -73,14 +75,6 @@ export const bulkChannel = (client: ChannelChoices): SendChannel =>
 /** Whether it is long enough to be a phone number at all. */
 export const isUsablePhone = (phone?: string | null): boolean => (phone ?? '').replace(/\D/g, '').length >= 8;
 
-// A mobile number may follow the dialling prefix 0011, and 61 with or without the national 0.
-const AUSTRALIAN_MOBILE = /^(0011)?(61)?0?4\d{8}$/;
-const NORTH_AMERICAN = /^\+?1?[2-9]\d\d[2-9]\d{6}$/;
-
-/** Whether our shared number can text it. Outside Australia that number reaches North America only. */
-export function isTextablePhone(country: string | null | undefined, phone?: string | null): boolean {
-  if (!phone) return false;
-  return country?.trim().toUpperCase() === 'AU'
-    ? AUSTRALIAN_MOBILE.test(phone.replace(/\D/g, ''))
-    : NORTH_AMERICAN.test(phone.replace(/[^\d+]/g, ''));
-}
+/** Whether our shared number can text it. */
+export const isTextablePhone = (country: string | null | undefined, phone?: string | null): boolean =>
+  !!textableNumber(country, phone);

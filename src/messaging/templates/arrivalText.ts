@@ -4,7 +4,7 @@ import type {
   MessageTemplateType,
   MessageVars,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
-import { messageWeekday } from './words';
+import { messageWeekday } from '../../../supabase/functions/_shared/templates/dates';
 
 export function businessClock(tzid?: string | null, at?: Date): { todayKey: string; nowMinutes: number } {
   const now = nowIn(tzid, at);

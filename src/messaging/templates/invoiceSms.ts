@@ -1,4 +1,5 @@
 import type { Language } from '@/i18n/messages';
+import { inAscii } from '../../../supabase/functions/_shared/templates/segments';
 import { renderMessageTemplate } from './render';
 import type { MessageTemplateType } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { CLIENT_TEXT_LOCALE, clientTextWord } from './words';
@@ -30,13 +31,6 @@ export function invoiceSmsType({ isReminder, emailAlsoSent, isQuote }: Occasion)
   if (emailAlsoSent) return isQuote ? 'quote_email_also' : 'invoice_email_also';
   return isQuote ? 'quote_send' : 'invoice_send';
 }
-
-/** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
-const inAscii = (text?: string | null) =>
-  (text ?? '')
-    .normalize('NFD')
-    .replace(/[\u0080-\uFFFF]/g, '')
-    .trim();
 
 /** The text that sends an invoice or a quote, or reminds of one. `linksOnly` is its bare link. */
 export function buildInvoiceSms(request: InvoiceSmsRequest): { body: string; linksOnly: string } {

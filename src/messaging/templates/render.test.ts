@@ -1,13 +1,15 @@
 import { expect, test } from 'vitest';
 import { businessClock, etaMessageRequest } from './arrivalText';
 import { buildInvoiceSms } from './invoiceSms';
-import { defaultMessageTemplate, findUnsupportedPlaceholders, renderMessageTemplate } from './render';
+import { defaultMessageTemplate, renderMessageTemplate } from './render';
+import { findUnsupportedPlaceholders } from '../../../supabase/functions/_shared/templates/fill';
 import { smsSegmentCount } from '../../../supabase/functions/_shared/templates/segments';
 import {
   MESSAGE_TEMPLATE_TYPES,
   normalizeMessageTemplates,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
-import { autopayCardLine, messageAmount, messageDate, sampleMessageVars } from './words';
+import { autopayCardLine, messageAmount, sampleMessageVars } from './words';
+import { messageDate } from '../../../supabase/functions/_shared/templates/dates';
 
 const booking = { service: 'mowing', business_name: 'B', date: 'Monday, 6 Oct' };
 

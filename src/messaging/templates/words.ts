@@ -1,4 +1,3 @@
-import { isIsoDay } from '@/core/businessDay';
 import { amountWithCents } from '@/core/money';
 import { en } from '@/i18n/catalog/en';
 import { es } from '@/i18n/catalog/es';
@@ -32,34 +31,6 @@ export function messageAmount(amount: number | string | null | undefined, curren
   const number = amount === '' ? NaN : Number(amount ?? NaN);
   return Number.isFinite(number) ? amountWithCents(number, currencySymbol) : '';
 }
-
-const DATE_LOCALES = new Map([
-  ['US', 'en-US'],
-  ['CA', 'en-CA'],
-  ['NZ', 'en-NZ'],
-  ['GB', 'en-GB'],
-  ['UK', 'en-GB'],
-]);
-
-export const clientDateLocaleTag = (country?: string | null): string =>
-  DATE_LOCALES.get(country?.toUpperCase() ?? '') ?? 'en-AU';
-
-function inLocale(
-  text: string | null | undefined,
-  localeTag: string,
-  parts: Intl.DateTimeFormatOptions,
-): string {
-  const day = text?.slice(0, 10);
-  return isIsoDay(day) ? new Date(day).toLocaleDateString(localeTag, { ...parts, timeZone: 'UTC' }) : '';
-}
-
-/** "Thursday"; empty for what is no day. */
-export const messageWeekday = (day: string | null | undefined, localeTag: string): string =>
-  inLocale(day, localeTag, { weekday: 'long' });
-
-/** "Monday, Oct 6" in the US; empty for what is no day. */
-export const messageDate = (day: string | null | undefined, localeTag: string): string =>
-  inLocale(day, localeTag, { weekday: 'long', day: 'numeric', month: 'short' });
 
 /** For the preview of a text that the owner is editing. */
 export function sampleMessageVars(

@@ -1,3 +1,5 @@
+import { FALLBACK_WORDS, STANDARD_TEXTS } from '../../../../supabase/functions/_shared/templates/standard.ts';
+
 export const messageTemplates = {
   autopayCardLine: 'Prefer to use a card? Tap here instead: {link}',
   badgeCustom: 'Custom',
@@ -8,34 +10,12 @@ export const messageTemplates = {
   },
   consentNote:
     'Texting clients has rules. Keep these for visits and invoices, only text clients who agreed to hear from you, and stop when they ask you to.',
-  defaults: {
-    autopay_setup:
-      'Hi {client_first_name}, {business_name} has invited you to set up AutoPay for automatic payments after each visit.\nSet up once - payments happen automatically.\nTap to set up: {link}',
-    booking_confirmation:
-      'Hi {client_first_name}, just confirming your {service} with {business_name} on {date} (~{time}). No action needed!',
-    booking_reminder:
-      "Hi {client_first_name}, just confirming I've got you booked in for the {service} on {day}. See you then!",
-    booking_reschedule:
-      'Schedule update: Hi {client_first_name}, your {service} with {business_name} has moved to {date} (~{time}). No action needed!',
-    day_before: 'Hi {client_first_name}, coming tomorrow.',
-    eta_later_today:
-      "Hi {client_first_name}, I'll be heading your way for the {service} later today (approx {time}). See you then!",
-    eta_now: 'Hi {client_first_name}, heading to you now for the {service}. (ETA ~ {time}) See you soon!',
-    invoice_email_also:
-      'Hey {client_first_name}, sent you an invoice via email. Here is the link in case it went to spam: {link}',
-    invoice_follow_up:
-      'Hi {client_first_name}, just organising the books for the week. Could you please check on the invoice for {service}? Thanks! {link}',
-    invoice_reminder: 'Hi {client_first_name}, reminder: invoice #{invoice_number} is now due. {link}',
-    invoice_send: 'Hey {client_first_name}, here is your invoice #{invoice_number}: {link}',
-    quote_email_also:
-      'Hey {client_first_name}, sent you a quote from {business_name} via email. Here is the link in case it went to spam: {link}',
-    quote_send: 'Hey {client_first_name}, here is your quote #{invoice_number} from {business_name}: {link}',
-  },
+  defaults: STANDARD_TEXTS,
   defaultsLanguageNote:
     'The standard texts go to clients in English. Anything you write is sent exactly as you wrote it.',
   fallbackProvider: 'your service provider',
-  fallbackService: 'service',
-  fallbackSoon: 'soon',
+  fallbackService: FALLBACK_WORDS.service,
+  fallbackSoon: FALLBACK_WORDS.arrival,
   fallbackUs: 'us',
   groupAutopay: 'AUTOPAY',
   groupInvoices: 'INVOICES AND QUOTES',
@@ -45,7 +25,7 @@ export const messageTemplates = {
   linkAlwaysAdded:
     'The invoice link is always sent, even if you take {link} out. If an invoice has no link, the standard text goes instead.',
   longHint: 'About {count} texts long: long texts can arrive as more than one message.',
-  nameFallback: 'there',
+  nameFallback: FALLBACK_WORDS.name,
   notReady: 'Custom messages switch on with the next update. Until then texts use the standard wording.',
   ownerOnly: 'Only the business owner can change these texts. Your texts use the owner’s wording.',
   placeholders: {

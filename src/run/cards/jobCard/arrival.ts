@@ -2,8 +2,9 @@ import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedCountry } from '@/core/identity';
 import { businessClock, etaMessageRequest } from '@/messaging/templates/arrivalText';
 import { composeMessage } from '@/messaging/templates/store';
-import { clientDateLocaleTag, clientTextWord } from '@/messaging/templates/words';
+import { clientTextWord } from '@/messaging/templates/words';
 import { minutesToTimeStr } from '@/scheduling/clock';
+import { clientDateLocaleTag } from '../../../../supabase/functions/_shared/templates/dates';
 
 // A job's window in its run reads "~ 09:15 - 09:45". A time outside the day stands there as "--:--".
 

@@ -18,3 +18,10 @@ export function smsSegmentCount(text: string): number {
   const length = text.length + text.split('').filter((unit) => GSM_EXTENDED.includes(unit)).length;
   return length <= 160 ? 1 : Math.ceil(length / 153);
 }
+
+/** "Zoe" of "Zoë": one letter outside the SMS alphabet would cut the text's segments to 70 characters. */
+export const inAscii = (text?: string | null): string =>
+  (text ?? '')
+    .normalize('NFD')
+    .replace(/[\u0080-\uFFFF]/g, '')
+    .trim();

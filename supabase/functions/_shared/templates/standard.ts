@@ -1,0 +1,28 @@
+// Our own wording of the texts to clients. The app's English catalogue takes it from here.
+
+export const STANDARD_TEXTS = {
+  autopay_setup:
+    'Hi {client_first_name}, {business_name} has invited you to set up AutoPay for automatic payments after each visit.\nSet up once - payments happen automatically.\nTap to set up: {link}',
+  booking_confirmation:
+    'Hi {client_first_name}, just confirming your {service} with {business_name} on {date} (~{time}). No action needed!',
+  booking_reminder:
+    "Hi {client_first_name}, just confirming I've got you booked in for the {service} on {day}. See you then!",
+  booking_reschedule:
+    'Schedule update: Hi {client_first_name}, your {service} with {business_name} has moved to {date} (~{time}). No action needed!',
+  day_before: 'Hi {client_first_name}, coming tomorrow.',
+  eta_later_today:
+    "Hi {client_first_name}, I'll be heading your way for the {service} later today (approx {time}). See you then!",
+  eta_now: 'Hi {client_first_name}, heading to you now for the {service}. (ETA ~ {time}) See you soon!',
+  invoice_email_also:
+    'Hey {client_first_name}, sent you an invoice via email. Here is the link in case it went to spam: {link}',
+  invoice_follow_up:
+    'Hi {client_first_name}, just organising the books for the week. Could you please check on the invoice for {service}? Thanks! {link}',
+  invoice_reminder: 'Hi {client_first_name}, reminder: invoice #{invoice_number} is now due. {link}',
+  invoice_send: 'Hey {client_first_name}, here is your invoice #{invoice_number}: {link}',
+  quote_email_also:
+    'Hey {client_first_name}, sent you a quote from {business_name} via email. Here is the link in case it went to spam: {link}',
+  quote_send: 'Hey {client_first_name}, here is your quote #{invoice_number} from {business_name}: {link}',
+};
+
+/** What stands in for a value that is missing. */
+export const FALLBACK_WORDS = { name: 'there', service: 'service', arrival: 'soon' };
