@@ -3,6 +3,7 @@ import { network } from '@/platform/network';
 import {
   fetchConfirmedSmsStatus,
   fetchServerSmsStatus,
+  mayHaveGone,
   newIdempotencyKey,
   sendServerSms,
   serverSmsAvailableHere,
@@ -41,6 +42,5 @@ export async function textInvoiceFromServer(request: InvoiceTextRequest): Promis
   // So that screens show the credits that are left.
   void fetchServerSmsStatus(true);
   if (sent.ok) return { via: 'server', held: sent.status === 'scheduled' || !!sent.awaitingCredits };
-  const mayHaveGone = sent.error === 'network' || sent.error === 'unconfirmed';
-  return mayHaveGone ? { via: 'unknown' } : { via: 'phone', reason: sent.error };
+  return mayHaveGone(sent.error) ? { via: 'unknown' } : { via: 'phone', reason: sent.error };
 }

@@ -5,7 +5,13 @@ import type { Fault } from '../../local/faults.ts';
 import { signInApp } from '../../tests/support/app.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { setClock } from '../../tests/support/clock.ts';
-import { fetchServerSmsStatus, previewServerSms, sendServerSms, smsReasonText } from './serverSms';
+import {
+  fetchServerSmsStatus,
+  getServerSmsUnavailable,
+  previewServerSms,
+  sendServerSms,
+  smsReasonText,
+} from './serverSms';
 
 const backend = freshBackend();
 const SETUP = { method: 'POST', path: '/functions/v1/sms-sender-setup' };
@@ -65,17 +71,19 @@ test('a status that arrives after the business changed is not taken for the new 
   expect((await fetchServerSmsStatus())?.step).toBe('pending');
 });
 
-test.each<[string, Fault, number]>([
-  ['a status', ok({ step: 'pending' }), 2],
-  ['a region without the service', refused(404), 1],
-  ['an account without it', refused(200, 'not_in_pilot'), 1],
-])('two minutes after %s', async (_case, answer, requests) => {
+test.each<[string, Fault, number, string | null]>([
+  ['a status', ok({ step: 'pending' }), 2, null],
+  ['a region without the service', refused(404), 1, 'not_open'],
+  ['an account without it', refused(200, 'not_in_pilot'), 1, 'not_open'],
+  ['a country without it', refused(200, 'not_us'), 2, 'not_here'],
+  ['no answer', 'cut', 2, 'error'],
+])('two minutes after %s', async (_case, answer, requests, reason) => {
   setClock('2026-03-10T09:00[Australia/Brisbane]');
   backend.faults.next(SETUP, answer, { times: 2 });
   await fetchServerSmsStatus();
   vi.setSystemTime(Date.now() + 2 * 60_000);
   await fetchServerSmsStatus();
-  expect(timesAsked(SETUP)).toBe(requests);
+  expect([timesAsked(SETUP), getServerSmsUnavailable()]).toEqual([requests, reason]);
 });
 
 test.each([
@@ -97,6 +105,7 @@ test.each<[string, Fault[], object]>([
     { ok: true, status: 'scheduled' },
   ],
   ['cut off twice', [refused(504), refused(546)], { ok: false, error: 'network' }],
+  ['a crash after a lost answer', ['cut', refused(500, 'internal')], { ok: false, error: 'unconfirmed' }],
   ['a refusal is final', [refused(400, 'opted_out')], { ok: false, error: 'opted_out' }],
   ['no number to send from', [refused(200, 'au_number_missing')], { ok: false, error: 'not_configured' }],
   ['an unknown code', [refused(500, 'oops')], { ok: false, error: 'internal' }],

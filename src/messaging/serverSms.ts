@@ -1,10 +1,10 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import type { z } from 'zod';
-import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedCountry, isOperator } from '@/core/identity';
-import { refusalOf, replyOf } from '@/core/net';
+import { isRecord } from '@/core/json';
 import { t, type TextKey } from '@/i18n/messages';
 import { randomUuid } from '@/platform/uuid';
+import type { SmsTemplate } from '../../supabase/functions/_shared/sms/wire';
 import {
   PreviewAnswer,
   refusalIn,
@@ -13,6 +13,7 @@ import {
   type ServerSmsStatus,
   type SmsError,
 } from './serverSmsAnswers';
+import { callSms } from './serverSmsCall';
 
 /** Whether the backend sends texts to clients, for the businesses that may use it. */
 export const SERVER_SMS_ENABLED: boolean = true;
@@ -25,27 +26,32 @@ export const serverSmsAvailableHere = (): boolean =>
 export const serverOnMyWayAllowed = (status: ServerSmsStatus | null): boolean =>
   !!status && status.country !== 'US';
 
-const CALL_MS = 30_000;
-
-/** What a function answered, a refusal too. Null when no answer came. */
-async function call(name: string, body: object): Promise<{ status: number; answer: unknown } | null> {
-  try {
-    return { status: 200, answer: await replyOf(getClient().functions.invoke(name, { body }), CALL_MS) };
-  } catch (failure) {
-    const refusal = refusalOf(failure);
-    return refusal && { status: refusal.status, answer: refusal.body };
-  }
-}
+/** With fewer credits left, the settings warn of it. */
+export const LOW_CREDITS = 25;
 
 const FRESH_MS = 60_000;
 const NOT_OPEN_MS = 10 * 60_000;
 
+/** "not_open": not for this account or region. "not_here": not in its country. "error": the status can't be read. */
+export type SmsUnavailable = 'not_open' | 'not_here' | 'error';
+
+const UNAVAILABLE: Partial<Record<SmsError, SmsUnavailable>> = {
+  feature_off: 'not_open',
+  not_in_pilot: 'not_open',
+  not_us: 'not_here',
+};
+
 type BusinessId = ReturnType<typeof getCachedBusinessId>;
 let kept: { businessId: BusinessId; freshUntil: number; status: ServerSmsStatus | null } | undefined;
 let running: { businessId: BusinessId; answer: Promise<ServerSmsStatus | null> } | undefined;
+let mark: { businessId: BusinessId; reason: SmsUnavailable } | undefined;
 const listeners = new Set<() => void>();
 
 const keptStatus = () => (kept?.businessId === getCachedBusinessId() ? kept.status : null);
+
+/** Why there is no status. */
+export const getServerSmsUnavailable = (): SmsUnavailable | null =>
+  mark?.businessId === getCachedBusinessId() ? mark.reason : null;
 
 /** How the business stands with its texts, or null when it can't send any now. Never fails. */
 export async function fetchServerSmsStatus(force = false): Promise<ServerSmsStatus | null> {
@@ -69,16 +75,23 @@ export async function fetchConfirmedSmsStatus(): Promise<ServerSmsStatus | null>
 }
 
 async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | null> {
-  const reply = await call('sms-sender-setup', { action: 'status' });
+  const reply = await callSms('sms-sender-setup', { action: 'status' });
   if (businessId !== getCachedBusinessId()) return null;
-  const isNotInRegion = reply?.status === 404;
-  if (!reply || (reply.status !== 200 && !isNotInRegion)) return keptStatus();
+  if (reply?.status === 200) {
+    const status = StatusAnswer.safeParse(reply.answer).data;
+    publishSmsStatus(businessId, status ?? UNAVAILABLE[refusalIn(reply.answer)] ?? 'error');
+  } else if (reply?.status === 404) publishSmsStatus(businessId, 'not_open');
+  else if (!keptStatus()) mark = { businessId, reason: 'error' };
+  return keptStatus();
+}
 
-  const status = StatusAnswer.safeParse(reply.answer).data ?? null;
-  const isNotOpen = isNotInRegion || ['feature_off', 'not_in_pilot'].includes(refusalIn(reply.answer));
-  kept = { businessId, status, freshUntil: Date.now() + (isNotOpen ? NOT_OPEN_MS : FRESH_MS) };
+/** Keeps what the backend answered for that business, and tells the screens. */
+export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus | SmsUnavailable): void {
+  if (businessId !== getCachedBusinessId()) return;
+  const freshUntil = Date.now() + (answer === 'not_open' ? NOT_OPEN_MS : FRESH_MS);
+  kept = { businessId, freshUntil, status: typeof answer === 'string' ? null : answer };
+  mark = typeof answer === 'string' ? { businessId, reason: answer } : undefined;
   for (const listener of listeners) listener();
-  return status;
 }
 
 function subscribe(listener: () => void): () => void {
@@ -97,13 +110,7 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
 /** The backend words the text itself, from the template and the job or invoice. */
 export interface SmsRequest {
   clientId: string;
-  template:
-    | 'on_my_way'
-    | 'booking_confirmation'
-    | 'booking_reschedule'
-    | 'day_before'
-    | 'invoice_send'
-    | 'invoice_reminder';
+  template: SmsTemplate;
   jobId?: string | null;
   invoiceId?: string | null;
   /** When we arrive, in words */
@@ -133,9 +140,13 @@ export async function sendServerSms(
     idempotency_key: request.idempotencyKey,
   };
   for (let tries = 0; tries < 2; tries++) {
-    const reply = await call('sms-send', body);
+    const reply = await callSms('sms-send', body);
     if (!reply) continue; // the text may have gone: the key keeps it from going twice
-    return SentAnswer.safeParse(reply.answer).data ?? { ok: false, error: refusalIn(reply.answer) };
+    const sent = SentAnswer.safeParse(reply.answer).data;
+    if (sent) return sent;
+    // A crash on the second try says nothing of the first.
+    const error = refusalIn(reply.answer);
+    return { ok: false, error: tries > 0 && error === 'internal' ? 'unconfirmed' : error };
   }
   return { ok: false, error: 'network' };
 }
@@ -144,9 +155,19 @@ export async function sendServerSms(
 export async function previewServerSms(
   request: SmsRequest,
 ): Promise<{ body: string; segments: number } | null> {
-  const reply = await call('sms-send', { action: 'preview', ...fieldsOf(request) });
+  const reply = await callSms('sms-send', { action: 'preview', ...fieldsOf(request) });
   return PreviewAnswer.safeParse(reply?.answer).data ?? null;
 }
+
+/** Whether the backend confirms that a text which was waiting will not go. */
+export async function cancelHeldSms(messageId: string): Promise<boolean> {
+  if (!serverSmsAvailableHere()) return false;
+  const reply = await callSms('sms-send', { action: 'cancel', message_id: messageId });
+  return isRecord(reply?.answer) && reply.answer.ok === true;
+}
+
+/** After these errors the client may have the text: don't send it again under a new key, or by the phone. */
+export const mayHaveGone = (error: SmsError): boolean => error === 'network' || error === 'unconfirmed';
 
 const REASON_KEYS = new Map<string, TextKey>([
   ['after_visit', 'sms.reason.after_visit'],
@@ -176,15 +197,3 @@ export function smsReasonText(code: string): string {
   const reason = code === 'no_phone' && isAuSms() ? 'no_phone_au' : code;
   return t(REASON_KEYS.get(reason) ?? 'sms.reason.generic');
 }
-
-interface TextsNeedingYou {
-  /** Unread. */
-  replies: number;
-  /** Not delivered, and nobody has seen it. */
-  failed: number;
-  /** When all of them are of one client. */
-  clientId: string | null;
-}
-
-/** Null while unknown: the backend takes no texts yet. */
-export const countSmsNeedsYou = async (_businessId: string): Promise<TextsNeedingYou | null> => null;

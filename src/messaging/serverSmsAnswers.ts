@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { SMS_REFUSALS, type SmsRefusal } from '../../supabase/functions/_shared/sms/wire';
 
 // What the backend's texting functions answer.
 
@@ -86,39 +87,17 @@ export const PreviewAnswer = z
       : { body: answer.body, segments: answer.segments },
   );
 
-const Refusal = z.enum([
-  'feature_off',
-  'not_us',
-  'not_in_pilot',
-  'no_sender',
-  'sender_not_approved',
-  'no_client',
-  'no_phone',
-  'opted_out',
-  'no_consent',
-  'empty_body',
-  'too_long',
-  'bad_kind',
-  'bad_request',
-  'allowance_used',
-  'already_sent',
-  'outside_hours',
-  'not_configured',
-  'provider_error',
-  'unconfirmed',
-  'internal',
-  'forbidden',
-  'unauthorized',
-  'no_business_name',
-  'no_contact_phone',
-  'bad_send_time',
-  'already_scheduled',
-]);
+export const RefusalAnswer = orDefaults({
+  error: text,
+  fields: z.array(z.unknown()).optional().catch(undefined),
+});
 
 /** Why a text did not go; "network" when no answer came. */
-export type SmsError = z.infer<typeof Refusal> | 'network';
+export type SmsError = SmsRefusal | 'network';
 
 export function refusalIn(answer: unknown): SmsError {
-  const { error } = orDefaults({ error: text }).parse(answer);
-  return error === 'au_number_missing' ? 'not_configured' : Refusal.catch('internal').parse(error);
+  const { error } = RefusalAnswer.parse(answer);
+  return error === 'au_number_missing'
+    ? 'not_configured'
+    : z.enum(SMS_REFUSALS).catch('internal').parse(error);
 }

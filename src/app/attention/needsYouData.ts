@@ -1,7 +1,8 @@
 import { countUnbooked, getNotes } from '@/booking/notes/journal';
 import { getClient } from '@/core/backend/state';
 import { countedOf, dataOf, withTimeout } from '@/core/net';
-import { countSmsNeedsYou, SERVER_SMS_ENABLED } from '@/messaging/serverSms';
+import { SERVER_SMS_ENABLED } from '@/messaging/serverSms';
+import { countSmsNeedsYou } from '@/messaging/smsInboxData';
 import { isSetupItemDismissed } from '@/onboarding/checklist';
 import {
   countUndeliveredInvoices,

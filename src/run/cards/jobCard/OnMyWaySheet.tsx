@@ -11,6 +11,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import {
   fetchServerSmsStatus,
+  mayHaveGone,
   newIdempotencyKey,
   previewServerSms,
   sendServerSms,
@@ -60,8 +61,7 @@ function OneText({ visible, onClose, clientId, clientName, jobId, eta }: Props) 
     const answer = await sendServerSms({ ...request, idempotencyKey });
     setIsSending(false);
     void fetchServerSmsStatus(true);
-    const mayHaveGone = !answer.ok && ['network', 'unconfirmed'].includes(answer.error);
-    if (!mayHaveGone) setIdempotencyKey(newIdempotencyKey());
+    if (answer.ok || !mayHaveGone(answer.error)) setIdempotencyKey(newIdempotencyKey());
     setResult(answer);
   }
 

@@ -1,0 +1,17 @@
+import { getClient } from '@/core/backend/state';
+import { refusalOf, replyOf } from '@/core/net';
+
+const CALL_MS = 30_000;
+
+/** What one of the texting functions answered, a refusal too. Null when no answer came. */
+export async function callSms(
+  name: 'sms-send' | 'sms-sender-setup' | 'sms-pack-checkout',
+  body: object,
+): Promise<{ status: number; answer: unknown } | null> {
+  try {
+    return { status: 200, answer: await replyOf(getClient().functions.invoke(name, { body }), CALL_MS) };
+  } catch (failure) {
+    const refusal = refusalOf(failure);
+    return refusal && { status: refusal.status, answer: refusal.body };
+  }
+}

@@ -1,0 +1,75 @@
+import { getClient } from '@/core/backend/state';
+import { countedOf, dataOf } from '@/core/net';
+import { getServerSmsUnavailable, serverSmsAvailableHere } from './serverSms';
+import { callSms } from './serverSmsCall';
+
+// Clients' replies, and texts that didn't arrive, until somebody has seen them. Nothing here throws.
+
+const MOST_ROWS = 50;
+const REPLY = { direction: 'in', kind: 'reply' } as const;
+
+const unread = <Columns extends string>(businessId: string, columns: Columns, count?: 'exact') =>
+  getClient()
+    .from('sms_messages')
+    .select(columns, { count })
+    .match({ user_id: businessId })
+    .is('read_at', null)
+    .not('client_id', 'is', null)
+    .order('created_at', { ascending: false })
+    .limit(MOST_ROWS);
+
+interface TextsNeedingYou {
+  replies: number;
+  failed: number;
+  /** When all of them are of one client. */
+  clientId: string | null;
+}
+
+/** Null while unknown. */
+export async function countSmsNeedsYou(businessId: string): Promise<TextsNeedingYou | null> {
+  if (!serverSmsAvailableHere()) return null;
+  if (getServerSmsUnavailable() === 'not_open') return { replies: 0, failed: 0, clientId: null };
+  const counted = () => unread(businessId, 'client_id', 'exact');
+  const failures = counted()
+    .eq('direction', 'out')
+    .in('status', ['failed', 'undelivered'])
+    .not('surfaced_at', 'is', null);
+  const found = await Promise.all([countedOf(counted().match(REPLY)), countedOf(failures)]).catch(() => null);
+  if (!found) return null;
+
+  const [replies, failed] = found;
+  const [first = null, ...others] = new Set([...replies.data, ...failed.data].map((row) => row.client_id));
+  const isOneClient = !others.length && Math.max(replies.count, failed.count) <= MOST_ROWS;
+  return { replies: replies.count, failed: failed.count, clientId: isOneClient ? first : null };
+}
+
+export interface UnreadSmsReply {
+  id: string;
+  clientId: string;
+  clientName: string | null;
+  body: string;
+  at: string;
+}
+
+/** Newest first. Null when they can't be read. */
+export async function fetchUnreadSmsReplies(businessId: string): Promise<UnreadSmsReply[] | null> {
+  if (!serverSmsAvailableHere()) return [];
+  const columns = 'id, client_id, body, created_at, clients!sms_messages_client_id_fkey(name)';
+  const rows = await dataOf(unread(businessId, columns).match(REPLY)).catch(() => null);
+  return (
+    rows &&
+    rows.map(({ id, client_id, clients, body, created_at }) => ({
+      id,
+      clientId: client_id!,
+      clientName: clients?.name.trim() || null,
+      body,
+      at: created_at,
+    }))
+  );
+}
+
+/** `until` is the `created_at` of the newest text that was shown: one that has come since stays unread. */
+export async function markSmsRead(clientId: string, until?: string): Promise<void> {
+  if (serverSmsAvailableHere())
+    await callSms('sms-send', { action: 'mark_read', client_id: clientId, until });
+}

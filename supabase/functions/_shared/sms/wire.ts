@@ -1,0 +1,41 @@
+// What the app and the texting functions say to each other.
+
+export const SMS_TEMPLATES = [
+  'on_my_way',
+  'booking_confirmation',
+  'booking_reschedule',
+  'day_before',
+  'invoice_send',
+  'invoice_reminder',
+] as const;
+export type SmsTemplate = (typeof SMS_TEMPLATES)[number];
+
+export const SMS_REFUSALS = [
+  'feature_off',
+  'not_us',
+  'not_in_pilot',
+  'no_sender',
+  'sender_not_approved',
+  'no_client',
+  'no_phone',
+  'opted_out',
+  'no_consent',
+  'empty_body',
+  'too_long',
+  'bad_kind',
+  'bad_request',
+  'allowance_used',
+  'already_sent',
+  'outside_hours',
+  'not_configured',
+  'provider_error',
+  'unconfirmed',
+  'internal',
+  'forbidden',
+  'unauthorized',
+  'no_business_name',
+  'no_contact_phone',
+  'bad_send_time',
+  'already_scheduled',
+] as const;
+export type SmsRefusal = (typeof SMS_REFUSALS)[number];
