@@ -1,6 +1,7 @@
 import { Temporal } from 'temporal-polyfill';
 import { inTransaction } from '../db.ts';
 import type { RegionSetup } from '../region.ts';
+import { sharedSender } from '../outside/sms.ts';
 import { insertRows } from '../rows.ts';
 import { businesses, DEMO_PASSWORD } from './businesses.ts';
 import { demoAuthorities, demoClients } from './clients.ts';
@@ -42,6 +43,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await createBusiness(tx, { ...business, created_at: now.toString() }, members);
     await insertRows(tx, 'user_services', demoServices(setup.region, businessId));
     await insertRows(tx, 'user_schedules', demoWeek(businessId));
+    if (setup.region === 'AU') await insertRows(tx, 'sms_senders', [sharedSender(businessId, 'AU')]);
     const clients = demoClients(setup.region, businessId);
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'payment_authorities', demoAuthorities(clients));

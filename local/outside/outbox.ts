@@ -8,7 +8,7 @@ export interface OutboxMessage {
   /** Plain text; links in it can be opened from the outbox page. */
   body: string;
   sentAt: string;
-  // Of mails that came through the mail service
+  // Of mails and texts that came through their service
   from?: string;
   cc?: string;
   replyTo?: string;

@@ -53,6 +53,13 @@ function article(message: OutboxMessage & { region: Region }) {
     ${subject && html`<h2>${subject}</h2>`}
     <p>${withLinks(body)}</p>
     ${
+      kind === 'sms' &&
+      html`<form method="post" action="/outbox/${message.id}">
+        <input name="reply" required aria-label="The client's reply" />
+        <button>Reply as the client</button>
+      </form>`
+    }
+    ${
       message.html &&
       html`<details>
         <summary>As HTML</summary>

@@ -5,38 +5,50 @@ import { addressOf } from '../addresses.ts';
 
 const backend = freshBackend();
 
-function post(name: 'MAIL' | 'SMS', message: object, key = backend.regions.US.settings[`${name}_KEY`]) {
-  return fetch(`${backend.regions.US.settings[`${name}_URL`]}/${name === 'MAIL' ? 'emails' : 'messages'}`, {
+function mail(message: object) {
+  const { MAIL_URL, MAIL_KEY } = backend.regions.US.settings;
+  const headers = { authorization: `Bearer ${MAIL_KEY}` };
+  return fetch(`${MAIL_URL}/emails`, { method: 'POST', headers, body: JSON.stringify(message) });
+}
+
+function text(To: string, key = backend.regions.US.settings.SMS_KEY) {
+  const { SMS_URL, SMS_ACCOUNT, SMS_NUMBER_US } = backend.regions.US.settings;
+  return fetch(`${SMS_URL}/2010-04-01/Accounts/${SMS_ACCOUNT}/Messages.json`, {
     method: 'POST',
-    headers: { authorization: `Bearer ${key}` },
-    body: JSON.stringify(message),
+    headers: { authorization: `Basic ${btoa(`${SMS_ACCOUNT}:${key}`)}` },
+    body: new URLSearchParams({
+      From: SMS_NUMBER_US!,
+      To,
+      Body: 'On our way',
+      StatusCallback: addressOf('outside'),
+    }),
   });
 }
 
 test('mails and texts reach the outbox of the region whose key was used', async () => {
-  const mail = await post('MAIL', {
+  const sent = await mail({
     from: 'us@example.com',
     to: 'kim@example.com',
     subject: 'Your invoice',
     text: 'Thanks!',
   });
-  const sms = await post('SMS', { to: '+15550100', text: 'On our way' });
+  await text('+15550100');
   const { US, AU } = backend.regions;
   expect(US.outbox.list()).toMatchObject([
-    { ...((await sms.json()) as object), kind: 'sms', to: '+15550100', body: 'On our way' },
-    { ...((await mail.json()) as object), kind: 'email', subject: 'Your invoice', body: 'Thanks!' },
+    { kind: 'sms', to: '+15550100', body: 'On our way' },
+    { ...((await sent.json()) as object), kind: 'email', subject: 'Your invoice', body: 'Thanks!' },
   ]);
   expect(AU.outbox.list()).toEqual([]);
 });
 
 test.each([
-  ['a wrong key', 401, () => post('SMS', { to: '+15550100', text: 'Hi' }, 'guess')],
-  ["another service's key", 401, () => post('SMS', {}, backend.regions.US.settings.MAIL_KEY)],
-  ['a number without its country', 400, () => post('SMS', { to: '0400 000 000', text: 'Hi' })],
+  ['a wrong key', 401, () => text('+15550100', 'guess')],
+  ["another service's key", 401, () => text('+15550100', backend.regions.US.settings.MAIL_KEY)],
+  ['a number without its country', 400, () => text('0400 000 000')],
   [
     'a mail without a subject',
     422,
-    () => post('MAIL', { from: 'us@example.com', to: 'kim@example.com', text: 'Hi' }),
+    () => mail({ from: 'us@example.com', to: 'kim@example.com', text: 'Hi' }),
   ],
 ])('%s is refused', async (_case, status, send) => {
   const sent = backend.regions.US.outbox.list().length;

@@ -5,13 +5,14 @@ import { REGIONS, type Region, type RegionSetup, type Service } from '../region.
 import { cardService } from './cards/api.ts';
 import { webhookSecret } from './cards/events.ts';
 import { cardPages } from './cards/pages.ts';
+import { chatService } from './chat.ts';
 import { mailService, mailSettings } from './mail.ts';
 import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
 import { pushService } from './push.ts';
 import { roadService } from './roads.ts';
-import { chatService, smsService } from './senders.ts';
+import { answerText, smsService, smsSettings } from './sms.ts';
 import { weatherService } from './weather.ts';
 
 /**
@@ -31,6 +32,14 @@ const STAND_INS: Record<string, (setup: RegionSetup) => Service> = {
 export function outsideService(regions: Record<Region, RegionSetup>): Service {
   const app = new Hono();
   app.get('/outbox', (c) => c.html(outboxPage(regions), 200, { 'cache-control': 'no-store' }));
+  app.post('/outbox/:id', async (c) => {
+    const { reply } = await c.req.parseBody<{ reply: string }>();
+    for (const setup of Object.values(regions)) {
+      const text = setup.outbox.list().find(({ id, kind }) => kind === 'sms' && id === c.req.param('id'));
+      if (text) await answerText(setup, text, reply);
+    }
+    return c.redirect('/outbox', 303);
+  });
   app.route('/card-pages', cardPages(regions));
   app.all('/weather/*', (c) => weatherService(c.req.raw));
   const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
@@ -40,13 +49,18 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
       REGIONS.map((region) => [outsideKey(name, region, regions[region].keys), standIn(regions[region])]),
     );
     app.all(`/${name}/*`, (c) => {
-      const [, token] = /^bearer (.+)$/i.exec(c.req.header('authorization') ?? '') ?? [];
-      const key = token ?? c.req.query('apiKey') ?? '';
+      const key = keyIn(c.req.header('authorization')) ?? c.req.query('apiKey') ?? '';
       const service = serviceByKey.get(key);
       return service ? service(c.req.raw) : c.json({ message: 'Unknown key' }, 401);
     });
   }
   return async (request) => app.fetch(request);
+}
+
+/** A bearer token, or the password of basic authentication. */
+function keyIn(authorization = ''): string | undefined {
+  const [, scheme, value] = /^(bearer|basic) (.+)$/i.exec(authorization) ?? [];
+  return scheme?.toLowerCase() === 'basic' ? Buffer.from(value!, 'base64').toString().split(':')[1] : value;
 }
 
 export function outsideSettings(region: Region, keys: RegionKeys): Record<string, string> {
@@ -59,6 +73,7 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
   return {
     ...addressesAndKeys,
     ...mailSettings(region, keys),
+    ...smsSettings,
     CARDS_WEBHOOK_SECRET: webhookSecret(region, keys),
   };
 }

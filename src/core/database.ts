@@ -1112,6 +1112,10 @@ export type Database = {
     };
     Views: { [_ in never]: never };
     Functions: {
+      add_sms: {
+        Args: { p_text: Json | null };
+        Returns: Json | null;
+      };
       archive_job_with_recurrence_scope: {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
@@ -1158,6 +1162,15 @@ export type Database = {
       claim_queued_mail: {
         Args: Record<PropertyKey, never>;
         Returns: Json | null;
+      };
+      claim_sms: {
+        Args: {
+          p_id: string | null;
+          p_phone: string | null;
+          p_body: string | null;
+          p_credits: number | null;
+        };
+        Returns: boolean | null;
       };
       complete_quick_onboarding: {
         Args: {
@@ -1294,6 +1307,14 @@ export type Database = {
         };
         Returns: undefined;
       };
+      record_sms: {
+        Args: { p_id: string | null; p_sid: string | null; p_status: string | null; p_error?: string | null };
+        Returns: undefined;
+      };
+      release_sms: {
+        Args: { p_id: string | null; p_error: string | null; p_surface: boolean | null };
+        Returns: undefined;
+      };
       reorder_jobs_for_day: {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
         Returns: undefined;
@@ -1324,6 +1345,10 @@ export type Database = {
         Args: { p_mail_id: string | null; p_at: string | null };
         Returns: undefined;
       };
+      sms_balance: {
+        Args: { p_business_id: string | null };
+        Returns: Json | null;
+      };
       sweep_recurrence_future: {
         Args: {
           p_job_id: string | null;
@@ -1333,6 +1358,10 @@ export type Database = {
           p_inherit_template: boolean | null;
         };
         Returns: Json | null;
+      };
+      texts_due: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['sms_messages']['Row'][];
       };
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };

@@ -79,7 +79,6 @@ export const seedsFor = ({
     status: 'received',
   },
   sms_packs: { user_id: business, credits: 250, amount_cents: 2000, currency: 'aud', checkout_id: 'cs_1' },
-  sms_senders: { user_id: business },
   sms_stops: { phone: '+61400000001', sender: '+61400000002' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
 });

@@ -5,6 +5,7 @@ import type { Cards } from '../_shared/cards/processor.ts';
 import { finishSetup } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
+import { creditPack } from '../_shared/sms/packs.ts';
 
 /** Takes the card processor's events. One that isn't answered with success is sent again. */
 export const handler: Handler = async (request, env) => {
@@ -41,5 +42,6 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
     const read = cards.server.from('card_payments').select().eq('intent_id', id);
     const { data: payment } = await read.maybeSingle().throwOnError();
     if (payment) await refreshPayment(cards, payment);
+    else if (event.type === 'checkout.session.completed') await creditPack(cards, id);
   }
 }

@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto';
+import { z } from 'zod';
+import { signatureOf } from '../../supabase/functions/_shared/sms/service.ts';
+import type { RegionSetup, Service } from '../region.ts';
+import type { NewRow } from '../rows.ts';
+import type { OutboxMessage } from './outbox.ts';
+
+// The SMS service: takes texts, reports what became of them, and brings clients' replies, all in signed events.
+
+/** Of the ranges that each country keeps for fiction. */
+const SHARED_NUMBERS = { AU: '+61491570110', US: '+13035550199' };
+
+/** The row of a business that has turned texts on. */
+export const sharedSender = (user_id: string, country: 'AU' | 'US'): NewRow<'sms_senders'> => ({
+  user_id,
+  country,
+  phone_number: SHARED_NUMBERS[country],
+  step: 'approved',
+});
+
+export const smsSettings = {
+  SMS_ACCOUNT: 'AC00000000000000000000000000000001',
+  SMS_NUMBER_AU: SHARED_NUMBERS.AU,
+  SMS_NUMBER_US: SHARED_NUMBERS.US,
+  SMS_PACK_CENTS: '2000',
+};
+
+const NewMessage = z.object({
+  From: z.enum(SHARED_NUMBERS),
+  To: z.e164(),
+  Body: z.string().min(1).max(1600),
+  StatusCallback: z.url(),
+});
+
+const newSid = () => `SM${randomBytes(16).toString('hex')}`;
+const refuse = (status: number, code: number, message: string) =>
+  Response.json({ code, message, status }, { status });
+
+/** A number that ends in 9999 can't be reached. */
+export function smsService(setup: RegionSetup): Service {
+  return async (request) => {
+    const path = `/sms/2010-04-01/Accounts/${smsSettings.SMS_ACCOUNT}/Messages.json`;
+    if (request.method !== 'POST' || new URL(request.url).pathname !== path) {
+      return refuse(404, 20404, 'The requested resource was not found');
+    }
+    const { data, error } = NewMessage.safeParse(
+      Object.fromEntries(new URLSearchParams(await request.text())),
+    );
+    if (error) return refuse(400, 20001, z.prettifyError(error));
+    const { From: from, To: to, Body: body, StatusCallback: callback } = data;
+
+    const sid = newSid();
+    const text = setup.outbox.send({ kind: 'sms', from, to, body, tags: { sid, callback } });
+    reportText(setup, text, to.endsWith('9999') ? 'undelivered' : 'delivered').catch(() => {});
+    return Response.json({ sid, status: 'queued', from, to, body }, { status: 201 });
+  };
+}
+
+/** Sends the event about a text. Tests call it for a report that comes late, or twice. */
+export function reportText(
+  setup: RegionSetup,
+  { from, to, tags }: OutboxMessage,
+  status: 'sent' | 'delivered' | 'undelivered' | 'failed',
+): Promise<Response> {
+  const hasFailed = status === 'undelivered' || status === 'failed';
+  const report = { MessageSid: tags!.sid!, MessageStatus: status, SmsStatus: status, From: from!, To: to };
+  return sendEvent(setup, tags!.callback!, { ...report, ...(hasFailed && { ErrorCode: '30003' }) });
+}
+
+/** The client answers a text of the outbox. When this returns, the backend has had the event. */
+export function answerText(
+  setup: RegionSetup,
+  { from, to }: OutboxMessage,
+  words: string,
+  sid = newSid(),
+): Promise<Response> {
+  const incoming = { MessageSid: sid, SmsStatus: 'received', From: to, To: from!, Body: words };
+  return sendEvent(setup, `${setup.url}/functions/v1/sms-webhook`, incoming);
+}
+
+function sendEvent(
+  { settings }: RegionSetup,
+  url: string,
+  fields: Record<string, string>,
+): Promise<Response> {
+  const body = new URLSearchParams({ AccountSid: smsSettings.SMS_ACCOUNT, ...fields });
+  return fetch(url, {
+    method: 'POST',
+    headers: { 'x-twilio-signature': signatureOf(settings.SMS_KEY!, url, body) },
+    body,
+  });
+}

@@ -1,0 +1,59 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test } from 'vitest';
+import { setCachedCountry } from '@/core/identity';
+import { signInApp } from '../../tests/support/app.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { setBusiness } from '../../tests/support/cards.ts';
+import { callFunction } from '../../tests/support/functions.ts';
+import { fetchServerSmsStatus } from './serverSms';
+import {
+  adoptSharedSmsNumber,
+  packPriceLabel,
+  saveSmsSettings,
+  startSmsPackCheckout,
+} from './serverSmsSetup';
+
+const backend = freshBackend();
+beforeAll(() => signInApp(backend, 'owner'));
+
+test('the owner turns texts on once the business has a name, and every screen learns of it', async () => {
+  setCachedCountry('AU');
+  await setBusiness(backend, { country: 'AU', business_name: ' ' });
+  expect(await fetchServerSmsStatus()).toMatchObject({ step: 'not_started', needsBusinessName: true });
+  expect(await adoptSharedSmsNumber()).toEqual({ ok: false, error: 'no_business_name' });
+
+  await setBusiness(backend, { business_name: 'Field Mowing' });
+  expect(await callFunction(backend, 'office', 'sms-sender-setup', { action: 'start' })).toEqual({
+    ok: false,
+    error: 'forbidden',
+  });
+  await adoptSharedSmsNumber();
+  await saveSmsSettings({ reminders_enabled: true });
+  await adoptSharedSmsNumber();
+  backend.faults.reset();
+  expect(await fetchServerSmsStatus()).toMatchObject({
+    step: 'approved',
+    sender: { phone_number: backend.regions.AU.settings.SMS_NUMBER_AU, reminders_enabled: true },
+    usage: { left: 250 },
+    packOffer: { credits: 250, amountCents: 2000, currency: 'aud' },
+  });
+  expect(backend.faults.requests({ path: /sms-sender-setup/ })).toEqual([]);
+});
+
+test.each([
+  [200, { ok: true, url: 'https://pay.example/1' }, { ok: true, url: 'https://pay.example/1' }],
+  [200, { ok: true, url: 'javascript:alert(1)' }, { ok: false, error: 'internal' }],
+  [400, { error: 'forbidden' }, { ok: false, error: 'forbidden' }],
+  [404, {}, { ok: false, error: 'network' }],
+])('a checkout that is answered with %i %j', async (status, body, result) => {
+  backend.faults.next({ method: 'POST', path: /sms-pack-checkout/ }, { status, body });
+  expect(await startSmsPackCheckout()).toEqual(result);
+});
+
+test.each([
+  [2000, 'aud', 'A$20'],
+  [1299, 'usd', '$12.99'],
+  [2000, 'dollars', '20.00 DOLLARS'],
+])('%i cents of %s cost %s', (amountCents, currency, label) => {
+  expect(packPriceLabel({ credits: 250, amountCents, currency })).toBe(label);
+});

@@ -1,0 +1,46 @@
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, test } from 'vitest';
+import { setCachedCountry } from '@/core/identity';
+import { answerText } from '../../local/outside/sms.ts';
+import { signInApp } from '../../tests/support/app.ts';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { people } from '../../tests/support/people.ts';
+import { aTextableClient, withTextSender } from '../../tests/support/sms.ts';
+import { countSmsNeedsYou, fetchUnreadSmsReplies, markSmsRead } from './smsInboxData';
+
+const backend = freshBackend();
+withTextSender(backend);
+beforeAll(async () => {
+  await signInApp(backend, 'office');
+  setCachedCountry('AU');
+});
+
+const count = () => countSmsNeedsYou(people.owner.id);
+
+test('replies and failures count until they are seen, and a reply that came later stays unread', async () => {
+  const [bea, cal] = [
+    await aTextableClient(backend),
+    await aTextableClient(backend, { phone: '0412 559 999' }),
+  ];
+  await bea.send();
+  for (const words of ['Gate is open', 'HELP', 'Please stay away'])
+    await answerText(backend.regions.AU, bea.texts()[0]!, words);
+  expect(await count()).toEqual({ replies: 2, failed: 0, clientId: bea.client.id });
+  await cal.send();
+  await expect.poll(count).toEqual({ replies: 2, failed: 1, clientId: null });
+
+  const [, first] = (await fetchUnreadSmsReplies(people.owner.id))!;
+  await markSmsRead(bea.client.id, first!.at);
+  await markSmsRead(cal.client.id);
+  expect(await fetchUnreadSmsReplies(people.owner.id)).toMatchObject([
+    { clientName: 'Bea Lowe', body: 'Please stay away' },
+  ]);
+  expect(await count()).toEqual({ replies: 1, failed: 0, clientId: bea.client.id });
+  const crew = await backend.clientFor('crew');
+  expect((await crew.from('sms_messages').select()).data).toEqual([]);
+});
+
+test('a read that fails is not taken for none', async () => {
+  backend.faults.next({ method: 'GET', path: '/rest/v1/sms_messages' }, { status: 500 }, { times: Infinity });
+  expect([await count(), await fetchUnreadSmsReplies(people.owner.id)]).toEqual([null, null]);
+});

@@ -1,0 +1,144 @@
+import { businessDayOf } from '../businessDay.ts';
+import { viewUrlOf } from '../cards/links.ts';
+import { recordsToMail } from '../mail/invoiceMail.ts';
+import { rowOf } from '../staff.ts';
+import { smsSegmentCount } from '../templates/segments.ts';
+import { textableNumber } from './phone.ts';
+import { requireSignature, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
+import type { SmsTemplate } from './wire.ts';
+import { type Addressing, invoiceText, signed, visitText } from './wording.ts';
+
+/** What a text is about, as it is asked for and as `sms_messages` keeps it. */
+export interface TextSubject {
+  client_id: string;
+  template: SmsTemplate;
+  job_id?: string | null;
+  invoice_id?: string | null;
+  eta?: string | null;
+  /** Of a text that has waited: the visit's day when it was asked for. */
+  visit_date?: string | null;
+}
+
+/** The words, and the columns of `sms_messages` that say what they are about. */
+interface Content {
+  kind: 'invoice' | 'on_my_way' | 'reminder';
+  body: string;
+  job_id?: string;
+  invoice_id?: string;
+  visit_date?: string;
+}
+
+export interface Draft extends Content {
+  from: string;
+  to: string;
+  /** `body` with its signature: what the client gets. */
+  text: string;
+  credits: number;
+}
+
+interface Job {
+  id: string;
+  client_id: string | null;
+  status: string;
+  archived: boolean;
+  service_type: string | null;
+  scheduled_date: string | null;
+  fixed_start_time: string | null;
+}
+
+/** The SMS service takes 1,600 characters. Ours are only that long through a wild name. */
+const MOST_CREDITS = 6;
+
+/**
+ * Words a text from the records as they are now. Throws a `Refusal` when it can't go: "bad_request" says that
+ * its visit or invoice is not the client's, or is over.
+ */
+export async function draftText(
+  texting: Texting,
+  business: TextingBusiness,
+  subject: TextSubject,
+): Promise<Draft> {
+  const { server } = texting;
+  const { sender } = business;
+  if (!sender?.phone_number) throw smsRefusal('no_sender');
+  if (sender.step !== 'approved') throw smsRefusal('sender_not_approved');
+  requireSignature(business);
+
+  const client = await rowOf<{ name: string; phone: string | null }>(server, 'clients', subject.client_id, [
+    business.id,
+  ]);
+  const content = await contentOf(texting, business, subject, { business, clientName: client.name });
+  const [from, to] = [sender.phone_number, textableNumber(business.country, client.phone)];
+  if (!to) throw smsRefusal('no_phone');
+
+  const earlierTexts = server.from('sms_messages').select('id').match({ user_id: business.id, phone: to });
+  const [stops, earlier] = await Promise.all([
+    server.from('sms_stops').select('phone').match({ phone: to, sender: from }).throwOnError(),
+    earlierTexts.in('status', ['sent', 'delivered']).limit(1).throwOnError(),
+  ]);
+  if (stops.data.length) throw smsRefusal('opted_out');
+
+  const text = signed(content.body, business, !earlier.data.length);
+  const credits = smsSegmentCount(text);
+  if (credits > MOST_CREDITS) throw smsRefusal('too_long');
+  return { ...content, from, to, text, credits };
+}
+
+async function contentOf(
+  texting: Texting,
+  business: TextingBusiness,
+  { template, client_id, job_id, invoice_id, eta = null, visit_date }: TextSubject,
+  to: Addressing,
+): Promise<Content> {
+  if (template === 'invoice_send' || template === 'invoice_reminder') {
+    if (!invoice_id) throw smsRefusal('bad_request');
+    const { invoice_number, link } = await invoiceOf(texting, business, { invoice_id, client_id, template });
+    return { kind: 'invoice', invoice_id, body: invoiceText(template, to, { invoice_number, link }) };
+  }
+
+  const job = job_id && (await rowOf<Job>(texting.server, 'jobs', job_id, [business.id]));
+  if (
+    !job ||
+    job.client_id !== client_id ||
+    job.status !== 'pending' ||
+    job.archived ||
+    !job.scheduled_date
+  ) {
+    throw smsRefusal('bad_request');
+  }
+  const day = job.scheduled_date;
+  const isOnTheWay = template === 'on_my_way';
+  const hasMoved = !!visit_date && visit_date !== day;
+  const time = isOnTheWay ? eta : hasMoved ? null : (job.fixed_start_time ?? eta);
+  const body = visitText(template, to, {
+    service: job.service_type,
+    day,
+    time,
+    today: businessDayOf(business),
+  });
+  return { kind: isOnTheWay ? 'on_my_way' : 'reminder', job_id: job.id, visit_date: day, body };
+}
+
+interface Invoice {
+  client_id: string | null;
+  type: string;
+  status: string;
+  invoice_number: number | null;
+  share_token: string | null;
+}
+
+async function invoiceOf(
+  texting: Texting,
+  business: TextingBusiness,
+  { invoice_id, client_id, template }: TextSubject & { invoice_id: string },
+) {
+  const invoice = await rowOf<Invoice>(texting.server, 'invoices', invoice_id, [business.id]);
+  const isOver =
+    template === 'invoice_reminder'
+      ? !['sent', 'failed'].includes(invoice.status)
+      : invoice.status === 'void';
+  if (invoice.client_id !== client_id || invoice.type !== 'invoice' || isOver)
+    throw smsRefusal('bad_request');
+  const token = invoice.share_token || (await recordsToMail(texting, invoice_id))!.invoice.share_token!;
+  return { invoice_number: invoice.invoice_number, link: viewUrlOf(texting.env, token) };
+}

@@ -1,0 +1,124 @@
+import { businessDayOf } from '../businessDay.ts';
+import { type Draft, draftText, type TextSubject } from './draft.ts';
+import { heldUntil } from './hours.ts';
+import { handToService, type SmsOutcome } from './service.ts';
+import { balanceOf, smsRefusal, type Texting, type TextingBusiness } from './texting.ts';
+
+export interface TextOrder extends TextSubject {
+  /** An instant; without it the text goes now. */
+  send_after?: string;
+  /** The same key gets the first answer again, and sends nothing. */
+  idempotency_key: string;
+}
+
+interface Standing {
+  status: string;
+  twilio_sid: string | null;
+  error_code: string | null;
+  send_after: string | null;
+}
+
+/** A phone's clock may be a little fast, and 30 days of the calendar may hold a change of the clocks. */
+const LATEST_MS = (30 * 24 + 2) * 3_600_000;
+
+/**
+ * Sends a text, or keeps it until its time, texting hours or more credits. The caller has checked who asks.
+ * Throws a `Refusal`: "unconfirmed" when it may have gone. After any other error, this call has sent nothing.
+ */
+export async function sendText(texting: Texting, business: TextingBusiness, order: TextOrder) {
+  const { server } = texting;
+  const key = { user_id: business.id, idempotency_key: order.idempotency_key };
+  const earlier = await standingOf(texting, key);
+  if (earlier) return answerFor(texting, business, earlier);
+
+  const draft = await draftText(texting, business, order);
+  const { kind, job_id, invoice_id, visit_date, credits } = draft;
+  const row = {
+    ...order,
+    ...key,
+    kind,
+    job_id,
+    invoice_id,
+    visit_date,
+    credits,
+    body: draft.text,
+    phone: draft.to,
+  };
+  const { data: added, error } = await server.rpc('add_sms', {
+    p_text: { ...row, ...timesOf(business, order, draft) },
+  });
+  // Without a code the database's answer was lost, and a text that it noted for later will go.
+  if (error) throw error.code ? error : smsRefusal('unconfirmed');
+  if (added.error) throw smsRefusal(added.error);
+
+  if (added.is_claimed) {
+    const { fate } = await deliver(texting, added.id, draft, { isWatched: true });
+    if (fate === 'sent') return { status: 'sent', ...(await usageOf(texting, business)) };
+    throw smsRefusal(fate === 'unknown' ? 'unconfirmed' : errorOf(fate));
+  }
+  // It is noted, and will go by itself.
+  const standing = await standingOf(texting, key).catch(() => null);
+  if (!standing) throw smsRefusal('unconfirmed');
+  return answerFor(texting, business, standing);
+}
+
+function timesOf(business: TextingBusiness, { template, send_after }: TextOrder, { visit_date }: Draft) {
+  const wanted = send_after ? new Date(send_after) : new Date();
+  if (send_after) {
+    const aheadMs = wanted.getTime() - Date.now();
+    const isAfterVisit = !!visit_date && businessDayOf(business, wanted) > visit_date;
+    if (aheadMs <= 0 || aheadMs > LATEST_MS || isAfterVisit || template === 'on_my_way')
+      throw smsRefusal('bad_send_time');
+  }
+  const held = heldUntil(business, wanted);
+  // These two are of no use the next morning.
+  if (held && (template === 'on_my_way' || template === 'day_before')) throw smsRefusal('outside_hours');
+  return { scheduled_for: send_after, send_after: held ?? send_after };
+}
+
+async function standingOf({ server }: Texting, key: { user_id: string; idempotency_key: string }) {
+  const read = server.from('sms_messages').select('status, twilio_sid, error_code, send_after').match(key);
+  return (await read.maybeSingle<Standing>().throwOnError()).data;
+}
+
+async function answerFor(texting: Texting, business: TextingBusiness, text: Standing) {
+  if (text.twilio_sid) return { status: 'sent', ...(await usageOf(texting, business)) };
+  if (text.status === 'queued') throw smsRefusal('unconfirmed');
+  if (text.status === 'failed')
+    throw smsRefusal(text.error_code === 'opted_out' ? 'opted_out' : 'provider_error');
+  const usage = await usageOf(texting, business);
+  return { status: 'scheduled', sendAfter: text.send_after, awaitingCredits: !text.send_after, ...usage };
+}
+
+/** A text that went is not called failed for want of these figures. */
+const usageOf = (texting: Texting, business: TextingBusiness) =>
+  balanceOf(texting, business.id).then(
+    ({ usage: { used, limit } }) => ({ used, limit }),
+    () => ({}),
+  );
+
+const errorOf = (fate: SmsOutcome['fate']) => (fate === 'stopped' ? 'opted_out' : 'provider_error');
+
+/**
+ * Hands a claimed text to the SMS service and notes the outcome. `isWatched`: a member waits for it. Else the
+ * bell tells of a failure, and a busy service is asked again later. Never throws.
+ */
+export async function deliver(
+  { server, env }: Texting,
+  id: string,
+  draft: Draft,
+  { isWatched }: { isWatched: boolean },
+): Promise<SmsOutcome> {
+  const outcome = await handToService(env, { id, ...draft });
+  try {
+    if (outcome.fate === 'sent') {
+      await server.rpc('record_sms', { p_id: id, p_sid: outcome.sid, p_status: 'sent' }).throwOnError();
+    } else if (outcome.fate !== 'unknown') {
+      const p_error = outcome.fate === 'busy' && !isWatched ? null : errorOf(outcome.fate);
+      await server.rpc('release_sms', { p_id: id, p_error, p_surface: !isWatched }).throwOnError();
+    }
+  } catch (error) {
+    console.error(`Text ${id} is ${outcome.fate}, but that was not noted: ${(error as Error).message}`);
+  }
+  return outcome;
+}

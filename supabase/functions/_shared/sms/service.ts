@@ -1,0 +1,116 @@
+import { createHmac, timingSafeEqual } from 'node:crypto';
+import { z } from 'zod';
+import { type Env, Refusal, textOf } from '../answer.ts';
+
+// The SMS service's protocol: one call, and the signature of its events. Its own library is larger than a
+// function may be.
+
+export const hasSmsService = (env: Env): boolean =>
+  !!(env('SMS_URL') && env('SMS_ACCOUNT') && env('SMS_KEY'));
+
+export type SmsOutcome =
+  | { fate: 'sent'; sid: string }
+  /** Turned down: the receiver has answered STOP, we send too fast, or anything else. */
+  | { fate: 'stopped' | 'busy' | 'failed' }
+  /** The service may have taken it, and then says so in an event. */
+  | { fate: 'unknown' };
+
+/** Leaves time to answer within the 15 s that the app waits. */
+const SERVICE_MS = 8000;
+const UNSUBSCRIBED = 21610;
+
+const Answer = z.object({ sid: z.string().optional(), code: z.number().optional() }).catch({});
+
+const eventsUrl = (env: Env, query: string) => `${env('SUPABASE_URL')}/functions/v1/sms-webhook${query}`;
+
+/** Hands a text to the service, once. Its reports will name `id`. Never throws. */
+export async function handToService(
+  env: Env,
+  { id, from, to, text }: { id: string; from: string; to: string; text: string },
+): Promise<SmsOutcome> {
+  const account = env('SMS_ACCOUNT');
+  try {
+    const response = await fetch(`${env('SMS_URL')}/2010-04-01/Accounts/${account}/Messages.json`, {
+      method: 'POST',
+      headers: { authorization: `Basic ${btoa(`${account}:${env('SMS_KEY')}`)}` },
+      body: new URLSearchParams({
+        From: from,
+        To: to,
+        Body: text,
+        StatusCallback: eventsUrl(env, `?id=${id}`),
+      }),
+      signal: AbortSignal.timeout(SERVICE_MS),
+    });
+    const { sid, code } = Answer.parse(await response.json().catch(() => null));
+    if (response.ok && sid) return { fate: 'sent', sid };
+    console.warn(`The SMS service answered ${response.status}: ${code}`);
+    if (response.ok || response.status >= 500 || response.status === 408) return { fate: 'unknown' };
+    if (response.status === 429) return { fate: 'busy' };
+    return { fate: code === UNSUBSCRIBED ? 'stopped' : 'failed' };
+  } catch (error) {
+    console.warn(`The SMS service gave no answer: ${(error as Error).name}`);
+    return { fate: 'unknown' };
+  }
+}
+
+/** Over the whole address and the form's fields, sorted by name. */
+export function signatureOf(key: string, url: string, form: URLSearchParams): string {
+  const sorted = new URLSearchParams(form);
+  sorted.sort();
+  return createHmac('sha1', key)
+    .update(url + [...sorted].flat().join(''))
+    .digest('base64');
+}
+
+const Incoming = z
+  .object({
+    MessageSid: z.string(),
+    From: z.string(),
+    To: z.string(),
+    Body: z.string(),
+    SmsStatus: z.literal('received'),
+  })
+  .transform(({ MessageSid, From, To, Body }) => ({
+    type: 'incoming' as const,
+    sid: MessageSid,
+    from: From,
+    to: To,
+    text: Body,
+  }));
+
+const Report = z
+  .object({
+    id: z.guid(),
+    MessageSid: z.string(),
+    MessageStatus: z.enum(['sent', 'delivered', 'undelivered', 'failed']),
+    ErrorCode: z.string().optional(),
+  })
+  .transform(({ id, MessageSid, MessageStatus, ErrorCode }) => ({
+    type: 'report' as const,
+    id,
+    sid: MessageSid,
+    status: MessageStatus,
+    error: ErrorCode ?? null,
+  }));
+
+export type IncomingText = z.output<typeof Incoming>;
+
+/** Refuses what the service has not signed. Undefined for an event that is of no interest. */
+export async function signedSmsEvent(request: Request, env: Env) {
+  const key = env('SMS_KEY');
+  if (!key) throw new Refusal('server_misconfigured');
+  const form = new URLSearchParams(await textOf(request));
+  // The service signed the public address, and the gateway has rewritten the request's.
+  const { search, searchParams } = new URL(request.url);
+  const bytesOf = (text: string) => new TextEncoder().encode(text);
+  const expected = bytesOf(signatureOf(key, eventsUrl(env, search), form));
+  const given = bytesOf(request.headers.get('x-twilio-signature') ?? '');
+  if (given.length !== expected.length || !timingSafeEqual(given, expected))
+    throw new Refusal('invalid_signature');
+  return z.union([Incoming, Report]).safeParse({ ...Object.fromEntries(form), id: searchParams.get('id') })
+    .data;
+}
+
+/** Tells the service that we have no text to answer with. */
+export const noAnswerText = (): Response =>
+  new Response('<Response/>', { headers: { 'content-type': 'text/xml' } });

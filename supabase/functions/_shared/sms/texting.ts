@@ -1,0 +1,97 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { type Env, type Handler, Refusal } from '../answer.ts';
+import { serverClient, signedInCaller } from '../clients.ts';
+import { hasSmsService } from './service.ts';
+import type { SmsRefusal } from './wire.ts';
+
+/** All that texting needs, so that it can be done without a request. */
+export interface Texting {
+  server: SupabaseClient;
+  env: Env;
+}
+
+export interface SmsSender {
+  step: string;
+  phone_number: string | null;
+  sandbox: boolean;
+  reminders_enabled: boolean;
+}
+
+export interface TextingBusiness {
+  id: string;
+  country: 'AU' | 'US';
+  tzid: string | null;
+  business_name: string | null;
+  phone: string | null;
+  sender: SmsSender | null;
+}
+
+export const smsRefusal = (code: SmsRefusal | 'au_number_missing') => new Refusal(code);
+
+/** Refuses a business that can't have texts at all. */
+export async function textingBusiness({ server, env }: Texting, id: string): Promise<TextingBusiness> {
+  const sender = 'sender:sms_senders(step, phone_number, sandbox, reminders_enabled)';
+  const read = server
+    .from('profiles')
+    .select(`id, country, tzid, business_name, phone, ${sender}`)
+    .eq('id', id);
+  const { data } = await read.single<TextingBusiness>().throwOnError();
+  if (!['AU', 'US'].includes(data.country)) throw smsRefusal('not_us');
+  if (!hasSmsService(env)) throw smsRefusal('feature_off');
+  return data;
+}
+
+/** Every text is signed. In the US the signature has to say how to reach the business. */
+export function requireSignature({ business_name, phone, country }: TextingBusiness): void {
+  if (!business_name?.trim()) throw smsRefusal('no_business_name');
+  if (country === 'US' && !phone?.trim()) throw smsRefusal('no_contact_phone');
+}
+
+export interface Balance {
+  usage: { month: string; sent: number; used: number; limit: number; left: number };
+  packs: { left: number; expires_at: string | null; waiting: number };
+}
+
+export const balanceOf = async ({ server }: Texting, businessId: string): Promise<Balance> =>
+  (await server.rpc('sms_balance', { p_business_id: businessId }).throwOnError()).data;
+
+export interface TextingCaller extends Texting {
+  business: TextingBusiness;
+  isOwner: boolean;
+}
+
+const OWN_CODES = new Map<string, SmsRefusal>([
+  ['not_signed_in', 'unauthorized'],
+  ['invalid_request', 'bad_request'],
+  ['too_large', 'bad_request'],
+  ['client_not_found', 'no_client'],
+  ['job_not_found', 'bad_request'],
+  ['invoice_not_found', 'bad_request'],
+]);
+
+/** A texting function for the owner and the office. It answers `{ok: true, …}` or `{ok: false, error}`, with status 200. */
+export const textingHandler =
+  (work: (request: Request, caller: TextingCaller) => Promise<object>): Handler =>
+  async (request, env) => {
+    try {
+      const caller = await callerOf(request, { server: serverClient(env), env });
+      return Response.json({ ok: true, ...(await work(request, caller)) });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return Response.json({ ok: false, error: OWN_CODES.get(error.code) ?? error.code });
+    }
+  };
+
+async function callerOf(request: Request, texting: Texting): Promise<TextingCaller> {
+  const user_id = await signedInCaller(request, texting.server);
+  const read = texting.server
+    .from('business_members')
+    .select('business_id, role')
+    .match({ user_id, is_active: true });
+  const { data } = await read.order('created_at').order('id').throwOnError();
+  // The one that the app shows, as in `private.current_membership`.
+  const membership = data.find(({ business_id }) => business_id === user_id) ?? data[0];
+  if (!membership || membership.role === 'operator') throw smsRefusal('forbidden');
+  const business = await textingBusiness(texting, membership.business_id);
+  return { ...texting, business, isOwner: business.id === user_id };
+}

@@ -1,0 +1,67 @@
+import { daysBetween } from '../businessDay.ts';
+import { clientDateLocaleTag, messageDate } from '../templates/dates.ts';
+import { fillTemplate, foldSmartPunctuation } from '../templates/fill.ts';
+import { inAscii } from '../templates/segments.ts';
+import { FALLBACK_WORDS, STANDARD_TEXTS } from '../templates/standard.ts';
+import type { MessageTemplateType, MessageVars } from '../templates/templateTypes.ts';
+import type { TextingBusiness } from './texting.ts';
+import type { SmsTemplate } from './wire.ts';
+
+// Businesses share the number, so its texts are in the standard wording, never in a business's own.
+
+type Signer = Pick<TextingBusiness, 'business_name' | 'phone' | 'country'>;
+
+export interface Addressing {
+  business: Signer;
+  clientName: string;
+}
+
+function worded(type: MessageTemplateType, { business, clientName }: Addressing, vars: MessageVars): string {
+  const client_first_name = inAscii(clientName.trim().split(/\s+/)[0]) || FALLBACK_WORDS.name;
+  return fillTemplate(STANDARD_TEXTS[type], type, {
+    ...vars,
+    client_first_name,
+    business_name: business.business_name,
+  });
+}
+
+/** "2:30pm" of "14:30". An arrival in other words stays as it is. */
+function spokenTime(time: string | null): string | null {
+  const [, hour, minute] = /^([01]?\d|2[0-3]):([0-5]\d)$/.exec(time ?? '') ?? [];
+  return hour ? `${Number(hour) % 12 || 12}:${minute}${Number(hour) < 12 ? 'am' : 'pm'}` : time;
+}
+
+interface Visit {
+  service: string | null;
+  day: string;
+  time: string | null;
+  /** The business's day when the text goes. */
+  today: string;
+}
+
+export function visitText(
+  template: Exclude<SmsTemplate, 'invoice_send' | 'invoice_reminder'>,
+  to: Addressing,
+  { service, day, time, today }: Visit,
+): string {
+  const vars = { service: service?.trim() || FALLBACK_WORDS.service, time: spokenTime(time) };
+  if (template === 'on_my_way')
+    return worded('eta_now', to, { ...vars, time: vars.time ?? FALLBACK_WORDS.arrival });
+  // "Coming tomorrow" would be untrue of a visit that has moved, or in a text that was held overnight.
+  const type = template === 'day_before' && daysBetween(today, day) !== 1 ? 'booking_confirmation' : template;
+  return worded(type, to, { ...vars, date: messageDate(day, clientDateLocaleTag(to.business.country)) });
+}
+
+export const invoiceText = (
+  template: 'invoice_send' | 'invoice_reminder',
+  to: Addressing,
+  vars: Pick<MessageVars, 'invoice_number' | 'link'>,
+): string => worded(template, to, vars);
+
+/** The first text that a client gets from a business also says how to stop them. */
+export function signed(body: string, { business_name, phone }: Signer, isFirst: boolean): string {
+  const signature = foldSmartPunctuation(`- ${business_name} ${phone ?? ''}`)
+    .replace(/\s+/g, ' ')
+    .trim();
+  return `${body}\n${signature}${isFirst ? '\nReply STOP to opt out' : ''}`;
+}

@@ -1,0 +1,64 @@
+import { type Handler, Refusal } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { requireOwnServer } from '../_shared/scheduled.ts';
+import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
+import { heldUntil } from '../_shared/sms/hours.ts';
+import { deliver } from '../_shared/sms/send.ts';
+import { type Texting, textingBusiness } from '../_shared/sms/texting.ts';
+
+type DueText = TextSubject & { id: string; user_id: string };
+
+/** The next minute's run takes the rest. */
+const MOST_MS = 50_000;
+const MOST_TEXTS = 1000;
+
+/** Refusals which say that there is nothing left to tell, so nobody needs to hear of them. */
+const POINTLESS = ['bad_request', 'job_not_found', 'invoice_not_found'];
+
+/** Each minute, sends the texts that waited for their time, for texting hours or for credits. */
+export const handler: Handler = async (request, env) => {
+  await requireOwnServer(request, env);
+  const texting = { server: serverClient(env), env };
+  const end = Date.now() + MOST_MS;
+  const { data } = await texting.server.rpc('texts_due').order('created_at').limit(MOST_TEXTS).throwOnError();
+  // One after another, so that the oldest get the credits.
+  for (const text of data as DueText[]) {
+    if (Date.now() > end) break;
+    try {
+      await sendOrEnd(texting, text);
+    } catch (error) {
+      console.error(`Text ${text.id} has to wait: ${(error as Error).message}`);
+    }
+  }
+  return Response.json({ success: true });
+};
+
+async function sendOrEnd(texting: Texting, text: DueText): Promise<void> {
+  try {
+    await send(texting, text);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    const ending = POINTLESS.includes(error.code)
+      ? { error_code: 'cancelled' }
+      : { error_code: error.code, surfaced_at: new Date() };
+    await changeWaiting(texting, text, { status: 'failed', ...ending });
+  }
+}
+
+async function send(texting: Texting, text: DueText): Promise<void> {
+  const business = await textingBusiness(texting, text.user_id);
+  const draft = await draftText(texting, business, text);
+  if (draft.visit_date && draft.visit_date < businessDayOf(business)) throw new Refusal('expired');
+  const send_after = heldUntil(business, new Date());
+  if (send_after) return changeWaiting(texting, text, { send_after });
+
+  const claim = { p_id: text.id, p_phone: draft.to, p_body: draft.text, p_credits: draft.credits };
+  const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
+  if (isClaimed) await deliver(texting, text.id, draft, { isWatched: false });
+}
+
+/** It may have been cancelled meanwhile, or sent by another run. */
+async function changeWaiting({ server }: Texting, { id }: DueText, change: object): Promise<void> {
+  await server.from('sms_messages').update(change).match({ id, status: 'scheduled' }).throwOnError();
+}

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aTextableClient, SMS_SERVICE, sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
+
+const backend = freshBackend();
+withTextSender(backend);
+
+const status = () => callFunction(backend, 'office', 'sms-sender-setup', { action: 'status' });
+const checkout = (who: 'owner' | 'office') =>
+  callFunction(backend, who, 'sms-pack-checkout', { action: 'checkout' });
+
+test('a pack counts once it is paid, lets a waiting text go, and ends when it expires', async () => {
+  const { cards, db } = backend.regions.AU;
+  await backend.insert('sms_credits', [
+    { user_id: people.owner.id, month: (await status()).usage.month, used: 249 },
+  ]);
+  // Long enough for two credits: the month's last, and one of the pack.
+  const bea = await aTextableClient(backend, { name: 'Wilhelmina-Marguerite Lowe' });
+  await bea.send({ eta: '10:00' });
+
+  expect(await checkout('office')).toEqual({ ok: false, error: 'forbidden' });
+  const { url } = await checkout('owner');
+  await cards.events.send('checkout.session.completed', cards.session(url.split('/').at(-1)));
+  expect(await status()).toMatchObject({ usage: { left: 1 }, packs: { left: 0, waiting: 1 } });
+
+  await cards.events.send('checkout.session.completed', await cards.finishPage(url));
+  expect(cards.payments()).toMatchObject([{ amount: 2000, currency: 'aud' }]);
+  backend.faults.next(SMS_SERVICE, { status: 429 });
+  await sendDueTexts(backend);
+  expect(await status()).toMatchObject({ usage: { used: 249, left: 251 }, packs: { left: 250 } });
+  await sendDueTexts(backend);
+  expect(await status()).toMatchObject({ usage: { used: 250, left: 249 }, packs: { left: 249, waiting: 0 } });
+  expect(bea.texts()).toHaveLength(1);
+
+  await db.query('update sms_packs set expires_at = now()');
+  expect(await status()).toMatchObject({ usage: { left: 0 }, packs: { last_day: null } });
+});

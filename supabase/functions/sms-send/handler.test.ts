@@ -1,0 +1,185 @@
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people } from '../../../tests/support/people.ts';
+import {
+  aTextableClient,
+  dayIn,
+  SMS_EVENTS,
+  SMS_SERVICE,
+  sendDueTexts,
+  withTextSender,
+} from '../../../tests/support/sms.ts';
+import { messageDate } from '../_shared/templates/dates.ts';
+
+const backend = freshBackend();
+withTextSender(backend);
+
+const refused = (error: string) => ({ ok: false, error });
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+const sql = (query: string, ...values: unknown[]) => backend.regions.AU.db.query(query, values);
+const usage = async () =>
+  (await callFunction(backend, 'owner', 'sms-sender-setup', { action: 'status' })).usage;
+const leaveCredits = async (left: number) =>
+  backend.insert('sms_credits', [
+    { user_id: people.owner.id, month: (await usage()).month, used: 250 - left },
+  ]);
+
+test('a text goes as its preview shows it, signed, and only the first says how to stop', async () => {
+  await setBusiness(backend, { message_templates: JSON.stringify({ booking_confirmation: 'Own words' }) });
+  const bea = await aTextableClient(backend, { name: 'Zoë Lowe' });
+  const preview = await bea.send({ action: 'preview', eta: '14:30' }, 'office');
+  expect(await bea.send({ eta: '14:30' }, 'office')).toEqual({
+    ok: true,
+    status: 'sent',
+    used: preview.text_segments,
+    limit: 250,
+  });
+  expect(preview.text).toBe(
+    `Hi Zoe, just confirming your Mowing with Field Mowing on ${messageDate(dayIn(3), 'en-AU')} (~2:30pm). No action needed!` +
+      '\n- Field Mowing 0491 570 006\nReply STOP to opt out',
+  );
+
+  await bea.send({ template: 'invoice_send' });
+  const link = `${backend.regions.AU.settings.SITE_URL}/invoice?t=${bea.invoice.share_token}`;
+  expect(bea.texts().map(({ body }) => body)).toEqual([
+    `Hey Zoe, here is your invoice #${bea.invoice.invoice_number}: ${link}\n- Field Mowing 0491 570 006`,
+    preview.text,
+  ]);
+  await expect.poll(bea.rows).toMatchObject([
+    { kind: 'reminder', status: 'delivered', invoice_id: null },
+    { kind: 'invoice', status: 'delivered', job_id: null },
+  ]);
+});
+
+test('one key is one text, at once or later, and a new key for the same words is refused', async () => {
+  const bea = await aTextableClient(backend);
+  const send = () => bea.send({ template: 'on_my_way', idempotency_key: 'one' });
+  await Promise.all([send(), send(), send()]);
+  expect(await send()).toMatchObject({ ok: true, status: 'sent' });
+  expect(await bea.send({ template: 'on_my_way' })).toEqual(refused('already_sent'));
+  expect([bea.texts().length, (await usage()).sent]).toEqual([1, 1]);
+});
+
+test("when the service's answer is lost the text is unconfirmed, until its report says that it went", async () => {
+  const bea = await aTextableClient(backend);
+  backend.faults.next(SMS_SERVICE, 'lost-answer');
+  const report = backend.faults.next(SMS_EVENTS, 'stall');
+  const send = () => bea.send({ idempotency_key: 'lost' });
+  expect([await send(), await send(), await bea.send()]).toEqual(Array(3).fill(refused('unconfirmed')));
+  report.release();
+  await expect.poll(send).toMatchObject({ ok: true, status: 'sent' });
+  expect(bea.texts()).toHaveLength(1);
+});
+
+test('a text that went is not called failed when the database fails afterwards', async () => {
+  const bea = await aTextableClient(backend);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  backend.faults.next({ path: /rpc\/(record_sms|sms_balance)$/ }, { status: 500 }, { times: Infinity });
+  expect(await bea.send()).toEqual({ ok: true, status: 'sent' });
+});
+
+test.each([
+  [21211, 'provider_error'],
+  [21610, 'opted_out'],
+])('a text that the service refuses with %i costs nothing and stays off the bell', async (code, error) => {
+  const bea = await aTextableClient(backend);
+  backend.faults.next(SMS_SERVICE, { status: 400, body: { code } });
+  const send = () => bea.send({ idempotency_key: 'refused' });
+  expect([await send(), await send()]).toEqual([refused(error), refused(error)]);
+  expect(await usage()).toMatchObject({ sent: 0, used: 0 });
+  expect(await bea.rows()).toMatchObject([{ status: 'failed', surfaced_at: null }]);
+});
+
+test('only the staff text, and only about what is that client’s and still open', async () => {
+  const [bea, other, landline] = await Promise.all([
+    aTextableClient(backend),
+    aTextableClient(backend),
+    aTextableClient(backend, { phone: '07 3555 0100' }),
+  ]);
+  await sql(
+    `update profiles set country = 'AU', business_name = 'Next Door' where id = $1`,
+    people.stranger.id,
+  );
+  await callFunction(backend, 'stranger', 'sms-sender-setup', { action: 'start' });
+  await sql(`update invoices set type = 'quote' where id = $1`, other.invoice.id);
+  await sql(`update jobs set status = 'skipped' where id = $1`, other.job.id);
+  const answers = {
+    crew: bea.send({}, 'crew'),
+    nobody: bea.send({}, 'nobody'),
+    stranger: bea.send({}, 'stranger'),
+    landline: landline.send(),
+    othersVisit: bea.send({ job_id: landline.job.id }),
+    othersInvoice: bea.send({ template: 'invoice_send', invoice_id: landline.invoice.id }),
+    quote: other.send({ template: 'invoice_send' }),
+    skipped: other.send(),
+    past: bea.send({ send_after: inHours(-1) }),
+    afterVisit: bea.send({ send_after: inHours(4 * 24) }),
+    tooFar: bea.send({ template: 'invoice_send', send_after: inHours(31 * 24) }),
+  };
+  const errors = await Promise.all(
+    Object.entries(answers).map(async ([name, answer]) => [name, (await answer).error]),
+  );
+  expect(Object.fromEntries(errors)).toEqual({
+    crew: 'forbidden',
+    nobody: 'unauthorized',
+    stranger: 'no_client',
+    landline: 'no_phone',
+    othersVisit: 'bad_request',
+    othersInvoice: 'bad_request',
+    quote: 'bad_request',
+    skipped: 'bad_request',
+    past: 'bad_send_time',
+    afterVisit: 'bad_send_time',
+    tooFar: 'bad_send_time',
+  });
+  expect(backend.faults.requests(SMS_SERVICE)).toEqual([]);
+});
+
+test('the last credit is spent once: the other texts wait, but an "on my way" cannot', async () => {
+  await leaveCredits(1);
+  const clients = await Promise.all([1, 2, 3].map(() => aTextableClient(backend)));
+  const answers = await Promise.all(clients.map(({ send }) => send({ template: 'invoice_send' })));
+  expect(answers.filter(({ awaitingCredits }) => awaitingCredits)).toHaveLength(2);
+  expect(await clients[0]!.send({ template: 'on_my_way' })).toEqual(refused('allowance_used'));
+  const sent = () => clients.flatMap(({ texts }) => texts()).length;
+  await sendDueTexts(backend);
+  expect(sent()).toBe(1);
+
+  await sql(`update sms_credits set month = '2020-01'`);
+  await sendDueTexts(backend);
+  expect([sent(), await usage()]).toMatchObject([3, { used: 2, left: 248 }]);
+});
+
+test('a US text waits for 8 am, and one that is of no use by then is refused', async () => {
+  // The zone in which it is now between 2 and 3 am. The sign of these names is inverted.
+  const behind = ((new Date().getUTCHours() - 2 + 36) % 24) - 12;
+  await setBusiness(backend, { country: 'US', tzid: `Etc/GMT${behind < 0 ? '' : '+'}${behind}` });
+  const bea = await aTextableClient(backend, { phone: '(303) 555-0142' });
+  expect(await bea.send({ template: 'day_before' })).toEqual(refused('outside_hours'));
+  const { status, sendAfter } = await bea.send();
+  expect([status, (new Date(sendAfter).getUTCHours() - behind + 24) % 24]).toEqual(['scheduled', 8]);
+
+  await sendDueTexts(backend);
+  expect(await bea.rows()).toMatchObject([
+    { status: 'scheduled', scheduled_for: null, send_after: sendAfter },
+  ]);
+});
+
+test('a waiting text can be cancelled by its own business, and then given another time', async () => {
+  const bea = await aTextableClient(backend);
+  await bea.send({ send_after: inHours(24) });
+  expect(await bea.send({ send_after: inHours(30) })).toEqual(refused('already_scheduled'));
+  const cancel = async (who: 'office' | 'stranger') =>
+    (await bea.send({ action: 'cancel', message_id: (await bea.rows()).at(-1)!.id }, who)).ok;
+  expect([await cancel('stranger'), await cancel('office'), await cancel('office')]).toEqual([
+    false,
+    true,
+    true,
+  ]);
+
+  await bea.send({ send_after: inHours(30) });
+  await sendDueTexts(backend);
+  expect([await cancel('office'), bea.texts().length]).toEqual([false, 1]);
+});

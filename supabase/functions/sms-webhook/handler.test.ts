@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { answerText, reportText } from '../../../local/outside/sms.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aJob, aClient } from '../../../tests/support/records.ts';
+import { aTextableClient, dayIn, withTextSender } from '../../../tests/support/sms.ts';
+import { signatureOf } from '../_shared/sms/service.ts';
+
+const backend = freshBackend();
+withTextSender(backend);
+
+const sql = (query: string, ...values: unknown[]) => backend.regions.AU.db.query(query, values);
+
+async function aTextedClient() {
+  const bea = await aTextableClient(backend);
+  await bea.send();
+  return {
+    ...bea,
+    answer: (words: string, sid?: string) => answerText(backend.regions.AU, bea.texts()[0]!, words, sid),
+  };
+}
+
+test("signatures are as in the service's own example", () => {
+  const form =
+    'To=%2B18005551212&From=%2B14158675309&Digits=1234&Caller=%2B14158675309&CallSid=CA1234567890ABCDE';
+  const url = 'https://mycompany.com/myapp.php?foo=1&bar=2';
+  expect(signatureOf('12345', url, new URLSearchParams(form))).toBe('RSOYDt4T1cUTdK1PDd93/VVr8B8=');
+});
+
+test('an event under another key changes nothing', async () => {
+  const bea = await aTextedClient();
+  const forger = { ...backend.regions.AU, settings: backend.regions.US.settings };
+  expect((await answerText(forger, bea.texts()[0]!, 'STOP')).status).toBe(400);
+  expect(await bea.send({ template: 'invoice_send' })).toMatchObject({ ok: true });
+});
+
+test('a reply that comes twice is kept once, and pushed to the staff', async () => {
+  await sql(`update profiles set push_token = 'ExponentPushToken[' || split_part(full_name, ' ', 1) || ']'`);
+  const bea = await aTextedClient();
+  await Promise.all([bea.answer('Gate is open', 'SM1'), bea.answer('Gate is open', 'SM1')]);
+  expect((await bea.rows()).slice(1)).toMatchObject([
+    { kind: 'reply', status: 'received', body: 'Gate is open' },
+  ]);
+  const pushes = backend.regions.AU.outbox
+    .list()
+    .filter(({ kind, body }) => kind === 'push' && body === 'Gate is open');
+  const data = { type: 'sms_reply', params: { clientId: bea.client.id } };
+  expect(pushes.toSorted((a, b) => a.to.localeCompare(b.to))).toMatchObject([
+    { to: 'ExponentPushToken[Olive]', subject: 'Bea Lowe', data },
+    { to: 'ExponentPushToken[Omar]' },
+  ]);
+});
+
+test('a reply goes to the business that last texted the phone, and STOP holds for all until START', async () => {
+  const bea = await aTextedClient();
+  const user_id = people.stranger.id;
+  const theirs = aClient({ user_id, phone: bea.client.phone });
+  const visit = aJob({ user_id, client_id: theirs.id, scheduled_date: dayIn(2) });
+  await backend.insert('clients', [theirs]);
+  await backend.insert('jobs', [visit]);
+  await sql(`update profiles set country = 'AU', business_name = 'Next Door' where id = $1`, user_id);
+  await callFunction(backend, 'stranger', 'sms-sender-setup', { action: 'start' });
+  await bea.send({ client_id: theirs.id, job_id: visit.id }, 'stranger');
+
+  await bea.answer(' Stop. ');
+  expect(await bea.send({ template: 'invoice_send' })).toEqual({ ok: false, error: 'opted_out' });
+  await bea.answer('Yes');
+  const { rows } = await sql(
+    `select user_id, kind from sms_messages where direction = 'in' order by created_at`,
+  );
+  expect(rows).toEqual([
+    { user_id, kind: 'keyword' },
+    { user_id, kind: 'reply' },
+  ]);
+  expect(await bea.send({ template: 'invoice_send' })).toMatchObject({ ok: true });
+});
+
+test('a text that did not arrive is surfaced, and a late "sent" does not undo that', async () => {
+  const bea = await aTextableClient(backend, { phone: '0412 559 999' });
+  await bea.send();
+  const failed = [{ status: 'undelivered', error_code: '30003', surfaced_at: expect.any(String) }];
+  await expect.poll(bea.rows).toMatchObject(failed);
+  await reportText(backend.regions.AU, bea.texts()[0]!, 'sent');
+  expect(await bea.rows()).toMatchObject(failed);
+});

@@ -1,0 +1,79 @@
+import { sendPush } from '../_shared/push.ts';
+import type { IncomingText } from '../_shared/sms/service.ts';
+import type { Texting } from '../_shared/sms/texting.ts';
+
+// The SMS service answers these words itself, and blocks or allows our texts by them.
+const STOP = ['stop', 'stopall', 'unsubscribe', 'optout', 'revoke', 'end', 'quit', 'cancel'];
+const START = ['start', 'unstop', 'yes'];
+const HELP = ['help', 'info'];
+/** A client may well mean the visit, so the business sees these as replies too. */
+const ALSO_REPLIES = ['cancel', 'yes'];
+
+interface Conversation {
+  user_id: string;
+  client_id: string;
+  client: { name: string };
+}
+
+/** Notes a text to one of our numbers, and tells the business. Safe to repeat. */
+export async function takeIncoming(texting: Texting, incoming: IncomingText): Promise<void> {
+  const { server } = texting;
+  const word = incoming.text
+    .trim()
+    .toLowerCase()
+    .replace(/[.!]+$/, '');
+  const stop = { phone: incoming.from, sender: incoming.to };
+  if (STOP.includes(word))
+    await server.from('sms_stops').upsert(stop, { ignoreDuplicates: true }).throwOnError();
+  if (START.includes(word)) await server.from('sms_stops').delete().match(stop).throwOnError();
+
+  const conversation = await conversationOf(texting, incoming.from);
+  if (!conversation) return;
+  const { user_id, client_id } = conversation;
+  const isReply = ALSO_REPLIES.includes(word) || ![...STOP, ...START, ...HELP].includes(word);
+  const row = {
+    user_id,
+    client_id,
+    direction: 'in',
+    kind: isReply ? 'reply' : 'keyword',
+    status: 'received',
+    body: incoming.text.replaceAll('\0', ''),
+    phone: incoming.from,
+    twilio_sid: incoming.sid,
+  };
+  const add = server.from('sms_messages').upsert(row, { onConflict: 'twilio_sid', ignoreDuplicates: true });
+  const { data: added } = await add.select('id').throwOnError();
+  if (added.length && isReply) await tellStaff(texting, conversation, row.body);
+}
+
+/** Businesses share the number, so a reply is for the one that last texted this phone. */
+async function conversationOf({ server }: Texting, phone: string): Promise<Conversation | null> {
+  const { data } = await server
+    .from('sms_messages')
+    .select('user_id, client_id, client:clients(name)')
+    .match({ phone, direction: 'out' })
+    .in('status', ['sent', 'delivered'])
+    .order('sent_at', { ascending: false })
+    .limit(1)
+    .maybeSingle<Conversation>()
+    .throwOnError();
+  return data;
+}
+
+async function tellStaff(
+  texting: Texting,
+  { user_id, client_id, client }: Conversation,
+  body: string,
+): Promise<void> {
+  const members = texting.server.from('business_members').select('user_id');
+  const { data: staff } = await members
+    .match({ business_id: user_id, is_active: true })
+    .neq('role', 'operator')
+    .throwOnError();
+  const push = {
+    category: 'sms_reply',
+    data: { type: 'sms_reply', params: { clientId: client_id } },
+    wordsIn: () => ({ title: client.name, body }),
+  };
+  await Promise.all(staff.map((member) => sendPush(texting, member.user_id, push)));
+}

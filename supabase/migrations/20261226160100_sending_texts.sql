@@ -1,0 +1,204 @@
+-- How a text is paid for and goes out once. The SMS service takes no idempotency key, so a text is handed
+-- to it only by whoever moved it from "scheduled" to "queued", and never again.
+
+create function private.sms_month(business uuid) returns text
+  language sql stable set search_path = '' as $$
+  select to_char(private.today_of(business), 'YYYY-MM')
+$$;
+
+/** This month's credits. Before the month's first text they are the whole allowance. */
+create function private.sms_credits_of(business uuid) returns sms_credits
+  language sql stable set search_path = '' as $$
+  select coalesce(
+    (select c from public.sms_credits c where user_id = business and month = private.sms_month(business)),
+    (business, private.sms_month(business), 250, 0, 0)::public.sms_credits)
+$$;
+
+create function private.sms_packs_of(business uuid) returns setof sms_packs
+  language sql stable set search_path = '' as $$
+  select * from public.sms_packs where user_id = business and expires_at > now() and used < credits
+$$;
+
+create function private.sms_credits_left(business uuid) returns bigint
+  language sql stable set search_path = '' as $$
+  select greatest(allowance - used, 0) + (select coalesce(sum(credits - used), 0) from private.sms_packs_of(business))
+  from private.sms_credits_of(business)
+$$;
+
+/** {usage, packs} as the app reads them, but for the packs' last day. */
+create function sms_balance(p_business_id uuid) returns json
+  language sql stable set search_path = '' as $$
+  select json_build_object(
+    'usage', json_build_object('month', c.month, 'sent', c.sent, 'used', c.used, 'limit', c.allowance,
+      'left', private.sms_credits_left(p_business_id)),
+    'packs', (
+      select json_build_object('left', coalesce(sum(credits - used), 0), 'expires_at', min(expires_at), 'waiting', (
+        select count(*) from public.sms_messages
+        where user_id = p_business_id and status = 'scheduled' and send_after is null))
+      from private.sms_packs_of(p_business_id)))
+  from private.sms_credits_of(p_business_id) c
+$$;
+
+/** One transaction at a time changes a business's texts and credits. */
+create function private.lock_texts(business uuid) returns void
+  language sql set search_path = '' as $$
+  select from public.sms_senders where user_id = business for no key update
+$$;
+
+/**
+ * Takes the credits from the month, then from the packs that expire first. Answers who paid what, or null when
+ * there are too few.
+ */
+create function private.spend_sms_credits(business uuid, cost integer) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  this_month public.sms_credits := private.sms_credits_of(business);
+  from_month integer := least(cost, greatest(this_month.allowance - this_month.used, 0));
+  owed integer := cost - from_month;
+  from_packs jsonb := '{}';
+  pack record;
+begin
+  if private.sms_credits_left(business) < cost then
+    return null;
+  end if;
+  insert into public.sms_credits as c values (business, this_month.month, this_month.allowance, from_month, 1)
+    on conflict (user_id, month) do update set used = c.used + from_month, sent = c.sent + 1
+    where c.user_id = business;
+  for pack in select id, credits - used as rest from private.sms_packs_of(business) order by expires_at loop
+    exit when owed <= 0;
+    update public.sms_packs set used = used + least(owed, pack.rest) where id = pack.id;
+    from_packs := from_packs || jsonb_build_object(pack.id, least(owed, pack.rest));
+    owed := owed - pack.rest;
+  end loop;
+  return json_build_object('month', this_month.month, 'from_month', from_month, 'from_packs', from_packs);
+end $$;
+
+create function private.refund_sms_credits(business uuid, paid json) returns void
+  language sql set search_path = '' as $$
+  update public.sms_credits set used = used - (paid ->> 'from_month')::integer, sent = sent - 1
+    where user_id = business and month = paid ->> 'month';
+  update public.sms_packs set used = used - share.value::integer
+    from json_each_text(paid -> 'from_packs') share where id = share.key::uuid
+$$;
+
+/**
+ * Pays for a waiting text, in its final words. Answers whether the caller is the one to send it.
+ * With too few credits it waits for more.
+ */
+create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  business uuid := (select user_id from public.sms_messages where id = p_id);
+  paid json;
+begin
+  perform private.lock_texts(business);
+  update public.sms_messages set phone = p_phone, body = p_body, credits = p_credits
+    where id = p_id and status = 'scheduled';
+  if not found then
+    return false;
+  end if;
+  paid := private.spend_sms_credits(business, p_credits);
+  if paid is null then
+    update public.sms_messages set send_after = null, scheduled_for = null where id = p_id;
+  else
+    update public.sms_messages set status = 'queued', paid_with = paid where id = p_id;
+  end if;
+  return paid is not null;
+end $$;
+
+/**
+ * Notes a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Answers
+ * {id, is_claimed} or {error}. A known idempotency key gets the earlier text's id.
+ * An "on my way" can't wait for credits.
+ */
+create function add_sms(p_text json) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  asked public.sms_messages := json_populate_record(null::public.sms_messages, p_text);
+  twin public.sms_messages;
+  text_id uuid;
+begin
+  perform private.lock_texts(asked.user_id);
+  select id into text_id from public.sms_messages
+    where user_id = asked.user_id and idempotency_key = asked.idempotency_key;
+  if found then
+    return json_build_object('id', text_id, 'is_claimed', false);
+  end if;
+
+  -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder.
+  select * into twin from public.sms_messages
+    where client_id = asked.client_id and template = asked.template
+      and (job_id = asked.job_id or invoice_id = asked.invoice_id)
+      and (status = 'scheduled' or (
+        status in ('queued', 'sent', 'delivered') and asked.send_after is null and phone = asked.phone
+        and visit_date is not distinct from asked.visit_date
+        and (template = 'day_before'
+          or eta is not distinct from asked.eta and coalesce(sent_at, created_at) > now() - interval '2 minutes')))
+    limit 1;
+  if found then
+    return json_build_object('error', case twin.status
+      when 'scheduled' then 'already_scheduled' when 'queued' then 'unconfirmed' else 'already_sent' end);
+  end if;
+  if asked.kind = 'on_my_way' and private.sms_credits_left(asked.user_id) < asked.credits then
+    return json_build_object('error', 'allowance_used');
+  end if;
+
+  insert into public.sms_messages (user_id, client_id, job_id, invoice_id, direction, kind, template, body, status,
+      idempotency_key, phone, eta, visit_date, credits, scheduled_for, send_after)
+    values (asked.user_id, asked.client_id, asked.job_id, asked.invoice_id, 'out', asked.kind, asked.template,
+      asked.body, 'scheduled', asked.idempotency_key, asked.phone, asked.eta, asked.visit_date, asked.credits,
+      asked.scheduled_for, asked.send_after)
+    returning id into text_id;
+  return json_build_object('id', text_id, 'is_claimed',
+    case when asked.send_after is null then public.claim_sms(text_id, asked.phone, asked.body, asked.credits)
+      else false end);
+end $$;
+
+/** Notes what the SMS service says of a text that it took. Its answer and its events come in any order. */
+create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
+  language sql set search_path = '' as $$
+  update public.sms_messages
+    set twilio_sid = p_sid, status = p_status, error_code = p_error, sent_at = coalesce(sent_at, now()),
+      surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
+    where id = p_id and (status = 'queued' or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
+$$;
+
+/** The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again. */
+create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  claimed public.sms_messages;
+begin
+  perform private.lock_texts((select user_id from public.sms_messages where id = p_id));
+  select * into claimed from public.sms_messages where id = p_id and status = 'queued' for no key update;
+  if not found then
+    return;
+  end if;
+  perform private.refund_sms_credits(claimed.user_id, claimed.paid_with);
+  if p_error is null then
+    update public.sms_messages set status = 'scheduled', send_after = now(), paid_with = null where id = p_id;
+  else
+    update public.sms_messages
+      set status = 'failed', error_code = p_error, paid_with = null, surfaced_at = case when p_surface then now() end
+      where id = p_id;
+  end if;
+end $$;
+
+/** Texts whose time has come, or that waited for credits which are there now. */
+create function texts_due() returns setof sms_messages
+  language sql stable set search_path = '' as $$
+  select * from public.sms_messages
+  where status = 'scheduled'
+    and (send_after <= now() or send_after is null and private.sms_credits_left(user_id) >= credits)
+$$;
+
+-- Within 35 days a text that waits for credits has met a new month's allowance.
+select cron.schedule('send-due-texts', '* * * * *', $$
+  update public.sms_messages set status = 'failed', error_code = 'expired', surfaced_at = now()
+    where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days';
+  select private.call_function('send-due-texts') where exists (select from public.texts_due())
+$$);
+
+revoke execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due
+  from public, anon, authenticated;
+grant execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due to service_role;
