@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { transformWithOxc } from 'vite';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
@@ -11,6 +12,11 @@ process.env.LC_ALL = 'en_US.UTF-8';
 // Each test file starts a process: so it finds its packages compiled.
 process.env.NODE_COMPILE_CACHE = at('./node_modules/.cache/node');
 
+const browserFiles = readdirSync(at('./src'), { recursive: true, encoding: 'utf8' })
+  .filter((path) => path.includes('.web.'))
+  .sort()
+  .join();
+
 /** The browser's side of React Native. */
 const app = {
   extends: true as const,
@@ -21,6 +27,12 @@ const app = {
       enforce: 'pre',
       transform: (code, id) =>
         /vector-icons.*\.js$/.test(id) ? transformWithOxc(code, id, { lang: 'jsx' }) : null,
+    },
+    {
+      // A cached module keeps the files that its imports led to. With a new `index.web.ts` beside an `index.ts`
+      // it would go on importing the old one, while `vi.mock` replaces the new one.
+      name: 'a new file for the browser renews the module cache',
+      configureVitest: ({ defineCacheKeyGenerator }) => defineCacheKeyGenerator(() => browserFiles),
     },
   ],
   resolve: {
