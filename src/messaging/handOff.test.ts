@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { __registerToastHost } from '@/core/dialogs';
-import { setCachedSmsCopyMode } from '@/core/identity';
+import { setCachedCountry, setCachedSmsCopyMode } from '@/core/identity';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { openSMS } from './handOff';
@@ -8,7 +8,7 @@ import { openSMS } from './handOff';
 vi.mock('@/platform/clipboard', () => ({ copyText: vi.fn() }));
 
 const SMS = 'sms:0400111222?body=Tom%20%26%20Ada';
-const CHAT = 'https://wa.me/0400111222?text=Tom%20%26%20Ada';
+const CHAT = 'https://wa.me/61400111222?text=Tom%20%26%20Ada';
 
 test.each([
   ['as a rule', { chat: false, copies: false, opens: true }, [SMS]],
@@ -23,6 +23,7 @@ test.each([
     steps.push(url);
     if (!opens) throw new Error('No such app');
   });
+  setCachedCountry('AU');
   setCachedSmsCopyMode(copies);
   await openSMS('0400 111 222', 'Tom & Ada', '', chat);
   expect(steps).toEqual(expected);
@@ -35,5 +36,5 @@ test.each([true, false])('a refused clipboard is never called copied (member pas
   vi.spyOn(links, 'open').mockRejectedValue(new Error('No such app'));
   setCachedSmsCopyMode(copies);
   await openSMS('0400 111 222', 'Hello');
-  expect(toasts).toEqual(['The message could not be opened or copied. Try again.']);
+  expect(toasts).toEqual(['Something went wrong. Please try again.']);
 });

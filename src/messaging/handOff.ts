@@ -1,9 +1,10 @@
 import { toast, toastError } from '@/core/dialogs';
-import { getCachedSmsCopyMode } from '@/core/identity';
+import { getCachedCountry, getCachedSmsCopyMode } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
-import { pulseSuccess } from '@/platform/haptics';
+import { pulseSuccess, pulseWarning } from '@/platform/haptics';
 import { links } from '@/platform/links';
+import { chatNumber } from './chatNumber';
 
 /**
  * Hands a text to the phone's own apps, for the user to send. Where none opens it goes to the clipboard, or
@@ -18,7 +19,8 @@ export async function openSMS(
   const number = phone.replace(/\s/g, '');
   const text = encodeURIComponent(body);
   const toCopy = body || copyFallback;
-  if (preferChatApp && (await opens(`https://wa.me/${number}?text=${text}`))) return;
+  if (preferChatApp && (await opens(`https://wa.me/${chatNumber(phone, getCachedCountry())}?text=${text}`)))
+    return;
   if (maybeCopyInsteadOfSms(toCopy) || (await opens(`sms:${number}?body=${text}`)) || !toCopy) return;
   await copyAndTell(toCopy, () =>
     toastError(t(preferChatApp ? 'jobCard.smsOrWhatsappUnavailable' : 'jobCard.smsUnavailableCopied')),
@@ -28,16 +30,26 @@ export async function openSMS(
 /** For members who would rather paste their texts themselves. Answers whether this member is one. */
 export function maybeCopyInsteadOfSms(text: string): boolean {
   if (!getCachedSmsCopyMode() || !text.trim()) return false;
+  copyTextForClient(text);
+  return true;
+}
+
+/** Copies a text for the user to paste, and says how it went. */
+export function copyTextForClient(text: string): void {
+  if (!text.trim()) {
+    toast(t('jobCard.openTextingApp'));
+    pulseWarning();
+    return;
+  }
   void copyAndTell(text.trim(), () => {
     toast(t('common.copied'));
     pulseSuccess();
   });
-  return true;
 }
 
 /** A browser refuses the clipboard from a few seconds after the tap. */
 const copyAndTell = (text: string, tellCopied: () => void): Promise<void> =>
-  copyText(text).then(tellCopied, () => toastError(t('jobCard.smsNotHandedOver')));
+  copyText(text).then(tellCopied, () => toastError(t('common.dbErrFallbackGeneric')));
 
 const opens = (url: string): Promise<boolean> =>
   links.open(url).then(

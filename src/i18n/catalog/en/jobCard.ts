@@ -133,7 +133,6 @@ export const jobCard = {
     weather: 'Weather',
   },
   skipSheetTitle: 'Why is this job being skipped?',
-  smsNotHandedOver: 'The message could not be opened or copied. Try again.',
   smsOrWhatsappUnavailable: 'Could not open SMS or WhatsApp. Message copied to clipboard.',
   smsUnavailableCopied: 'Could not open SMS app. Message copied to clipboard.',
   splitDone: 'Done',

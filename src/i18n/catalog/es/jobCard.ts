@@ -140,7 +140,6 @@ export const jobCard: Translation<typeof english> = {
     weather: 'Clima',
   },
   skipSheetTitle: '¿Por qué se salta este trabajo?',
-  smsNotHandedOver: 'No se pudo abrir ni copiar el mensaje. Inténtalo de nuevo.',
   smsOrWhatsappUnavailable: 'No se pudo abrir SMS ni WhatsApp. El mensaje quedó copiado.',
   smsUnavailableCopied: 'No se pudo abrir la app de SMS. El mensaje quedó copiado.',
   splitDone: 'Listo',

@@ -1,0 +1,34 @@
+interface Dialling {
+  code: string;
+  /** What is dialled before a number abroad. */
+  exit: RegExp;
+}
+
+const NORTH_AMERICA = { code: '1', exit: /^(011|00)/ };
+const BRITAIN = { code: '44', exit: /^00/ };
+const AUSTRALIA = { code: '61', exit: /^(0011|00)/ };
+
+const DIALLING: Partial<Record<string, Dialling>> = {
+  AU: AUSTRALIA,
+  CA: NORTH_AMERICA,
+  GB: BRITAIN,
+  NZ: { code: '64', exit: /^00/ },
+  UK: BRITAIN,
+  US: NORTH_AMERICA,
+};
+
+/** A phone number as WhatsApp's link takes it: in international form, digits only. `country` is the business's. */
+export function chatNumber(phone: string, country: string | null): string {
+  const dialling = DIALLING[country?.trim().toUpperCase() ?? ''];
+  const digits = phone.replace(/\D/g, '');
+  const international = /^\D*\+/.test(phone) || !dialling ? digits : withCountryCode(digits, dialling);
+  // "+44 (0)7…": the national 0 is often written after the code, and never dialled there.
+  return international.replace(/^(44|61|64)0/, '$1');
+}
+
+function withCountryCode(digits: string, dialling: Dialling): string {
+  if (dialling.exit.test(digits)) return digits.replace(dialling.exit, '');
+  if (digits.startsWith('0')) return dialling.code + digits.slice(1);
+  // No national number has more than ten digits: a longer one has its code.
+  return digits.length > 10 ? digits : dialling.code + digits;
+}
