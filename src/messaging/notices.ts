@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
 import type { PluralKey, TextKey } from '@/i18n/messages';
 
 /** A notice in the receiver's language; the fallbacks are the same texts in the sender's. */
@@ -10,23 +11,47 @@ export interface PushNotice {
   fallbackBody: string;
 }
 
-/** Tells a crew member. `data` names the screen that a tap opens. Nobody waits for it: it may get lost. */
-export function notifyCrewI18n(
+/** Names the screen that a tap opens: see `push/destination.ts`. */
+type NoticeData = Record<string, unknown>;
+
+// Nobody waits for a notice, and one that can't be sent is lost: the work that caused it is saved already.
+
+export function notifyUserI18n(
   userId: string,
-  { titleKey, bodyKey, params = {}, fallbackTitle, fallbackBody }: PushNotice,
-  data: Record<string, unknown>,
+  notice: PushNotice,
+  data: NoticeData,
   category = 'crew',
 ): void {
-  const body = {
-    user_id: userId,
-    title_key: titleKey,
-    body_key: bodyKey,
-    params,
-    title: fallbackTitle,
-    body: fallbackBody,
-    data,
-    category,
-  };
+  const { titleKey, bodyKey, params = {}, fallbackTitle: title, fallbackBody: body } = notice;
+  send({ user_id: userId, title_key: titleKey, body_key: bodyKey, params, title, body, data, category });
+}
+
+/** For words that are the same in every language. */
+export function notifyUser(
+  userId: string,
+  title: string,
+  body: string,
+  data: NoticeData,
+  category = 'crew',
+): void {
+  send({ user_id: userId, title, body, data, category });
+}
+
+export const notifyCrewI18n = notifyUserI18n;
+export const notifyCrew = notifyUser;
+
+/** Tells the owner, whose user id is the business's id. */
+export function notifyAdminI18n(notice: PushNotice, data: NoticeData, category?: string): void {
+  const ownerId = getCachedBusinessId();
+  if (ownerId) notifyUserI18n(ownerId, notice, data, category);
+}
+
+export function notifyAdmin(title: string, body: string, data: NoticeData, category?: string): void {
+  const ownerId = getCachedBusinessId();
+  if (ownerId) notifyUser(ownerId, title, body, data, category);
+}
+
+function send(body: Record<string, unknown>): void {
   getClient()
     .functions.invoke('send-push-notification', { body })
     .catch(() => {});
