@@ -1,0 +1,61 @@
+import { useEffect, useState } from 'react';
+import { settings } from '@/core/settings';
+import { onAppStateChange } from '@/platform/appState';
+import { links } from '@/platform/links';
+import { storefront } from '@/platform/storefront';
+
+/** Pages of our web site on which something is bought. */
+export const PURCHASE_URLS = {
+  get texts() {
+    return `${settings.siteUrl()}/account/texts`;
+  },
+};
+
+/** The stores forbid links to purchases outside them, except the App Store in the United States. */
+export const storePurchaseAllowed = (platform: string, storeCountry?: string | null): boolean =>
+  platform === 'web' || (platform === 'ios' && storeCountry === 'USA');
+
+export const readPurchasePermission = async (): Promise<boolean> =>
+  storePurchaseAllowed(storefront.platform, await storefront.readCountry().catch(() => null));
+
+export const subscribeToStorefrontChange = (listener: () => void) => storefront.onCountryChange(listener);
+
+/** Answers whether the page opened. */
+export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS): Promise<boolean> {
+  if (!(await readPurchasePermission())) return false;
+  return links.open(PURCHASE_URLS[kind]).then(
+    () => true,
+    () => false,
+  );
+}
+
+/** Whether links to purchases may be shown. False while in doubt: the account can change while the app is away. */
+export function useStorePurchase(): boolean {
+  const [isAllowed, setAllowed] = useState(false);
+
+  useEffect(() => {
+    let newest = 0;
+    const check = async () => {
+      const own = ++newest;
+      const answer = await readPurchasePermission();
+      if (own === newest) setAllowed(answer);
+    };
+    void check();
+    const stopStore = subscribeToStorefrontChange(() => {
+      setAllowed(false);
+      void check();
+    });
+    const stopApp = onAppStateChange((state) => {
+      newest += 1;
+      setAllowed(false);
+      if (state === 'active') void check();
+    });
+    return () => {
+      newest += 1;
+      stopStore();
+      stopApp();
+    };
+  }, []);
+
+  return isAllowed;
+}
