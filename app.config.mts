@@ -1,8 +1,9 @@
 import type { ConfigContext } from 'expo/config';
 
-/** `app.json`, and the keys of the phones' maps, which come from the build's settings. */
+/** `app.json`, and the keys of the phones' maps and pushes, which come from the build's settings. */
 export default ({ config }: ConfigContext) => ({
   ...config,
+  android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },
   plugins: [
     ...(config.plugins ?? []),
     [

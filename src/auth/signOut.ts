@@ -3,7 +3,7 @@ import { getClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
 import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import { unregisterPushToken } from '@/messaging/push';
+import { unregisterPushToken } from '@/messaging/push/registration';
 import { storage } from '@/platform/storage';
 
 const CLIENT_MS = 2000;

@@ -28,6 +28,8 @@ export const settings = {
   /** Where crashes are reported to. Without it they stay on the phone. */
   crashReportAddress: () =>
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
+  /** The app's project at the push service. Without it a phone gets no pushes. */
+  pushProjectId: () => given('EXPO_PUBLIC_PUSH_PROJECT_ID', process.env.EXPO_PUBLIC_PUSH_PROJECT_ID),
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   /** Without it addresses can only be typed. */

@@ -8,7 +8,7 @@ import { logger } from '@/core/logging/logger';
 import { AppUpdatesModal, AppUpdatesProvider } from '@/help/appUpdates';
 import { GlobalFeedbackModal, HelpChatModal, HelpProvider } from '@/help/help';
 import { PendingUpdateNudge } from '@/help/otaUpdates';
-import { setupNotificationResponseHandler } from '@/messaging/push';
+import { setupNotificationResponseHandler } from '@/messaging/push/taps';
 import { backButton } from '@/platform/backButton';
 import { hideSplash } from '@/platform/splash';
 import { AlertsProvider } from '@/app/attention/alertStore';

@@ -21,7 +21,7 @@ import { syncExpenseReviewActions } from '@/expenses/reviewQueue';
 import { maybeCheckForUpdates } from '@/help/otaUpdates';
 import { intlPartsRepairState } from '@/i18n/intlParts';
 import { t } from '@/i18n/messages';
-import { registerForPushNotifications } from '@/messaging/push';
+import { registerForPushNotifications } from '@/messaging/push/registration';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { network } from '@/platform/network';
 import type { NetworkState } from '@/platform/network/types';
@@ -77,7 +77,7 @@ function followNetwork(state: NetworkState): void {
 
 /** Notifications and tax reminders, once the member works in the app. */
 function startReminders(userId: string): void {
-  registerForPushNotifications(userId).catch(() => {});
+  void registerForPushNotifications(userId);
   syncTaxRemindersOnStart({
     businessId: getCachedBusinessId(),
     userId,

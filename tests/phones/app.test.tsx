@@ -9,13 +9,16 @@ import { oauthSteps } from '@/auth/oauthSteps';
 import { bundledConfig, getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { dataOf } from '@/core/net';
+import { holdsPushToken, sessionUserId } from '@/messaging/push/pushData';
 import { expectNoErrors } from './failOnErrors';
 import { reportUnhandled } from './native/engine';
+import { tapNotice, TOKEN, user } from './native/notifications';
 import { paramsFor } from './routeParams';
 
 beforeEach(startApp);
 afterEach(async () => {
   jest.restoreAllMocks();
+  user.allows = false;
   await signOut();
 });
 
@@ -66,6 +69,14 @@ test('a card’s menu leads to the editor, and that to the booking wizard', asyn
   await tap(/^Date, repeat/);
   await tap('Reschedule');
   await screen.findByLabelText('Progress');
+});
+
+test('a phone that allows notices is registered, and a tap on one opens its screen', async () => {
+  user.allows = true;
+  await signIn('crew');
+  await waitFor(async () => expect(await holdsPushToken((await sessionUserId())!, TOKEN)).toBe(true));
+  tapNotice('hours', { screen: 'MyHours' });
+  await waitFor(() => expect(navigationRef.getCurrentRoute()?.name).toBe('MyHours'));
 });
 
 test('a sign-in with Google sends only the hash of a secret that nobody can guess', async () => {

@@ -15,6 +15,15 @@ export const localNotifications: LocalNotifications | null = {
       showBadge: false,
     });
   },
+  async setLoudChannel(id, name) {
+    if (Platform.OS !== 'android') return;
+    // Without `sound` it has the phone's default one.
+    await Notifications.setNotificationChannelAsync(id, {
+      name,
+      importance: Notifications.AndroidImportance.HIGH,
+      vibrationPattern: [0, 250, 250, 250],
+    });
+  },
   async post({ id, channelId, ...content }) {
     await Notifications.scheduleNotificationAsync({ identifier: id, content, trigger: { channelId } });
   },

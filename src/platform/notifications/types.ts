@@ -14,6 +14,8 @@ export interface LocalNotifications {
   readPermission: () => Promise<{ granted: boolean }>;
   /** Android's kind of notice: silent, and not on the lock screen. One that exists stays as its user set it. */
   ensureQuietChannel: (id: string, name: string) => Promise<void>;
+  /** Android's kind of notice that pops up, sounds and vibrates. Made, or renamed. */
+  setLoudChannel: (id: string, name: string) => Promise<void>;
   post: (notice: LocalNotice) => Promise<void>;
   dismiss: (id: string) => Promise<void>;
   shownIds: () => Promise<string[]>;

@@ -7,7 +7,7 @@ import type { PushLanguage } from './pushTexts.ts';
 export interface Push {
   /** Chooses the receiver's switch, if it has one, and the buttons that the phone shows on the notice. */
   category: string;
-  /** Tells the phone where a tap leads: see `src/messaging/push/taps.ts`. */
+  /** Tells the phone where a tap leads: see `src/messaging/push/destination.ts`. */
   data: Record<string, unknown>;
   wordsIn: (language: PushLanguage) => { title: string; body: string };
 }

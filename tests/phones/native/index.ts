@@ -21,6 +21,7 @@ jest.mock(
 jest.mock('@sentry/react-native', () => ({}));
 jest.mock('expo/src/winter/fetch/ExpoFetchModule', () => require('./network'));
 jest.mock('expo-crypto', () => require('./crypto'));
+jest.mock('expo-device', () => ({ isDevice: true }));
 jest.mock('expo-notifications', () => require('./notifications'));
 jest.mock('expo-sqlite/kv-store', () => require('./keyValueStore'));
 jest.mock('react-native/Libraries/Modal/Modal', () => require('./Modal'));

@@ -1,6 +1,30 @@
-// A phone whose user hasn't allowed notifications.
+import type { NotificationResponse } from 'expo-notifications';
 
-export const getPermissionsAsync = async () => ({ status: 'denied', granted: false, canAskAgain: false });
+// A phone whose user refuses notifications, unless a test says otherwise.
+
+export const user = { allows: false };
+
+export const TOKEN = 'ExponentPushToken[played]';
+
+let onResponse: ((response: NotificationResponse) => void) | undefined;
+
+export function tapNotice(identifier: string, data: object): void {
+  const notification = { date: Date.now(), request: { identifier, content: { data } } };
+  onResponse?.({ actionIdentifier: 'default', notification } as NotificationResponse);
+}
+
+export const AndroidImportance = { HIGH: 6 };
+export const IosAuthorizationStatus = { PROVISIONAL: 3 };
+
+export const getPermissionsAsync = async () => ({ granted: user.allows, canAskAgain: true });
+export const requestPermissionsAsync = getPermissionsAsync;
+export const getExpoPushTokenAsync = async () => ({ type: 'expo', data: TOKEN });
 export const getPresentedNotificationsAsync = async () => [];
 export const dismissNotificationAsync = async () => {};
 export const setNotificationHandler = () => {};
+export const setNotificationChannelAsync = async () => null;
+export const setNotificationCategoryAsync = async () => null;
+export const getLastNotificationResponse = () => null;
+export function addNotificationResponseReceivedListener(listener: typeof onResponse): void {
+  onResponse = listener;
+}

@@ -10,6 +10,7 @@ const { shown, phone } = vi.hoisted(() => {
   const phone = {
     readPermission: vi.fn(async () => ({ granted: true })),
     ensureQuietChannel: vi.fn(async () => {}),
+    setLoudChannel: async () => {},
     post: vi.fn(async (notice: LocalNotice) => void shown.set(notice.id, notice)),
     dismiss: async (id: string) => void shown.delete(id),
     shownIds: async () => [...shown.keys()],

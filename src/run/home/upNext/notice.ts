@@ -1,6 +1,6 @@
 import { getCachedHasOperators, getCachedUserId, isOffice, onAuthCachesCleared } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { UP_NEXT_CHANNEL_ID, UP_NEXT_NOTIFICATION_ID } from '@/messaging/push';
+import { UP_NEXT_CHANNEL_ID, UP_NEXT_NOTIFICATION_ID } from '@/messaging/push/channels';
 import { localNotifications } from '@/platform/notifications';
 import type { LocalNotifications } from '@/platform/notifications/types';
 import {

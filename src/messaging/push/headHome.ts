@@ -1,0 +1,28 @@
+import { getDefaultMapApp, openChosenMap, openMap } from '@/app/ui/mapLauncher';
+import { chooseDialog } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+
+const CHOICES = [
+  { type: 'google', label: 'client.googleMaps' },
+  { type: 'waze', label: 'client.waze' },
+  { type: 'copy', label: 'client.copyAddress' },
+] as const;
+
+/** Opens the way home in a maps app. False when there is no address: the caller then asks for one. */
+export async function openHomeInMaps(homeAddress: string | null): Promise<boolean> {
+  const address = homeAddress?.trim();
+  if (!address) return false;
+
+  const usual = await getDefaultMapApp();
+  if (usual) {
+    await openMap({ address, type: usual });
+    return true;
+  }
+  const chosen = await chooseDialog({
+    title: t('dayClosure.headHomeTitle'),
+    message: t('dayClosure.headHomeBody', { address }),
+    items: CHOICES.map(({ label }) => ({ label: t(label) })),
+  });
+  if (chosen !== null) await openChosenMap({ address, type: CHOICES[chosen]!.type });
+  return true;
+}

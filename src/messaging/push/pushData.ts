@@ -1,0 +1,32 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { sha256 } from '@/platform/hash';
+
+// The server takes a token out of `push_token` as it is written, and leaves its SHA-256 there.
+
+const CLEAR_MS = 3000;
+
+const profiles = () => getClient().from('profiles');
+
+export async function holdsPushToken(userId: string, token: string): Promise<boolean> {
+  const { push_token } = await dataOf(profiles().select('push_token').eq('id', userId).single());
+  return push_token === (await sha256(token));
+}
+
+export async function savePushToken(userId: string, token: string): Promise<void> {
+  await dataOf(profiles().update({ push_token: token }).eq('id', userId).select('id').single());
+}
+
+/** Leaves the token of a phone that has registered since. */
+export async function clearPushToken(userId: string, token: string): Promise<void> {
+  const own = { id: userId, push_token: await sha256(token) };
+  await dataOf(profiles().update({ push_token: null }).match(own), CLEAR_MS);
+}
+
+export async function sessionUserId(): Promise<string | null> {
+  return (await getClient().auth.getSession()).data.session?.user.id ?? null;
+}
+
+export async function fetchHomeAddress(userId: string): Promise<string | null> {
+  return (await dataOf(profiles().select('home_address').eq('id', userId).single())).home_address;
+}

@@ -1,0 +1,83 @@
+import { confirmDialog } from '@/core/dialogs';
+import { messageOf, withTimeout } from '@/core/net';
+import { settings } from '@/core/settings';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import { push } from '@/platform/push';
+import type { Push } from '@/platform/push/types';
+import { storage } from '@/platform/storage';
+import { ensureDefaultChannel } from './channels';
+import { clearPushToken, holdsPushToken, savePushToken, sessionUserId } from './pushData';
+
+const TOKEN_KEY = 'push_token_registered';
+const ASKED_KEY = 'push_permission_asked_at';
+
+const ASK_AGAIN_MS = 30 * 24 * 60 * 60_000;
+const SESSION_MS = 1500;
+
+/** Asks for the permission if it is time, and tells the backend how to reach this phone. Never fails. */
+export async function registerForPushNotifications(userId: string): Promise<void> {
+  if (!push) return;
+  if (!push.isRealPhone()) return console.log('[push] Skipping — not a physical device');
+  try {
+    // First: Android asks for the permission only once the app has a channel.
+    await ensureDefaultChannel();
+    if (!(await obtainPermission(push))) return;
+    const token = await push.token(settings.pushProjectId());
+    if (token) await register(userId, token);
+    else console.log('[push] No token returned');
+  } catch (error) {
+    console.warn('[push] Registration failed:', messageOf(error));
+  }
+}
+
+async function obtainPermission(phone: Push): Promise<boolean> {
+  const { granted, canAskAgain } = await phone.readPermission();
+  if (granted) return true;
+  const askedAt = Number(await storage.get(ASKED_KEY).catch(() => null)) || 0;
+  if (Date.now() - askedAt < ASK_AGAIN_MS) return false;
+  await storage.set(ASKED_KEY, String(Date.now()));
+  if (canAskAgain) return (await phone.askPermission()).granted;
+
+  const wantsSettings = await confirmDialog({
+    title: t('settings.pushDisabledTitle'),
+    message: t('settings.pushDisabledBody'),
+    confirmText: t('settings.openSettings'),
+    cancelText: t('settings.notNow'),
+  });
+  if (wantsSettings) await links.openSettings();
+  return false;
+}
+
+async function register(userId: string, token: string): Promise<void> {
+  // Only the sign-out reads it, so a full disk doesn't stop the notices.
+  storage.set(TOKEN_KEY, token).catch(() => {});
+  if (await holdsPushToken(userId, token).catch(() => false)) return;
+  try {
+    await savePushToken(userId, token);
+    console.log('[push] Token saved');
+  } catch (error) {
+    console.warn('[push] Failed to save token:', messageOf(error));
+  }
+}
+
+/** So that the phone hears no more of the member who signs out. Call it before the sign-out. Never fails. */
+export async function unregisterPushToken(): Promise<void> {
+  try {
+    const token = await storage.get(TOKEN_KEY);
+    const userId = token && (await withTimeout(sessionUserId(), SESSION_MS));
+    if (!token || !userId) return;
+    await clearPushToken(userId, token).then(
+      () => storage.remove(TOKEN_KEY),
+      (error) => console.warn('[push] Failed to clear token on sign-out:', messageOf(error)),
+    );
+  } catch (error) {
+    console.warn('[push] Unregister failed:', messageOf(error));
+  }
+}
+
+/** Whether notices are allowed. True where the platform can't say, so that nobody is warned without cause. */
+export async function getPushPermissionStatus(): Promise<boolean> {
+  const permission = await push?.readPermission().catch(() => null);
+  return !permission || permission.granted || permission.isProvisional;
+}

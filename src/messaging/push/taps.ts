@@ -1,0 +1,74 @@
+import {
+  navigateFromNotification,
+  openSupportThreadFromNotification,
+  openWhatsNewFromNotification,
+  pushFromNotification,
+} from '@/app/navigation/ref';
+import { getCachedUserId } from '@/core/identity';
+import { messageOf, pause } from '@/core/net';
+import { settings } from '@/core/settings';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import { push } from '@/platform/push';
+import type { NoticeTap } from '@/platform/push/types';
+import { BANK_FEED_PAID_CATEGORY, destinationOf, UNDO_ACTION } from './destination';
+import { openHomeInMaps } from './headHome';
+import { fetchHomeAddress, sessionUserId } from './pushData';
+
+/** Lets the app come to the front before its screen changes. */
+const SETTLE_MS = 100;
+
+let isInstalled = false;
+let lastTapKey: string | null = null;
+
+/** Called whenever the screens are ready to be opened by a tap. Only the first call counts. */
+export function setupNotificationResponseHandler(): void {
+  if (!push || isInstalled) return;
+  isInstalled = true;
+  void registerBankFeedPaidCategory();
+  push.onTap(takeTap);
+  try {
+    const launchTap = push.takeLaunchTap();
+    if (launchTap) takeTap(launchTap);
+  } catch {
+    // The app then opens as it does without a tap.
+  }
+}
+
+/** Gives the notice of a matched bank payment its "Undo". If that fails, the notice comes without the button. */
+export async function registerBankFeedPaidCategory(): Promise<void> {
+  const button = { id: UNDO_ACTION, title: t('bankFeed.undo') };
+  await push?.setCategoryButton(BANK_FEED_PAID_CATEGORY, button).catch(() => {});
+}
+
+function takeTap(tap: NoticeTap): void {
+  // The tap that starts the app can reach the listener too. The date tells apart notices that share an id.
+  const key = tap.id ? `${tap.id}|${tap.date}` : null;
+  if (key && key === lastTapKey) return;
+  lastTapKey = key;
+  follow(tap).catch((error) => console.warn('[push] Tap not followed:', messageOf(error)));
+}
+
+async function follow(tap: NoticeTap): Promise<void> {
+  const destination = destinationOf(tap, settings.siteUrl());
+  if (!destination) return;
+  if (destination.to === 'headHome') return headHome();
+  if (destination.to === 'page') return links.open(destination.url);
+
+  await pause(SETTLE_MS);
+  switch (destination.to) {
+    case 'supportThread':
+      return openSupportThreadFromNotification();
+    case 'whatsNew':
+      return openWhatsNewFromNotification();
+    case 'clientMessages':
+      return pushFromNotification('ClientDetails', { clientId: destination.clientId, tab: 'messages' });
+    case 'screen':
+      return navigateFromNotification(destination.name, destination.params);
+  }
+}
+
+async function headHome(): Promise<void> {
+  const userId = getCachedUserId() ?? (await sessionUserId());
+  if (userId) await openHomeInMaps(await fetchHomeAddress(userId));
+}

@@ -1,0 +1,31 @@
+export interface PushPermission {
+  granted: boolean;
+  /** iOS delivers quietly, without having asked. */
+  isProvisional: boolean;
+  canAskAgain: boolean;
+}
+
+/** A tap on a notice, pushed or local. */
+export interface NoticeTap {
+  id: string;
+  /** When the notice came, in milliseconds. */
+  date: number;
+  /** The id of the button that was tapped, or the platform's name for the notice itself. */
+  action: string;
+  data: unknown;
+}
+
+/** Notices that come from the backend, and taps on all notices. */
+export interface Push {
+  /** False on an emulator. */
+  isRealPhone: () => boolean;
+  readPermission: () => Promise<PushPermission>;
+  askPermission: () => Promise<PushPermission>;
+  /** This phone's address at the push service. */
+  token: (projectId: string) => Promise<string | null>;
+  /** Gives the notices of a category a button, which brings the app to the front. */
+  setCategoryButton: (category: string, button: { id: string; title: string }) => Promise<void>;
+  onTap: (listener: (tap: NoticeTap) => void) => void;
+  /** The tap that started the app. It is answered once. */
+  takeLaunchTap: () => NoticeTap | null;
+}
