@@ -24,7 +24,7 @@ type Props<Row> = Partial<Record<InvoiceAction, (job: Row) => unknown>> &
     onClose: () => void;
   };
 
-// Invoices can't be sent yet, so there is no "Send again".
+// There is no "Send again" yet: "Edit & Resend" does that through the invoice wizard.
 const ENTRIES: Record<InvoiceAction, Entry> = {
   onFinishQuote: { icon: 'create-outline', labelKey: 'siteVisit.finishQuote' },
   onResend: { icon: 'create-outline', labelKey: 'invoices.sheet.editResend' },
