@@ -1,6 +1,6 @@
 import type { ConfigContext } from 'expo/config';
 
-/** `app.json`, and the keys of the phones' maps and pushes, which come from the build's settings. */
+/** `app.json`, and what comes from the build's settings: the maps' keys, the push project and Apple Pay's merchant id. */
 export default ({ config }: ConfigContext) => ({
   ...config,
   android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },
@@ -11,6 +11,15 @@ export default ({ config }: ConfigContext) => ({
       {
         iosGoogleMapsApiKey: process.env.IOS_MAPS_KEY,
         androidGoogleMapsApiKey: process.env.ANDROID_MAPS_KEY,
+      },
+    ],
+    [
+      '@stripe/stripe-react-native',
+      {
+        merchantIdentifier: process.env.EXPO_PUBLIC_WALLET_MERCHANT_ID ?? [],
+        enableGooglePay: true,
+        // Through Swift's package manager it needs dynamic frameworks, and this app links its pods statically.
+        disableSPM: true,
       },
     ],
   ],

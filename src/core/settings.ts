@@ -38,6 +38,11 @@ export const settings = {
   wazeUrl: () => process.env.EXPO_PUBLIC_WAZE_URL || 'https://waze.com',
   appleMapsUrl: () => process.env.EXPO_PUBLIC_APPLE_MAPS_URL || 'https://maps.apple.com',
   stripeDashboardUrl: () => process.env.EXPO_PUBLIC_STRIPE_DASHBOARD_URL || 'https://dashboard.stripe.com',
+  /** The card processor's key for phones, unless the backend names one with the payment. */
+  cardsPublishableKey: () =>
+    given('EXPO_PUBLIC_CARDS_PUBLISHABLE_KEY', process.env.EXPO_PUBLIC_CARDS_PUBLISHABLE_KEY),
+  /** Apple Pay's merchant id. An iPhone can't open the payment sheet without one. */
+  walletMerchantId: () => process.env.EXPO_PUBLIC_WALLET_MERCHANT_ID || undefined,
   /** Who may take cards in person: user ids with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),

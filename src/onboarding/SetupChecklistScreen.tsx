@@ -10,11 +10,9 @@ import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from 
 import { useLoad } from '@/app/ui/useLoad';
 import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
-import {
-  StripeEmbeddedOnboarding,
-  StripeEmbeddedPayments,
-  useStripeOnboarding,
-} from '@/payments/stripeSheets';
+import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
+import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
+import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { links } from '@/platform/links';
 import { dismissSetupItem, useSetupChecklist } from './checklist';
 import { normalizeBusinessCountry } from './country';

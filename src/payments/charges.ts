@@ -47,13 +47,3 @@ const chargeFailed = (message: string): ChargeNotice => ({
   title: t('invoices.chargeFailedTitle'),
   message,
 });
-
-export type PaymentOutcome =
-  | { ok: true; alreadyPaid?: boolean }
-  | { ok: false; canceled?: boolean; msg: string };
-
-/** Takes a card in person. No card reader is built in yet, and the answer says so. */
-export const takePayment = async (_invoiceId: string): Promise<PaymentOutcome> => ({
-  ok: false,
-  msg: t('invoices.chargesNotAvailable'),
-});

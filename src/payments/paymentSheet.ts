@@ -1,2 +1,4 @@
-/** Whether this build can take a card in person: none carries the card processor's sheet yet. */
-export const paymentSheetCapable = (): boolean => false;
+import { findCardKit } from '@/platform/cardKit';
+
+/** Whether this build can take a card in person. */
+export const paymentSheetCapable = (): boolean => findCardKit() !== null;

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { warmMessageTemplates } from '@/messaging/templates/store';
-import { StripeEmbeddedOnboarding } from '@/payments/stripeSheets';
+import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
 import { ModalLayer } from '@/platform/layers';
 import { InvoiceWizardFrame } from './modal/InvoiceWizardFrame';
 import { InvoiceWizardContent } from './modal/InvoiceWizardContent';

@@ -5,7 +5,7 @@ import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { type ChargeResult, requestCharge } from '@/payments/chargeCall';
-import { takePayment } from '@/payments/charges';
+import { takePayment } from '@/payments/processor/takePayment';
 import { confirmCharge } from '@/payments/confirmCharge';
 import { invokeMarkPaid, markJobPaidNoInvoice } from '@/payments/markPaid';
 import { markJobUnpaid } from '@/payments/markUnpaid';

@@ -58,7 +58,6 @@ export const invoices = {
   chargeErrStripeNotOnboarded:
     "Your Stripe setup isn't finished. Finish it in Settings → Payments before charging a card.",
   chargeFailedGeneric: 'Could not process charge.',
-  chargesNotAvailable: 'Card payments are not available in this version of the app. Nothing was charged.',
   chargeFailedTitle: 'Charge Failed',
   chargeUnconfirmed:
     'The client may have been charged. Once you have signal, check this invoice before you take the payment another way.',

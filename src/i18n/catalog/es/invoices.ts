@@ -69,8 +69,6 @@ export const invoices: Translation<typeof english> = {
   chargeErrStripeNotOnboarded:
     'Te falta terminar de configurar Stripe. Hazlo en Ajustes → Pagos antes de cobrar a una tarjeta.',
   chargeFailedGeneric: 'No se pudo hacer el cobro.',
-  chargesNotAvailable:
-    'Los pagos con tarjeta no están disponibles en esta versión de la app. No se cobró nada.',
   chargeFailedTitle: 'El cobro falló',
   chargeUnconfirmed:
     'Puede que ya se le haya cobrado al cliente. Cuando tengas señal, revisa esta factura antes de cobrarla de otra forma.',

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { Row } from '@/core/database';
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
-import { useStripeOnboarding } from '@/payments/stripeSheets';
+import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { fetchBusinessProfile } from '../../setupGate/setupData';
 
 /** Lets the owner set up card payments in the middle of an invoice. The wizard is hidden meanwhile, and keeps its state. */

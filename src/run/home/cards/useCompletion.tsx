@@ -1,7 +1,8 @@
 import { useMemo } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { useFinishQuote } from '@/payments/finishQuote';
-import { StripeEmbeddedOnboarding, useStripeOnboarding } from '@/payments/stripeSheets';
+import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
+import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
 import {

@@ -1,0 +1,65 @@
+import { toastError } from '@/core/dialogs';
+import { logger } from '@/core/logging/logger';
+import { messageOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { signInPage } from '@/platform/signInPage';
+import type { PageOutcome } from '@/platform/signInPage/types';
+import { STRIPE_RETURN_LINK } from '../../../supabase/functions/_shared/cards/accountWire';
+import { type BrowserFlow, fetchSetupPage } from './accountData';
+import { stripeOnboardingError, StripeRecoveryError, stripeReturnError } from './onboardingErrors';
+
+const FAILURE_TITLES = {
+  account_links: 'settings.stripeSetupFailed',
+  oauth: 'settings.stripeConnectionFailed',
+} as const;
+
+/**
+ * Leads the owner through the processor's pages, and tells them what goes wrong. Answers whether the account may have
+ * changed: also when they closed the pages themselves, as they may have been through by then.
+ */
+export async function setUpInBrowser(flow: BrowserFlow): Promise<boolean> {
+  logger.logEvent('stripe_connect_start', { flow });
+  try {
+    const url = await fetchSetupPage(flow);
+    if (!url) throw new StripeRecoveryError(t('settings.stripeConnectRetry'));
+    return await visit(flow, url);
+  } catch (failure) {
+    const { message } = stripeOnboardingError(failure);
+    logFailure(flow, message);
+    toastError(`${t(FAILURE_TITLES[flow])} — ${message}`);
+    return false;
+  }
+}
+
+async function visit(flow: BrowserFlow, url: string): Promise<boolean> {
+  let outcome: PageOutcome;
+  try {
+    outcome = await signInPage.open(url, STRIPE_RETURN_LINK);
+  } catch (failure) {
+    logger.logEvent('stripe_connect_browser_error', { flow, message: messageOf(failure).slice(0, 120) });
+    return false;
+  } finally {
+    signInPage.close();
+  }
+
+  // Closed by the user: iOS says "cancel", the others "dismiss".
+  if (outcome.type === 'cancel' || outcome.type === 'dismiss') {
+    logger.logEvent('stripe_connect_dismiss', { flow });
+    return true;
+  }
+  if (outcome.type !== 'success') {
+    logger.logEvent('stripe_connect_browser_other', { flow, type: outcome.type });
+    return false;
+  }
+  const refusal = stripeReturnError(outcome.url ?? '');
+  if (refusal) {
+    logFailure(flow, refusal);
+    toastError(refusal);
+    return false;
+  }
+  logger.logEvent('stripe_connect_redirect_success', { flow });
+  return true;
+}
+
+const logFailure = (flow: BrowserFlow, reason: string) =>
+  logger.logEvent('stripe_connect_fail', { flow, reason: reason.slice(0, 100) });

@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { logger } from '@/core/logging/logger';
+import type { BrowserFlow } from './accountData';
+import type { UnavailableReason } from './loadConnect';
+import { setUpInBrowser } from './setUpInBrowser';
+
+/** "exit": the user left the processor's form. "dismissed": they closed our sheet around it. */
+export type CloseReason = 'exit' | 'dismissed';
+
+/**
+ * Creates or links the business's card account. The screen draws `StripeEmbeddedOnboarding` with these handlers.
+ * `onDone` runs when the owner is back without a failure: read the profile again to learn how far they got.
+ */
+export function useStripeOnboarding(onDone: () => void) {
+  const [embeddedVisible, setEmbeddedVisible] = useState(false);
+  const [loading, whileLoading] = useBusy();
+  // The browser is open for minutes, so the callback of the tap that opened it may be out of date.
+  const done = useStableCallback(onDone);
+
+  function goOnInBrowser(flow: BrowserFlow): void {
+    setEmbeddedVisible(false);
+    void whileLoading(async () => {
+      if (await setUpInBrowser(flow)) done();
+    });
+  }
+
+  return {
+    loading,
+    embeddedVisible,
+    startEmbeddedFlow: () => {
+      if (loading) return;
+      logger.logEvent('stripe_connect_start', { flow: 'embedded' });
+      setEmbeddedVisible(true);
+    },
+    startAccountLinksFlow: () => goOnInBrowser('account_links'),
+    startOAuthFlow: () => goOnInBrowser('oauth'),
+    closeEmbedded: (reason: CloseReason) => {
+      setEmbeddedVisible(false);
+      const event = reason === 'exit' ? 'stripe_connect_redirect_success' : 'stripe_connect_dismiss';
+      logger.logEvent(event, { flow: 'embedded' });
+      done();
+    },
+    embeddedUnavailable: (reason: UnavailableReason) => {
+      logger.logEvent('stripe_embedded_fallback', { reason });
+      goOnInBrowser('account_links');
+    },
+    linkExistingFromEmbedded: () => goOnInBrowser('oauth'),
+  };
+}

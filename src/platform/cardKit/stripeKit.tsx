@@ -1,0 +1,35 @@
+import {
+  ConnectAccountOnboarding,
+  ConnectComponentsProvider,
+  ConnectPayments,
+  ConnectPayouts,
+  initPaymentSheet,
+  initStripe,
+  loadConnectAndInitialize,
+  presentPaymentSheet,
+  type StripeConnectInstance,
+} from '@stripe/stripe-react-native';
+import type { CardKit } from './types';
+
+export const stripeKit: CardKit = {
+  configure: initStripe,
+  prepareSheet: ({ clientSecret, merchantName, merchantCountry }) =>
+    initPaymentSheet({
+      paymentIntentClientSecret: clientSecret,
+      merchantDisplayName: merchantName,
+      applePay: { merchantCountryCode: merchantCountry },
+      googlePay: { merchantCountryCode: merchantCountry, testEnv: false },
+      allowsDelayedPaymentMethods: false,
+    }),
+  presentSheet: presentPaymentSheet,
+
+  createInstance: loadConnectAndInitialize,
+  Provider: ({ instance, children }) => (
+    <ConnectComponentsProvider connectInstance={instance as StripeConnectInstance}>
+      {children}
+    </ConnectComponentsProvider>
+  ),
+  Onboarding: ConnectAccountOnboarding,
+  Payouts: ConnectPayouts,
+  Payments: ConnectPayments,
+};

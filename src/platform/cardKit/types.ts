@@ -1,0 +1,57 @@
+import type { ComponentType, ReactNode } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+/** Its code is "Canceled" when the user closed the sheet. */
+export interface SheetError {
+  code: string;
+  message: string;
+}
+
+/** One connected account's session. Only the kit looks into it. */
+export type ConnectInstance = object;
+
+export interface EmbeddedViewProps {
+  onPageDidLoad: () => void;
+  onLoadError: (event: { error: { message?: string } }) => void;
+}
+
+export interface OnboardingViewProps extends EmbeddedViewProps {
+  title: string;
+  privacyPolicyUrl: string;
+  fullTermsOfServiceUrl: string;
+  /** The user left the form, finished or not. */
+  onExit: () => void;
+}
+
+/** The card processor's own screens: its payment sheet, and its views of a business's account. */
+export interface CardKit {
+  configure(setup: {
+    publishableKey: string;
+    merchantIdentifier?: string;
+    stripeAccountId?: string;
+  }): Promise<void>;
+  /** For cards and the phones' wallets: what settles only days later is not offered. */
+  prepareSheet(payment: {
+    clientSecret: string;
+    merchantName: string;
+    merchantCountry: string;
+  }): Promise<{ error?: SheetError }>;
+  /** Ends without an error when the payment went through. */
+  presentSheet(): Promise<{ error?: SheetError }>;
+
+  createInstance(setup: {
+    publishableKey: string;
+    /** Called whenever the instance needs a new account session. */
+    fetchClientSecret: () => Promise<string>;
+    locale: string;
+    appearance: { variables: { colorPrimary: string } };
+  }): ConnectInstance;
+  /** Stands around the views below. */
+  Provider: ComponentType<{ instance: ConnectInstance; children: ReactNode }>;
+  Onboarding: ComponentType<OnboardingViewProps>;
+  Payouts: ComponentType<EmbeddedViewProps & { style?: StyleProp<ViewStyle> }>;
+  Payments: ComponentType<EmbeddedViewProps & { style?: StyleProp<ViewStyle> }>;
+}
+
+/** Null in browsers, and in a build without the processor's native module. */
+export type FindCardKit = () => CardKit | null;
