@@ -1,6 +1,6 @@
 import type { ConfigContext } from 'expo/config';
 
-/** `app.json`, and what comes from the build's settings: the maps' keys, the push project and Apple Pay's merchant id. */
+/** `app.json`, and what comes from the build's settings: the maps' keys, Android's push file and Apple Pay's merchant id. */
 export default ({ config }: ConfigContext) => ({
   ...config,
   android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },

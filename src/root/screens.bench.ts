@@ -22,6 +22,7 @@ import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { fetchHistoryPage } from '@/payments/workspace/history/historyData';
+import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
 import { fetchWeek } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
@@ -52,6 +53,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
       fetchAddressCounts,
     ].map((read) => read(id)),
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
+  'the received payments': (id) => [loadPaymentReceiptPage(id)],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],

@@ -119,6 +119,7 @@ create table invoices (
     foreign key (seasonal_plan_id, user_id) references seasonal_plans (id, user_id) deferrable
 );
 create index on invoices (user_id, status, created_at);
+create index on invoices (user_id, paid_at, id) where paid_at is not null;
 create index on invoices (client_id, created_at);
 create index on invoices (user_id, created_at) where type = 'quote';
 
@@ -213,6 +214,10 @@ create index on jobs (user_id, scheduled_date);
 create index on jobs (user_id, updated_at);
 create index on jobs (user_id, completed_at) where completed_at is not null;
 create index on jobs (user_id) where archived and payment_status = 'failed';
+-- The received payments list work that was paid without an invoice: by its payment, or by its end where no time was kept.
+create index on jobs (user_id, paid_at, id) where paid_at is not null and invoice_id is null;
+create index on jobs (user_id, completed_at, id)
+  where paid_at is null and invoice_id is null and payment_status in ('paid', 'disputed');
 create index on jobs (client_id, scheduled_date);
 create index on jobs (assigned_to, scheduled_date) where assigned_to is not null;
 create index on jobs (helper_id, scheduled_date) where helper_id is not null;

@@ -29,10 +29,7 @@ interface Paid {
 }
 
 export type InvoiceReceiptRow = Paid &
-  Pick<Row<'invoices'>, 'client_name_snapshot' | 'invoice_number' | 'status'> & {
-    total_amount: number | null;
-    created_at: string | null;
-  };
+  Pick<Row<'invoices'>, 'client_name_snapshot' | 'invoice_number' | 'status' | 'total_amount' | 'created_at'>;
 
 export type JobReceiptRow = Paid &
   Pick<Row<'jobs'>, 'price' | 'completed_at' | 'payment_status' | 'service_type'>;
@@ -83,7 +80,7 @@ function fromInvoice(row: InvoiceReceiptRow): PaymentReceipt | null {
 function fromJob(row: JobReceiptRow): PaymentReceipt | null {
   const receivedAt = row.paid_at ?? row.completed_at;
   if (!counts(row.paid_at ? 'job_paid' : 'job_legacy', row.payment_status)) return null;
-  if (!isTime(receivedAt) || row.price === null) return null;
+  if (!isTime(receivedAt)) return null;
   return {
     key: `job:${row.id}`,
     invoiceId: null,
