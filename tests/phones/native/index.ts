@@ -6,6 +6,7 @@
 import { jest } from '@jest/globals';
 import 'react-native-gesture-handler/jestSetup.js';
 import './engine';
+import './cardKit';
 
 // By their makers.
 jest.mock('@react-native-community/netinfo', () =>
