@@ -75,5 +75,9 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
     ...mailSettings(region, keys),
     ...smsSettings,
     CARDS_WEBHOOK_SECRET: webhookSecret(region, keys),
+    CARDS_CONNECT_WEBHOOK_SECRET: webhookSecret(region, keys, 'accounts'),
+    CARDS_PUBLISHABLE_KEY: `pk_test_${region}`,
+    CARDS_CONNECT_URL: `${addressOf('outside')}/card-pages/${region}/connect`,
+    CARDS_CLIENT_ID: `ca_${region}`,
   };
 }

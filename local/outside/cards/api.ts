@@ -1,10 +1,11 @@
-import { type Context, Hono } from 'hono';
+import { Hono } from 'hono';
 import { z } from 'zod';
 import { addressOf } from '../../addresses.ts';
 import type { RegionSetup, Service } from '../../region.ts';
+import { accountApi } from './accountApi.ts';
+import { cents, formOf, listAnswer } from './forms.ts';
 import { CardsError, newId, nowInSeconds, type PaymentIntent, type Session } from './ledger.ts';
 
-const cents = z.coerce.number().int().nonnegative();
 const listOf = <T extends z.ZodType>(item: T) =>
   z.record(z.string(), item).transform((items) => Object.values(items));
 
@@ -52,17 +53,24 @@ export function cardService({ region, cards }: RegionSetup): Service {
   app.post('/payment_intents', async (c) => {
     const { allowed_payment_method_types: payment_method_types, ...fields } = await formOf(c, NewIntent);
     const status = fields.payment_method ? 'requires_confirmation' : 'requires_payment_method';
+    const id = newId('pi');
     return c.json(
       ledger.put<PaymentIntent>({
         object: 'payment_intent',
-        id: newId('pi'),
+        id,
+        client_secret: newId(`${id}_secret`),
         status,
         payment_method_types,
         ...fields,
       }),
     );
   });
-  app.get('/payment_intents/:id', (c) => c.json(ledger.get('payment_intent', c.req.param('id'))));
+  app.get('/payment_intents/:id', (c) => {
+    const intent = ledger.get('payment_intent', c.req.param('id'));
+    if (c.req.query('expand[0]') !== 'latest_charge.application_fee') return c.json(intent);
+    const application_fee = { amount_refunded: cards.feeRefunded(intent.id) };
+    return c.json({ ...intent, latest_charge: { application_fee } });
+  });
   app.post('/payment_intents/:id/confirm', (c) => c.json(cards.confirm(c.req.param('id'))));
   app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));
 
@@ -95,6 +103,15 @@ export function cardService({ region, cards }: RegionSetup): Service {
   });
   app.post('/checkout/sessions/:id/expire', (c) => c.json(cards.expire(c.req.param('id'))));
 
+  for (const kind of ['refund', 'dispute'] as const) {
+    app.get(`/${kind}s`, (c) =>
+      c.json(
+        listAnswer(ledger.list(kind).filter((one) => one.payment_intent === c.req.query('payment_intent'))),
+      ),
+    );
+  }
+  app.route('/', accountApi(region, cards));
+
   app.notFound((c) =>
     c.json({ error: { type: 'invalid_request_error', message: 'Unrecognized request URL.' } }, 404),
   );
@@ -123,19 +140,4 @@ function idempotent(service: Service): Service {
     const { status, body } = await answers.get(key)!;
     return Response.json(body, { status });
   };
-}
-
-type Nested = { [key: string]: string | Nested };
-
-/** Reads a form whose names nest, such as "line_items[0][quantity]". A list arrives as an object. */
-async function formOf<T extends z.ZodType>(c: Context, schema: T): Promise<z.output<T>> {
-  const form: Nested = Object.create(null);
-  for (const [name, value] of new URLSearchParams(await c.req.text())) {
-    const path = name.replaceAll(']', '').split('[');
-    const last = path.pop()!;
-    path.reduce((outer, key) => (outer[key] ??= Object.create(null)) as Nested, form)[last] = value;
-  }
-  const { data, error } = schema.safeParse(form);
-  if (error) throw new CardsError(400, z.prettifyError(error), { param: error.issues[0]?.path[0] });
-  return data;
 }

@@ -9,21 +9,27 @@ export interface CardEvent {
   id: string;
   type: string;
   created: number;
+  /** Of an event that happened on a connected account. */
+  account?: string;
   data: { object: object };
 }
 
-export const webhookSecret = (region: Region, keys: RegionKeys) =>
-  `whsec_${outsideKey('card-events', region, keys)}`;
+export const webhookSecret = (region: Region, keys: RegionKeys, of: 'platform' | 'accounts' = 'platform') =>
+  `whsec_${outsideKey(`card-events-${of}`, region, keys)}`;
+
+export type Events = ReturnType<typeof createEvents>;
 
 /** The processor's signed events to a region's webhook. */
 export function createEvents(region: Region, keys: RegionKeys) {
   const all: CardEvent[] = [];
   let isHeld = false;
+  let lastDelivery: Promise<unknown> | undefined;
 
   /** Answers the webhook's status, or null without an answer. An event that failed isn't sent again by itself. */
   async function deliver(event: CardEvent): Promise<number | null> {
     const [body, at] = [JSON.stringify(event), nowInSeconds()];
-    const signature = createHmac('sha256', webhookSecret(region, keys)).update(`${at}.${body}`).digest('hex');
+    const secret = webhookSecret(region, keys, event.account ? 'accounts' : 'platform');
+    const signature = createHmac('sha256', secret).update(`${at}.${body}`).digest('hex');
     const request = { method: 'POST', headers: { 'stripe-signature': `t=${at},v1=${signature}` }, body };
     const response = await fetch(`${addressOf(region)}/functions/v1/stripe-webhook`, request).catch(
       () => null,
@@ -35,20 +41,23 @@ export function createEvents(region: Region, keys: RegionKeys) {
     /** Oldest first, also those that were held. */
     list: (): readonly CardEvent[] => all,
     deliver,
+    /** Waits for the newest event's delivery. */
+    delivered: () => lastDelivery,
     /** While held, new events are only listed: `deliver` sends one late, twice or out of order. */
     hold(hold = true): void {
       isHeld = hold;
     },
-    async send(type: string, object: object): Promise<void> {
+    async send(type: string, object: object, account?: string): Promise<void> {
       const event: CardEvent = {
         object: 'event',
         id: newId('evt'),
         type,
         created: nowInSeconds(),
+        account,
         data: { object },
       };
       all.push(event);
-      if (!isHeld) await deliver(event);
+      if (!isHeld) await (lastDelivery = deliver(event));
     },
   };
 }

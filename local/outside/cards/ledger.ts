@@ -9,6 +9,7 @@ type Metadata = Record<string, string>;
 export interface PaymentIntent {
   object: 'payment_intent';
   id: string;
+  client_secret?: string;
   status: 'requires_confirmation' | 'requires_payment_method' | 'processing' | 'succeeded' | 'canceled';
   amount: number;
   currency: string;
@@ -54,14 +55,80 @@ export interface PaymentMethod {
   type: string;
 }
 
+export interface Account {
+  object: 'account';
+  id: string;
+  country: string;
+  default_currency: string;
+  details_submitted: boolean;
+  charges_enabled: boolean;
+  payouts_enabled: boolean;
+  requirements: { currently_due: string[] };
+  settings: { payouts: { schedule: { interval: string } } };
+  /** The stand-in's own: money that came by none of its payments. */
+  opening_balance: number;
+  /** The stand-in's own: the owner has taken the platform's access away. */
+  is_disconnected?: boolean;
+}
+
+export interface AccountLink {
+  object: 'account_link';
+  id: string;
+  url: string;
+  account: string;
+  return_url: string;
+  refresh_url: string;
+  is_used?: boolean;
+}
+
+export interface Payout {
+  object: 'payout';
+  id: string;
+  account: string;
+  status: 'pending' | 'failed';
+  amount: number;
+  currency: string;
+  destination: string;
+  arrival_date: number;
+  metadata?: Metadata;
+}
+
+export interface Refund {
+  object: 'refund';
+  id: string;
+  payment_intent: string;
+  status: 'pending' | 'succeeded' | 'failed';
+  amount: number;
+  created: number;
+  /** The stand-in's own: how much of the platform's fee went back with it. */
+  fee_refunded: number;
+}
+
+export interface Dispute {
+  object: 'dispute';
+  id: string;
+  payment_intent: string;
+  status: 'needs_response' | 'won' | 'lost';
+  amount: number;
+}
+
 /** A new kind of object is added here. */
-type Stored = PaymentIntent | Session | Customer | PaymentMethod;
+type Stored =
+  | PaymentIntent
+  | Session
+  | Customer
+  | PaymentMethod
+  | Account
+  | AccountLink
+  | Payout
+  | Refund
+  | Dispute;
 type Kind = Stored['object'];
 type OfKind<K extends Kind> = Extract<Stored, { object: K }>;
 
 /** The processor's "no", with its status and the fields of its `error`. */
 export class CardsError extends Error {
-  readonly status: 400 | 402 | 404;
+  readonly status: 400 | 402 | 403 | 404;
   readonly details: object;
   constructor(status: CardsError['status'], message: string, details: object = {}) {
     super(message);
@@ -72,6 +139,8 @@ export class CardsError extends Error {
 
 export const newId = (prefix: string) => `${prefix}_${randomBytes(12).toString('hex')}`;
 export const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+export type Ledger = ReturnType<typeof openLedger>;
 
 /** Kept in a file: the database still names these objects after a restart. */
 export function openLedger(file: string) {
@@ -85,6 +154,7 @@ export function openLedger(file: string) {
       renameSync(`${file}.new`, file);
       return object;
     },
+    has: (id: string) => objects.has(id),
     get<K extends Kind>(kind: K, id: string): OfKind<K> {
       const object = objects.get(id);
       if (object?.object !== kind)

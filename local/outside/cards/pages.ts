@@ -1,16 +1,10 @@
 import { Hono } from 'hono';
 import { html } from 'hono/html';
 import { REGIONS, type Region, type RegionSetup } from '../../region.ts';
+import { accountPages } from './accountPages.ts';
 import { CardsError, type PaymentIntent, type Session } from './ledger.ts';
+import { page } from './page.ts';
 import type { Outcome } from './processor.ts';
-
-const STYLE = `
-  body { max-width: 30rem; margin: 0 auto; padding: 1rem; font: 1rem/1.5 system-ui, sans-serif; }
-  label, select { display: block; box-sizing: border-box; width: 100%; margin: 0.25rem 0 1rem; }
-  select, button { padding: 0.75rem; font: inherit; }
-  article { margin: 1rem 0; padding: 1rem; border: 1px solid #ccc; border-radius: 0.5rem; }
-  [role=alert] { color: #b00020; }
-`;
 
 const OUTCOMES: Record<Exclude<Outcome, 'succeeds'>, string> = {
   settles_later: 'Settles later',
@@ -34,6 +28,7 @@ export function cardPages(regions: Record<Region, RegionSetup>): Hono {
 
   for (const region of REGIONS) {
     const { cards } = regions[region];
+    app.route(`/${region}/connect`, accountPages(regions[region]));
     app.get(`/${region}/:id`, (c) => c.html(sessionPage(cards.session(c.req.param('id')))));
     app.post(`/${region}/:id`, async (c) => {
       const { method, outcome } = await c.req.parseBody<{ method: string; outcome: string }>();
@@ -48,6 +43,10 @@ export function cardPages(regions: Record<Region, RegionSetup>): Hono {
     app.post(`/${region}/:id/settle`, async (c) => {
       const { result } = await c.req.parseBody();
       await cards.settle(c.req.param('id'), result === 'fails' ? 'fails' : 'succeeds');
+      return c.redirect('/card-pages', 303);
+    });
+    app.post(`/${region}/:id/refund`, async (c) => {
+      await cards.refund(c.req.param('id'));
       return c.redirect('/card-pages', 303);
     });
   }
@@ -96,26 +95,11 @@ function paymentRow(region: Region, { id, amount, currency, description, status 
     <button name="result" value="succeeds">Settle</button>
     <button name="result" value="fails">Fail</button>
   </form>`;
+  const refund = html`<form method="post" action="/card-pages/${region}/${id}/refund">
+    <button>Refund</button>
+  </form>`;
   return html`<article>
-    ${money(amount, currency)}, ${description}, ${region}: ${status} ${status === 'processing' ? bank : ''}
+    ${money(amount, currency)}, ${description}, ${region}: ${status}
+    ${status === 'processing' ? bank : refund}
   </article>`;
-}
-
-function page(title: string, content: unknown) {
-  return html`<!doctype html>
-    <html lang="en">
-      <head>
-        <meta charset="utf-8" />
-        <meta name="viewport" content="width=device-width" />
-        <title>${title}</title>
-        <style>
-          ${STYLE}
-        </style>
-      </head>
-      <body>
-        <small>A stand-in for the card processor. No money moves.</small>
-        <h1>${title}</h1>
-        ${content}
-      </body>
-    </html>`;
 }

@@ -1,7 +1,9 @@
 import type { RegionKeys } from '../../keys.ts';
 import type { Region } from '../../region.ts';
+import { createAccounts } from './accounts.ts';
 import { createEvents } from './events.ts';
 import { CardsError, newId, nowInSeconds, openLedger, type PaymentIntent, type Session } from './ledger.ts';
+import { createRefunds } from './refunds.ts';
 
 const DECLINES = {
   declines: { code: 'card_declined', decline_code: 'generic_decline', message: 'Your card was declined.' },
@@ -78,6 +80,8 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
     ledger,
     events,
     session,
+    accounts: createAccounts(region, ledger, events),
+    ...createRefunds(ledger, events),
 
     /** Decides what the bank does with the next payments. */
     next: (...outcomes: Outcome[]): void => void planned.push(...outcomes),
@@ -135,6 +139,14 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
         });
       }
       return finished;
+    },
+
+    /** The client pays on a phone's payment sheet. A decline is thrown. When this returns, the backend has had the event. */
+    async paySheet(clientSecret: string): Promise<PaymentIntent> {
+      const [id] = clientSecret.split('_secret_') as [string];
+      const intent = collect(intentThatIs(id, 'requires_payment_method'));
+      await events.delivered();
+      return intent;
     },
 
     confirm: (id: string) => collect(intentThatIs(id, 'requires_confirmation', 'requires_payment_method')),
