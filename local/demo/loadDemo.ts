@@ -13,6 +13,8 @@ import { demoSeasons } from './season.ts';
 import { demoWork } from './work.ts';
 
 const COLORS = ['#378add', '#7f77dd', '#1d9e75', '#d85a30'];
+/** Waits at the card processor, to be paid out. */
+const BALANCE_CENTS = 41_250;
 
 /**
  * Makes the region's demo business as it is on the day of `now` where the business is. One of that day
@@ -58,5 +60,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'jobs', jobs);
     await insertRows(tx, 'prepaid_balances', demoPrepaid(region, clients));
     await insertRows(tx, 'time_entries', demoHours(businessId, members, days));
+    if (business.stripe_account_id)
+      setup.cards.accounts.setBalance(business.stripe_account_id, BALANCE_CENTS);
   });
 }

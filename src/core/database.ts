@@ -19,6 +19,19 @@ export type Update<Name extends keyof Tables> = Tables[Name]['Update'];
 export type Database = {
   public: {
     Tables: {
+      account_setups: Table<
+        { id: string; user_id: string; via: 'hosted' | 'linking'; is_from_site: boolean; created_at: string },
+        'user_id' | 'via',
+        [
+          {
+            foreignKeyName: 'account_setups_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       app_events: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
       business_members: Table<
         {
@@ -54,11 +67,14 @@ export type Database = {
           user_id: string;
           invoice_id: string;
           intent_id: string;
+          payment_intent_id: string | null;
           via: 'charge' | 'sheet' | 'checkout';
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
           owner_told_at: string | null;
+          uses_credit: boolean;
+          refunds_read_at: string | null;
           created_at: string;
           updated_at: string;
         },
@@ -326,6 +342,35 @@ export type Database = {
         [
           {
             foreignKeyName: 'import_sessions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      invoice_refunds: Table<
+        {
+          id: string;
+          user_id: string;
+          invoice_id: string;
+          amount: number;
+          fee_reversal: number | null;
+          refunded_at: string | null;
+          status: 'succeeded' | 'pending' | 'requires_action' | 'failed' | 'canceled';
+          provider_ref: string | null;
+        },
+        'user_id' | 'invoice_id' | 'amount' | 'status',
+        [
+          {
+            foreignKeyName: 'invoice_refunds_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'invoice_refunds_user_id_fkey';
             columns: ['user_id'];
             isOneToOne: false;
             referencedRelation: 'profiles';
@@ -1297,6 +1342,16 @@ export type Database = {
           p_fee_cents?: number | null;
         };
         Returns: string | null;
+      };
+      record_card_refunds: {
+        Args: {
+          p_payment_intent_id: string | null;
+          p_refunds: Json | null;
+          p_fee_refunded_cents: number | null;
+          p_is_disputed: boolean | null;
+          p_read_at: string | null;
+        };
+        Returns: undefined;
       };
       record_client_mail: {
         Args: {

@@ -75,12 +75,18 @@ create table card_payments (
   invoice_id uuid not null,
   -- For a pay page, the id of its checkout session: the page has no payment intent until the client pays.
   intent_id text not null unique,
+  -- Known once the client has paid, also for a pay page. Refunds and disputes name the payment by it.
+  payment_intent_id text unique,
   via text not null check (via in ('charge', 'sheet', 'checkout')),
   status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
   is_unmatched boolean not null default false,
   owner_told_at timestamptz,
+  -- Its fee was lowered by a referral credit, which is used up if the money arrives.
+  uses_credit boolean not null default false,
+  -- When the processor was last asked about its refunds and disputes.
+  refunds_read_at timestamptz,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
   constraint card_payments_invoice_id_fkey

@@ -92,8 +92,9 @@ begin
     return 'invoice_changed';
   end if;
 
-  insert into public.card_payments (user_id, invoice_id, intent_id, via, amount_cents)
-    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_amount_cents);
+  insert into public.card_payments (user_id, invoice_id, intent_id, via, amount_cents, uses_credit)
+    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_amount_cents,
+      (select referral_fee_credits > 0 from public.profiles where id = invoice.user_id));
   if p_via = 'charge' then
     perform private.set_invoice_processing(invoice.id, null);
   elsif p_via = 'checkout' then
@@ -151,8 +152,12 @@ begin
 
   is_owed := (private.why_not_payable(invoice) is null and invoice.total_amount * 100 = payment.amount_cents) is true;
   update public.card_payments
-    set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp()
+    set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp(),
+      payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id)
     where id = payment.id;
+  if p_status = 'succeeded' and payment.uses_credit then
+    update public.profiles set referral_fee_credits = greatest(referral_fee_credits - 1, 0) where id = payment.user_id;
+  end if;
 
   if p_status = 'settling' then
     if private.why_not_payable(invoice) is null then
@@ -171,8 +176,8 @@ begin
 end $$;
 
 /**
- * What the server has to look after: charges that got no answer, open pages that ask for what is no longer
- * owed, debits whose event may have been lost, and money of which the owner hasn't been told.
+ * What the server has to look after: charges that got no answer, open pages and sheets that were left or ask
+ * for what is no longer owed, debits whose event may have been lost, and money of which the owner hasn't been told.
  */
 create function card_payments_to_check() returns setof card_payments
   language sql stable set search_path = '' as $$
@@ -183,6 +188,8 @@ create function card_payments_to_check() returns setof card_payments
       when 'charge' then p.created_at < now() - interval '1 minute'
       else i.checkout_expires_at < now() or business.online_payments_disabled
         or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
+    or p.status = 'open' and p.via = 'sheet'
+      and (p.updated_at < now() - interval '30 minutes' or business.card_payments_disabled)
     or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
     or p.is_unmatched and p.owner_told_at is null
 $$;
@@ -191,7 +198,7 @@ select cron.schedule('check-card-payments', '* * * * *', $$
   select private.call_function('check-card-payments') where exists (select from public.card_payments_to_check())
 $$);
 
-/** Closes the open pay page of a changed invoice at once: the client may be looking at it. */
+/** Closes the open pay page or sheet of a changed invoice at once: the client may be looking at it. */
 create function private.close_outdated_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

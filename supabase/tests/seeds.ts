@@ -26,6 +26,7 @@ export const seedsFor = ({
   invoice,
   balance,
 }: DemoIds): { [T in Table]?: NewRow<T> } => ({
+  account_setups: { user_id: business, via: 'hosted' },
   app_events: { body: {} },
   card_payments: {
     user_id: business,
@@ -55,6 +56,7 @@ export const seedsFor = ({
     end_at: moment,
   },
   import_sessions: { user_id: business, member_id: member, revision: '1' },
+  invoice_refunds: { user_id: business, invoice_id: invoice, amount: 10, status: 'succeeded' },
   job_photos: {
     business_id: business,
     invoice_id: invoice,

@@ -1,7 +1,9 @@
 import Stripe from 'stripe';
 import { type Env, type Handler, Refusal, textOf } from '../_shared/answer.ts';
+import { forgetIfDisconnected, syncAccount } from '../_shared/cards/account.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
-import type { Cards } from '../_shared/cards/processor.ts';
+import { type Cards, idOf } from '../_shared/cards/processor.ts';
+import { refreshRefunds } from '../_shared/cards/refunds.ts';
 import { finishSetup } from '../_shared/cards/setup.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { unlessSeen } from '../_shared/outsideEvents.ts';
@@ -16,25 +18,32 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function signedEvent(request: Request, env: Env): Promise<Stripe.Event> {
-  const secret = env('CARDS_WEBHOOK_SECRET');
-  if (!secret) throw new Refusal('server_misconfigured');
+  // The platform's own events and those of its connected accounts come from two webhooks, each with its secret.
+  const secrets = [env('CARDS_WEBHOOK_SECRET'), env('CARDS_CONNECT_WEBHOOK_SECRET')].filter(
+    (secret) => !!secret,
+  );
+  if (!secrets.length) throw new Refusal('server_misconfigured');
   const body = await textOf(request);
   const signature = request.headers.get('stripe-signature') ?? '';
-  try {
-    return await Stripe.webhooks.constructEventAsync(
-      body,
-      signature,
-      secret,
-      undefined,
-      Stripe.createSubtleCryptoProvider(),
-    );
-  } catch {
+  const crypto = Stripe.createSubtleCryptoProvider();
+  return Promise.any(
+    secrets.map((secret) => Stripe.webhooks.constructEventAsync(body, signature, secret!, undefined, crypto)),
+  ).catch(() => {
     throw new Refusal('invalid_signature');
-  }
+  });
 }
 
 async function take(cards: Cards, event: Stripe.Event): Promise<void> {
-  if (event.type === 'setup_intent.succeeded') {
+  if (event.account) {
+    // What a business does on its own account, such as payments of its own, pays none of our invoices.
+    if (event.type === 'account.application.deauthorized') await forgetIfDisconnected(cards, event.account);
+    else if (/^(account|balance|payout)\./.test(event.type)) await syncAccount(cards, event.account);
+  } else if (/^(refund\.|charge\.(refund|dispute))/.test(event.type)) {
+    const intentId = idOf(
+      (event.data.object as Stripe.Refund | Stripe.Dispute | Stripe.Charge).payment_intent,
+    );
+    if (intentId) await refreshRefunds(cards, intentId);
+  } else if (event.type === 'setup_intent.succeeded') {
     await finishSetup(cards, event.data.object, new Date(event.created * 1000));
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
     // Events come in any order, so one only tells us to look. All regions get the events of all.

@@ -28,7 +28,9 @@ export function processorOf({ env, deadline }: Cards): Stripe {
   const fetchAtBase: typeof fetch = (url, init) => {
     const { pathname, search } = new URL(url instanceof Request ? url.url : url);
     const signal = AbortSignal.any([init?.signal, deadline].filter((given) => !!given));
-    return fetch(base + pathname + search, { ...init, signal });
+    // Linking an account goes through a host of its own.
+    const host = pathname.startsWith('/oauth/') ? env('CARDS_CONNECT_URL') : base;
+    return fetch(host + pathname + search, { ...init, signal });
   };
   return new Stripe(env('CARDS_KEY')!, {
     httpClient: Stripe.createFetchHttpClient(fetchAtBase),

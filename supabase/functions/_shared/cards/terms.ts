@@ -34,7 +34,7 @@ export async function merchantOf(server: SupabaseClient, businessId: string): Pr
   return data;
 }
 
-const CURRENCIES: Record<string, string> = { AU: 'aud', US: 'usd', NZ: 'nzd', GB: 'gbp', CA: 'cad' };
+export const CURRENCIES: Record<string, string> = { AU: 'aud', US: 'usd', NZ: 'nzd', GB: 'gbp', CA: 'cad' };
 const BANK_DEBITS: Record<string, 'payto' | 'us_bank_account' | 'bacs_debit'> = {
   AU: 'payto',
   US: 'us_bank_account',

@@ -1,0 +1,106 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import Stripe from 'stripe';
+import { membershipsOf } from '../staff.ts';
+import type { AccountPlatform } from './accountWire.ts';
+import { type Cards, processorOf } from './processor.ts';
+import { currencyOf, type Merchant, merchantOf } from './terms.ts';
+
+// A business's connected account at the card processor, whose state the app reads from `profiles`.
+
+/** A payment on behalf of the business needs the method switched on for its account too. */
+const BANK_DEBIT_CAPABILITIES: Record<string, keyof Stripe.AccountCreateParams.Capabilities> = {
+  AU: 'payto_payments',
+  US: 'us_bank_account_ach_payments',
+  GB: 'bacs_debit_payments',
+};
+
+export const platformOf = ({ country }: Merchant): AccountPlatform => (country === 'US' ? 'us' : 'au');
+
+/** The business that a user owns, or null. */
+export async function ownedMerchant(server: SupabaseClient, userId: string): Promise<Merchant | null> {
+  const memberships = await membershipsOf(server, userId);
+  return memberships.some(({ business_id }) => business_id === userId) ? merchantOf(server, userId) : null;
+}
+
+/** The id of the business's account, which is opened if there is none. */
+export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<string> {
+  if (merchant.stripe_account_id) return merchant.stripe_account_id;
+  const country = merchant.country!;
+  const capabilities = ['card_payments', 'transfers', BANK_DEBIT_CAPABILITIES[country]].filter(
+    (name) => !!name,
+  );
+  const account = await processorOf(cards).accounts.create(
+    {
+      country,
+      controller: {
+        fees: { payer: 'application' },
+        losses: { payments: 'application' },
+        stripe_dashboard: { type: 'express' },
+      },
+      capabilities: Object.fromEntries(capabilities.map((name) => [name, { requested: true }])),
+      metadata: { business_id: merchant.id },
+    },
+    { idempotencyKey: `account-${merchant.id}-${country}` },
+  );
+  // An account that was linked meanwhile stays.
+  await cards.server
+    .from('profiles')
+    .update({ stripe_account_id: account.id, stripe_platform: platformOf(merchant) })
+    .eq('id', merchant.id)
+    .is('stripe_account_id', null)
+    .throwOnError();
+  return (await merchantOf(cards.server, merchant.id)).stripe_account_id!;
+}
+
+/** The account as the processor has it now, and the same as columns of `profiles`. */
+export async function readAccount(cards: Cards, accountId: string) {
+  const processor = processorOf(cards);
+  const stripe_status_synced_at = new Date().toISOString();
+  const [account, balance] = await Promise.all([
+    processor.accounts.retrieve(accountId),
+    processor.balance.retrieve({}, { stripeAccount: accountId }),
+  ]);
+  const country = account.country ?? null;
+  const waiting = [...balance.available, ...balance.pending]
+    .filter(({ currency }) => currency === currencyOf({ country }))
+    .reduce((sum, { amount }) => sum + amount, 0);
+  const columns = {
+    stripe_onboarded: account.details_submitted && account.charges_enabled,
+    stripe_requirements_due: account.requirements?.currently_due ?? [],
+    stripe_payout_interval: account.settings?.payouts?.schedule.interval ?? null,
+    stripe_pending_balance_cents: waiting,
+    stripe_status_synced_at,
+  };
+  return { country, columns };
+}
+
+/** Brings the profile up to date, if the account is of a business in this region. */
+export async function syncAccount(cards: Cards, stripe_account_id: string): Promise<void> {
+  const profiles = () => cards.server.from('profiles');
+  const { data: holders } = await profiles().select('id').match({ stripe_account_id }).throwOnError();
+  if (!holders.length) return;
+  const { columns } = await readAccount(cards, stripe_account_id);
+  // Of two states that were read side by side, the older may arrive last.
+  await profiles()
+    .update(columns)
+    .match({ stripe_account_id })
+    .or(`stripe_status_synced_at.is.null,stripe_status_synced_at.lte.${columns.stripe_status_synced_at}`)
+    .throwOnError();
+}
+
+/** The owner has taken our access to a linked account away. The event may be late, and the account linked again. */
+export async function forgetIfDisconnected(cards: Cards, stripe_account_id: string): Promise<void> {
+  try {
+    await syncAccount(cards, stripe_account_id);
+  } catch (error) {
+    if (!(error instanceof Stripe.errors.StripePermissionError)) throw error;
+    const none = {
+      stripe_account_id: null,
+      stripe_onboarded: false,
+      stripe_requirements_due: [],
+      stripe_payout_interval: null,
+      stripe_pending_balance_cents: 0,
+    };
+    await cards.server.from('profiles').update(none).match({ stripe_account_id }).throwOnError();
+  }
+}

@@ -1,0 +1,63 @@
+import { type Env, type Handler, Refusal } from '../answer.ts';
+import { callerId, serverClient } from '../clients.ts';
+import { limit } from '../limits.ts';
+import { ownedMerchant } from './account.ts';
+import { type AccountRefusalCode, type AccountRefused, RETURN_PATH } from './accountWire.ts';
+import { type Cards, hasProcessor, PROCESSOR_MS, refuseUnreachable } from './processor.ts';
+import { CURRENCIES, type Merchant } from './terms.ts';
+
+// What the three ways to set up an account share: in the app, on the processor's pages, and by linking one.
+
+export interface AccountSetup {
+  id: string;
+  user_id: string;
+  via: 'hosted' | 'linking';
+  is_from_site: boolean;
+  created_at: string;
+}
+
+/** Without a sentence: the app words each code. */
+export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);
+
+export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PATH;
+
+/** A function for the owner of a business in a country where we take cards. */
+export const setupHandler =
+  (work: (cards: Cards, merchant: Merchant, request: Request) => Promise<{ success: true }>): Handler =>
+  async (request, env) => {
+    const server = serverClient(env);
+    const caller = await callerId(request, server);
+    if (!caller) throw setupRefusal('unauthorized');
+    const merchant = await ownedMerchant(server, caller);
+    if (!merchant) throw setupRefusal('owner_required');
+    if (!hasProcessor(env)) throw setupRefusal('not_configured');
+    const { country } = merchant;
+    if (!CURRENCIES[country ?? '']) {
+      const refused: AccountRefused = { success: false, code: 'unsupported_country', country };
+      return Response.json(refused, { status: 400 });
+    }
+    await limit(server, { kind: 'account_setup', subject: merchant.id, most: 120, minutes: 60 });
+    const cards = { server, env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
+    try {
+      return Response.json(await work(cards, merchant, request).catch(refuseUnreachable));
+    } catch (error) {
+      // The sentences for a failure of the processor speak of payments.
+      const isProcessors = error instanceof Refusal && error.text;
+      throw isProcessors ? setupRefusal('setup_failed') : error;
+    }
+  };
+
+/** Notes that the owner leaves for the processor's pages. Answers the `state` that `mobile-redirect` must get back. */
+export async function beginSetup(
+  { server, env }: Cards,
+  { id: user_id }: Merchant,
+  via: AccountSetup['via'],
+  request: Request,
+): Promise<string> {
+  const site = env('SITE_URL');
+  const is_from_site = !!site && request.headers.get('origin') === new URL(site).origin;
+  const dayAgo = new Date(Date.now() - 24 * 3600_000).toISOString();
+  await server.from('account_setups').delete().match({ user_id }).lt('created_at', dayAgo).throwOnError();
+  const insert = server.from('account_setups').insert({ user_id, via, is_from_site });
+  return (await insert.select('id').single().throwOnError()).data.id;
+}

@@ -1,0 +1,47 @@
+import type Stripe from 'stripe';
+import { z } from 'zod';
+import { refreshPayment, runningPayment } from './payments.ts';
+import { type Cards, processorOf } from './processor.ts';
+
+/** After these the business keeps the money, unless a refund gave it back. */
+const DISPUTE_ENDED_WELL = ['won', 'warning_closed', 'prevented'];
+const ALL = { limit: 1000 };
+
+/** Asks the processor for all refunds and disputes of a payment, and records them if the payment is this region's. */
+export async function refreshRefunds(cards: Cards, payment_intent: string): Promise<void> {
+  const processor = processorOf(cards);
+  const readAt = new Date();
+  const [intent, refunds, disputes] = await Promise.all([
+    processor.paymentIntents.retrieve(payment_intent, { expand: ['latest_charge.application_fee'] }),
+    processor.refunds.list({ payment_intent }).autoPagingToArray(ALL),
+    processor.disputes.list({ payment_intent }).autoPagingToArray(ALL),
+  ]);
+  const { data: invoiceId } = z.guid().safeParse(intent.metadata?.invoice_id);
+  if (!invoiceId) return;
+
+  // The refund's event may have overtaken the payment's own.
+  const running = await runningPayment(cards, invoiceId);
+  if (running) await refreshPayment(cards, running);
+
+  const charge = intent.latest_charge as Stripe.Charge | null;
+  const fee = charge?.application_fee as Stripe.ApplicationFee | null | undefined;
+  const record = cards.server.rpc('record_card_refunds', {
+    p_payment_intent_id: payment_intent,
+    p_refunds: [
+      ...refunds.map(({ id, amount, status, created }) => ({
+        ref: id,
+        cents: amount,
+        status: status ?? 'pending',
+        at: new Date(created * 1000),
+      })),
+      // A dispute doesn't tell when it was lost: it is dated when we first hear of that.
+      ...disputes
+        .filter(({ status }) => status === 'lost')
+        .map(({ id, amount }) => ({ ref: id, cents: amount, status: 'succeeded' })),
+    ],
+    p_fee_refunded_cents: fee?.amount_refunded ?? 0,
+    p_is_disputed: disputes.some(({ status }) => !DISPUTE_ENDED_WELL.includes(status)),
+    p_read_at: readAt,
+  });
+  await record.throwOnError();
+}

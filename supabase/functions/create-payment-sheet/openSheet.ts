@@ -1,0 +1,78 @@
+import { isRefusal } from '../_shared/answer.ts';
+import {
+  beginPayment,
+  cancelAtProcessor,
+  makeWay,
+  runningPayment,
+  statusOfIntent,
+} from '../_shared/cards/payments.ts';
+import { type Cards, processorOf, refusal, refuseUnreachable } from '../_shared/cards/processor.ts';
+import {
+  type Merchant,
+  type PayableInvoice,
+  paymentTerms,
+  refuseFor,
+  whyNotOnline,
+  whyNotOwed,
+} from '../_shared/cards/terms.ts';
+import { limit } from '../_shared/limits.ts';
+
+/**
+ * The secret with which a phone's payment sheet collects the invoice's present total. The app doesn't report a
+ * sheet that was closed, so the payment leaves the invoice as it is, and any other way to pay closes it.
+ */
+export async function openSheet(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string> {
+  refuseFor(invoice.status === 'processing' ? 'race_condition' : whyNotOwed(invoice));
+  refuseFor(whyNotOnline(merchant) ?? (merchant.card_payments_disabled ? 'card_payments_disabled' : null));
+  // Of two phones at once, the second finds the payment of the first.
+  for (let tries = 0; tries < 2; tries++) {
+    const secret = await findOrOpen(cards, invoice, merchant).catch(refuseUnreachable);
+    if (secret) return secret;
+  }
+  throw refusal('checkout_active');
+}
+
+async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
+  const { paymentIntents } = processorOf(cards);
+  const { amount, currency, routing } = paymentTerms(invoice, merchant, 'card');
+
+  const running = await runningPayment(cards, invoice.id);
+  if (running?.via === 'sheet' && running.amount_cents === amount) {
+    const open = await paymentIntents.retrieve(running.intent_id);
+    if (statusOfIntent(open, 'sheet') === 'open') {
+      // A sheet that counts as left is closed, and this one is in use again.
+      await cards.server
+        .from('card_payments')
+        .update({ updated_at: new Date() })
+        .eq('id', running.id)
+        .throwOnError();
+      return open.client_secret;
+    }
+  }
+  refuseFor(await makeWay(cards, running));
+
+  await limit(cards.server, { kind: 'sheet', subject: invoice.id, most: 30, minutes: 60 }).catch(
+    (error: unknown) => {
+      throw isRefusal(error, 'rate_limit') ? refusal('too_many_tries') : error;
+    },
+  );
+  const intent = await paymentIntents.create({
+    amount,
+    currency,
+    ...routing,
+    allowed_payment_method_types: ['card'],
+  });
+  const payment = {
+    intent_id: intent.id,
+    via: 'sheet',
+    invoice_id: invoice.id,
+    amount_cents: amount,
+  } as const;
+  const obstacle = await beginPayment(cards, payment);
+  if (!obstacle) return intent.client_secret;
+
+  // Nobody got its secret, so no harm is done if it stays open.
+  await cancelAtProcessor(cards, payment).catch(() => {});
+  if (obstacle !== 'checkout_active') throw refusal(obstacle);
+  return null;
+}

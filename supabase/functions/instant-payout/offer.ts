@@ -1,0 +1,50 @@
+import type Stripe from 'stripe';
+import type { PayoutOffer, PayoutRequest } from '../_shared/cards/accountWire.ts';
+import { type Cards, hasProcessor, processorOf } from '../_shared/cards/processor.ts';
+import { currencyOf, type Merchant } from '../_shared/cards/terms.ts';
+
+/** The processor's list prices. It tells the real fee only where the balance is given net of it. */
+const FEE_RATES: Record<string, number> = { gbp: 0.01, cad: 0.01 };
+const USUAL_FEE_RATE = 0.015;
+const LEAST_FEE_CENTS = 50;
+
+/** All that can be paid out at once, to the default destination if that takes instant payouts. */
+export async function presentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
+  const stripeAccount = merchant.stripe_account_id;
+  if (!stripeAccount || !hasProcessor(cards.env)) return null;
+  const processor = processorOf(cards);
+  const [account, balance] = await Promise.all([
+    processor.accounts.retrieve(stripeAccount),
+    processor.balance.retrieve({ expand: ['instant_available.net_available'] }, { stripeAccount }),
+  ]);
+  const currency = currencyOf(merchant);
+  const instant = balance.instant_available?.find((funds) => funds.currency === currency);
+  const destinations = (account.external_accounts?.data ?? []).filter(
+    (one) => one.currency === currency && one.available_payout_methods?.includes('instant'),
+  );
+  const destination = destinations.find((one) => one.default_for_currency) ?? destinations[0];
+  if (!account.payouts_enabled || !instant || !destination) return null;
+
+  const amount =
+    instant.net_available?.find((net) => net.destination === destination.id)?.amount ?? instant.amount;
+  const listFee = Math.max(Math.round(amount * (FEE_RATES[currency] ?? USUAL_FEE_RATE)), LEAST_FEE_CENTS);
+  if (amount <= LEAST_FEE_CENTS) return null;
+  return {
+    amount,
+    currency,
+    destination: destination.id,
+    destinationLabel: labelOf(destination),
+    feeEstimate: instant.amount - amount || listFee,
+  };
+}
+
+const labelOf = (to: Stripe.ExternalAccount) =>
+  `${(to.object === 'card' ? to.brand : to.bank_name) ?? ''} •••• ${to.last4}`.trim();
+
+/** Why what the owner confirmed is no longer on offer, or null. */
+export function whyChanged(confirmed: PayoutRequest, offer: PayoutOffer | null): string | null {
+  if (!offer) return 'nothing_available';
+  if (confirmed.currency !== offer.currency) return 'currency_changed';
+  if (confirmed.amount !== offer.amount) return 'amount_changed';
+  return confirmed.destination === offer.destination ? null : 'destination_changed';
+}

@@ -1,0 +1,131 @@
+import { beforeEach, expect, test } from 'vitest';
+import { follow, setBusiness } from '../../../tests/support/cards.ts';
+import { people } from '../../../tests/support/people.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+
+const backend = freshBackend();
+const region = () => backend.regions.AU;
+const returnUrl = () => `${region().url}/functions/v1/mobile-redirect`;
+const BACK = 'tavrel://stripe-return';
+const [HOSTED, LINKING, SESSION] = [
+  'stripe-connect-onboarding',
+  'stripe-connect-oauth/init',
+  'stripe-create-account-session',
+];
+
+beforeEach(async () => {
+  backend.faults.reset();
+  region().cards.events.hold(false);
+  await setBusiness(backend, { country: 'AU', stripe_account_id: null, stripe_onboarded: false });
+});
+
+const begin = (name: string) => callFunction(backend, 'owner', name, { returnUrl: returnUrl() });
+const profile = async () =>
+  (await region().db.query('select * from profiles where id = $1', [people.owner.id])).rows[0];
+
+/** Where the processor's page leads after the owner's choice. */
+async function choose({ url }: { url: string }, choice: string) {
+  const response = await fetch(url, {
+    method: 'POST',
+    body: new URLSearchParams({ choice }),
+    redirect: 'manual',
+  });
+  return response.headers.get('location')!;
+}
+
+test('onboarding goes on with one account, whose state the profile has at each return, also without events', async () => {
+  region().cards.events.hold();
+  const [link, session] = await Promise.all([begin(HOSTED), begin(SESSION)]);
+  expect(session).toMatchObject({
+    client_secret: expect.any(String),
+    publishable_key: 'pk_test_AU',
+    platform: 'au',
+  });
+  expect(await follow(await choose(link, 'cancel'))).toBe(BACK);
+  expect(await profile()).toMatchObject({ stripe_onboarded: false, stripe_platform: 'au' });
+  expect(await follow(await follow(link.url))).toBe(`${BACK}?error=setup_failed`);
+
+  await follow(await choose(await begin(HOSTED), 'refuse'));
+  expect(await profile()).toMatchObject({
+    stripe_onboarded: false,
+    stripe_requirements_due: ['individual.verification.document'],
+  });
+  await follow(await choose(await begin(HOSTED), 'finish'));
+  expect(await profile()).toMatchObject({ stripe_onboarded: true, stripe_requirements_due: [] });
+  expect(region().cards.ledger.list('account')).toHaveLength(1);
+});
+
+test.each([
+  ['finish', BACK, true],
+  ['cancel', `${BACK}?error=access_denied`, false],
+  ['abroad', `${BACK}?error=country_mismatch`, false],
+])('linking an account: %s', async (choice, landing, isLinked) => {
+  expect(await follow(await choose(await begin(LINKING), choice))).toBe(landing);
+  expect(await profile()).toMatchObject({
+    stripe_onboarded: isLinked,
+    stripe_account_id: isLinked ? expect.any(String) : null,
+  });
+});
+
+test('no account is linked by a state that is made up, used, old or of the other way', async () => {
+  const stateOf = (url: string) => new URL(url).searchParams.get('state');
+  const old = stateOf((await begin(LINKING)).url);
+  await region().db.query(`update account_setups set created_at = now() - interval '2 hours'`);
+  const cancelled = await choose(await begin(LINKING), 'cancel');
+  await follow(cancelled);
+  const hosted = stateOf(await choose(await begin(HOSTED), 'cancel'));
+  const { stripe_account_id } = await profile();
+
+  for (const state of [people.owner.id, 'x', old, stateOf(cancelled), hosted]) {
+    await follow(`${returnUrl()}?state=${state}&code=${region().cards.accounts.grant('AU')}`);
+    expect(await profile()).toMatchObject({ stripe_account_id });
+  }
+});
+
+test('it leads only into the app or to our site, and with no words of the caller', async () => {
+  const app = await backend.clientFor('owner');
+  const landingFrom = async (origin: string) => {
+    const { data } = await app.functions.invoke(LINKING, { headers: { origin } });
+    return follow(await choose(data, 'cancel'));
+  };
+  const site = region().settings.SITE_URL!;
+  expect(await landingFrom(site)).toBe(`${site}/auth-callback.html?error=access_denied`);
+  expect(await landingFrom('http://other.localhost')).toBe(`${BACK}?error=access_denied`);
+  expect(await follow(`${returnUrl()}?error=Call+this+number`)).toBe(`${BACK}?error=setup_failed`);
+  expect((await callFunction(backend, 'owner', HOSTED, { returnUrl: 'https://evil.example' })).code).toBe(
+    'invalid_request',
+  );
+});
+
+test.each([HOSTED, LINKING, SESSION])(
+  '%s is for the owner, in a country where we take cards',
+  async (name) => {
+    expect((await callFunction(backend, 'office', name, {})).code).toBe('owner_required');
+    expect((await callFunction(backend, 'nobody', name, {})).code).toBe('unauthorized');
+    await setBusiness(backend, { country: null });
+    expect((await begin(name)).code).toBe('unsupported_country');
+  },
+);
+
+test('no account is linked in the US', async () => {
+  await setBusiness(backend, { country: 'US' });
+  expect((await begin(LINKING)).code).toBe('oauth_unavailable_us');
+});
+
+test('events keep the profile current, until the owner takes our access away', async () => {
+  const { accounts, events } = region().cards;
+  await follow(await choose(await begin(LINKING), 'finish'));
+  const id = (await profile()).stripe_account_id;
+  accounts.setBalance(id, 900);
+  await accounts.change(id, { settings: { payouts: { schedule: { interval: 'manual' } } } });
+  expect(await profile()).toMatchObject({
+    stripe_payout_interval: 'manual',
+    stripe_pending_balance_cents: 900,
+  });
+
+  await events.send('account.application.deauthorized', {}, id); // late: the account has been linked again
+  expect((await profile()).stripe_onboarded).toBe(true);
+  await accounts.disconnect(id);
+  expect(await profile()).toMatchObject({ stripe_account_id: null, stripe_onboarded: false });
+});
