@@ -4,26 +4,24 @@ import type { Row } from '../local/rows.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { card, tab } from './support/home.ts';
-import { catchText, confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
+import {
+  catchText,
+  EMAIL,
+  finish,
+  invoiceWizard,
+  sendButton,
+  sendBy,
+  takeCards,
+} from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
 let sam: SamsBusiness;
 
-const EMAIL = /^Email(?! \+)/;
-
 beforeEach(async () => {
   sam = await samsBusiness(demo);
 });
-
-async function takeCards(): Promise<void> {
-  await confirmTax(sam);
-  await sam.query(
-    `update profiles set stripe_account_id = 'acct_sam', stripe_onboarded = true, default_pass_fees = false
-     where id = $1`,
-  );
-}
 
 const documentsOf = (client: string) =>
   sam.query<Row<'invoices'>>(
@@ -71,7 +69,7 @@ test('the first invoice asks about tax, keeps hidden bank details, and tells of 
 });
 
 test('an invoice waits on its review while there is no signal, and then goes by e-mail', async () => {
-  await takeCards();
+  await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
   await invoice(phone, 'Lee');
   await phone.setOnline(false);
@@ -93,7 +91,7 @@ test('an invoice waits on its review while there is no signal, and then goes by 
 });
 
 test('invoices go by link and by text, and each opens afresh', async () => {
-  await takeCards();
+  await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
   await phone.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await invoice(phone, 'Pia');
@@ -117,7 +115,7 @@ test('invoices go by link and by text, and each opens afresh', async () => {
 });
 
 test('a saved card is charged, above its limit only after a warning', async () => {
-  await takeCards();
+  await takeCards(sam);
   const client_id = sam.clientId('Omar');
   await sam.query('update clients set autopay_limit = 120 where user_id = $1 and id = $2', client_id);
   await sam.add('payment_authorities', [

@@ -10,6 +10,15 @@ export const confirmTax = (sam: SamsBusiness) =>
      where id = $1`,
   );
 
+/** He also has a card account, and bears its fees himself. */
+export async function takeCards(sam: SamsBusiness): Promise<void> {
+  await confirmTax(sam);
+  await sam.query(
+    `update profiles set stripe_account_id = 'acct_sam', stripe_onboarded = true, default_pass_fees = false
+     where id = $1`,
+  );
+}
+
 export const invoiceWizard = (phone: Phone): Locator =>
   phone.getByRole('dialog', { name: /^(Invoice|Quote)$/ });
 
@@ -17,6 +26,9 @@ const SEND = /^((RE)?SEND (INVOICE|QUOTE)|CHARGE CARD) · /;
 
 /** Of the review step. */
 export const sendButton = (phone: Phone): Locator => button(invoiceWizard(phone), SEND);
+
+/** The channel "Email" alone, without a text. */
+export const EMAIL = /^Email(?! \+)/;
 
 /** Picks a channel on the review step, and sends. */
 export async function sendBy(phone: Phone, channel: RegExp, { remember = false } = {}): Promise<void> {
