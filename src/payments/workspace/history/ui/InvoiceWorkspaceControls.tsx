@@ -73,7 +73,7 @@ export function InvoiceWorkspaceControls(props: Props) {
         </Text>
         <Pressable
           role="button"
-          aria-label={t('invoices.selectPeriod')}
+          aria-label={`${t('invoices.selectPeriod')}: ${props.periodLabel}`}
           onPress={() => props.onPeriod()}
           style={styles.period}
         >
