@@ -92,7 +92,7 @@ function makeStyles(colors: ThemePalette) {
   const { hint, label } = textStyles(colors);
   return StyleSheet.create({
     pills: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
-    average: { ...hint, marginTop: Spacing.sm, textAlign: 'center' },
+    average: { ...hint, fontSize: 13, marginTop: Spacing.sm, textAlign: 'center' },
     scope: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     summary: { ...label, flex: 1 },
     period: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
