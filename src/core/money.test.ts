@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountText, amountWithCents, money, readNumber, round2Money } from './money';
+import { amountText, amountWithCents, money, readNumber, readTyped, round2Money } from './money';
 
 test.each([
   [1.005, 1],
@@ -24,6 +24,17 @@ test.each([
   [undefined, 0],
 ])('%s reads as %s', (text, number) => {
   expect(readNumber(text)).toBe(number);
+});
+
+test.each([
+  ['12,50', 12.5],
+  ['1,250', 1250],
+  ['-5', 5],
+  ['1.2.3', 1.2],
+  ['45.5.', 45.5],
+  ['.', 0],
+])('%s typed as a price is %s', (typed, price) => {
+  expect(readTyped(typed)).toBe(price);
 });
 
 test('money has decimals only where it needs them', () => {

@@ -22,8 +22,7 @@ export function readAmount(amount: unknown): number {
 export const withDecimalPoint = (typed: string): string => typed.replace(/,(?=\d{1,2}$)/, '.');
 
 /** A price or quantity as typed. It can't be below 0, and what can't be read is 0. */
-export const readTyped = (typed: string): number =>
-  Number(withDecimalPoint(typed).replace(/[^0-9.]/g, '')) || 0;
+export const readTyped = (typed: string): number => readNumber(withDecimalPoint(typed).replaceAll('-', ''));
 
 /** Of the business's currency. */
 export const currencySymbol = (): string => getCurrencySymbol(getCachedCountry());
