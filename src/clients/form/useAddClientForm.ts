@@ -4,6 +4,7 @@ import { toast } from '@/core/dialogs';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { getRegion } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
+import { allowsTaxFree } from '@/i18n/tax';
 import { links } from '@/platform/links';
 import type { Place } from '@/platform/map/types';
 import type { SavedClient } from '../types';
@@ -53,7 +54,7 @@ export function useAddClientForm({ isVisible, clientToEdit, autoOpenImport, init
     searchModalVisible,
     setSearchModalVisible: (isShown: boolean) => showSearch(() => isShown),
     ...business,
-    isAuNz: ['AU', 'NZ'].includes(business.operatorCountry),
+    isAuNz: allowsTaxFree(business.operatorCountry),
     ...useSaving(opening, isVisible),
     ...useContactImport(opening, isVisible && !isEdit && !!autoOpenImport, change),
   };
