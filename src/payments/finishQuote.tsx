@@ -7,14 +7,13 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
-import type { InvoiceWizardProps } from '@/invoicing/wizard/modal/types';
 import { readQuote } from './quotes/quoteRows';
 
 const fetchQuote = (businessId: string, quoteId: string) =>
   dataOf(readQuote(quoteId, businessId, '*, clients(*)'));
 
 /** Opens the quote of a site visit, to be priced and sent. `element` is the wizard, for the screen to draw. */
-export function useFinishQuote(profile: InvoiceWizardProps['profile'], onSent?: () => unknown) {
+export function useFinishQuote(onSent?: () => unknown) {
   useLanguage();
   const [quote, setQuote] = useState<Awaited<ReturnType<typeof fetchQuote>>>(null);
 
@@ -37,7 +36,6 @@ export function useFinishQuote(profile: InvoiceWizardProps['profile'], onSent?: 
       isQuote
       mode="send"
       job={job}
-      profile={profile}
       onClose={() => setQuote(null)}
       onInvoiceSent={() => {
         setQuote(null);

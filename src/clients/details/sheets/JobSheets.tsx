@@ -13,7 +13,7 @@ import type { Page } from '../useClientPage';
 /** What a tap on a visit's card leads to. */
 export function JobSheets({ page }: { page: Page }) {
   const { actions, sheet, close } = page;
-  const { userProfile, refetch } = page.details;
+  const { refetch } = page.details;
   const { selectedJob, actionSheetJob, paidSheetJob } = actions;
   const viewUrl = actions.getInvoiceViewUrl(paidSheetJob);
   const downloadUrl = actions.getInvoicePdfUrl(paidSheetJob);
@@ -30,7 +30,6 @@ export function JobSheets({ page }: { page: Page }) {
       <InvoiceWizardModal
         visible={actions.invoiceModalVisible}
         job={selectedJob}
-        profile={userProfile}
         mode={actions.invoiceMode ?? 'send'}
         onChargeSuccess={refetch}
         onInvoiceSent={refetch}

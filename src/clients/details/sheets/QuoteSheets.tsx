@@ -27,7 +27,6 @@ export function QuoteSheets({ page }: { page: Page }) {
         mode="send"
         visible={!!actions.editingQuoteJob}
         job={actions.editingQuoteJob}
-        profile={page.details.userProfile}
         onInvoiceSent={() => {
           stopEditing();
           void page.details.refetch();

@@ -1,6 +1,6 @@
 import type { RebookRequest } from '@/payments/rebook';
 import type { LineItem } from '../../lines/lineItems';
-import type { WizardCallbacks, WizardJob, WizardProfile } from '../engine/types';
+import type { WizardCallbacks, WizardJob } from '../engine/types';
 import type { WizardMode } from '../entry';
 import type { VisitOffer } from '../steps/StepLineItems';
 
@@ -15,8 +15,6 @@ export interface VisitMatch {
 export interface InvoiceWizardProps extends WizardCallbacks {
   visible: boolean;
   job: WizardJob | null;
-  /** The host's copy, which may be stale. The wizard goes by the business's row, read anew at each opening. */
-  profile?: Partial<WizardProfile> | null;
   /** "send" if absent. */
   mode?: WizardMode;
   isQuote?: boolean;

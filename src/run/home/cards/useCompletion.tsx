@@ -26,7 +26,7 @@ export type RunCompletion = ReturnType<typeof useCompletion>;
  */
 export function useCompletion(scope: HomeScope) {
   const reload = () => void scope.data.fetchRemoteData();
-  const quote = useFinishQuote(null, reload);
+  const quote = useFinishQuote(reload);
   const onboarding = useStripeOnboarding(reload);
   const current = useStableCallback((): CompletionScope => ({
     ...scope,

@@ -1,4 +1,4 @@
-import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { updateJobOffline } from '@/core/offline/writers';
 import type { PaymentStatus } from '@/core/states';
@@ -15,7 +15,6 @@ import { offlinePhone } from '../../../../tests/support/offlinePhone';
 import { anInvoice } from '../../../../tests/support/records';
 import { press } from '../../../../tests/support/taps.ts';
 import type { HomeJob } from '../types';
-import { useInvoiceProfile } from './invoiceProfile';
 import { InvoiceSheets } from './InvoiceSheets';
 import { useInvoiceActions } from './useInvoiceActions';
 
@@ -25,8 +24,7 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 withCardAccount(backend);
 const home = homeAround();
-const profile = (referral_fee_credits = 0) => ({ id: 'sam', referral_fee_credits }) as BusinessProfile;
-const userProfile = profile();
+const userProfile = { id: 'sam' } as BusinessProfile;
 
 afterEach(cleanup);
 
@@ -183,18 +181,4 @@ test.each([
     ),
   );
   expect(home.navigation.setParams).toHaveBeenCalledTimes(isForgotten ? 1 : 0);
-});
-
-test('a referral credit is taken off once: when it is used, and not again when the profile shows that', () => {
-  const { result, rerender } = renderHook(useInvoiceProfile, { initialProps: profile(2) });
-  const credits = () => result.current.invoiceProfile?.referral_fee_credits;
-  act(() => result.current.takeReferralCredit());
-  expect(credits()).toBe(1);
-  rerender(profile(1));
-  expect(credits()).toBe(1);
-  // The second of these has none left to use, so it doesn't eat into new ones.
-  for (let sent = 0; sent < 2; sent++) act(() => result.current.takeReferralCredit());
-  rerender(profile(0));
-  rerender(profile(3));
-  expect(credits()).toBe(3);
 });

@@ -6,7 +6,6 @@ import { textInvoiceFollowUp } from '@/payments/followUp';
 import { routeInvoiceSheet } from '../routes';
 import type { HomeScope } from '../scope';
 import type { HomeJob } from '../types';
-import { useInvoiceProfile } from './invoiceProfile';
 import { readSheetInvoice } from './moneyReads';
 import {
   chargeSavedMethod,
@@ -48,7 +47,6 @@ export function useInvoiceActions(
   }
 
   return {
-    ...useInvoiceProfile(scope.data.userProfile),
     ...useExtraWork(scope),
     actionSheetJob,
     setActionSheetJob,

@@ -13,7 +13,7 @@ interface Props {
 }
 
 /** The invoice wizard for a job of the run. */
-export function InvoiceWizard({ home: { scope, invoices, completion, guide }, onRebook }: Props) {
+export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: Props) {
   const { invoiceFlow, data, navigation } = scope;
   const { jobForModal: job } = invoiceFlow;
   const watch = useUpNextWatch(data.rawJobs);
@@ -22,13 +22,11 @@ export function InvoiceWizard({ home: { scope, invoices, completion, guide }, on
     <InvoiceWizardModal
       visible={invoiceFlow.visible}
       job={job}
-      profile={invoices.invoiceProfile}
       mode={invoiceFlow.modeForModal ?? 'send'}
       onClose={invoiceFlow.close}
       onChargeSuccess={completion.onChargeSuccess}
       onInvoiceSent={() => {
         watch(job.id);
-        invoices.takeReferralCredit();
         invoiceFlow.onInvoiceSent();
       }}
       onInvoiceDelivered={() => guide.invoiceDelivered(job.id)}
