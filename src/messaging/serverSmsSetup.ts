@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { getCachedBusinessId } from '@/core/identity';
 import { fromCents, twoDecimals } from '@/core/money';
 import { signInPage } from '@/platform/signInPage';
+import { STRIPE_RETURN_LINK } from '../../supabase/functions/_shared/cards/accountWire';
 import { publishSmsStatus } from './serverSms';
 import { RefusalAnswer, type ServerSmsStatus, StatusAnswer } from './serverSmsAnswers';
 import { callSms } from './serverSmsCall';
@@ -44,7 +45,7 @@ export async function startSmsPackCheckout(): Promise<
 
 /** The processor tells the backend of the payment, so how the page ends doesn't matter. */
 export async function openSmsPackCheckout(url: string): Promise<void> {
-  await signInPage.open(url, 'tavrel://stripe-return').catch(() => {});
+  await signInPage.open(url, STRIPE_RETURN_LINK).catch(() => {});
   signInPage.close();
 }
 
