@@ -32,7 +32,7 @@ const firstFilled = (...texts: (string | null | undefined)[]): string | null =>
   texts.find((text) => text?.trim())?.trim() ?? null;
 
 /** Undefined without a list, null for a list that names nobody. */
-function defaultContact(list: PropertyContact[] | null | undefined, kind: ContactKind) {
+export function defaultContact(list: PropertyContact[] | null | undefined, kind: ContactKind) {
   if (!Array.isArray(list)) return undefined;
   return normalizePropertyContacts(list, kind).find((entry) => entry.is_default)?.[kind] ?? null;
 }

@@ -1,0 +1,73 @@
+import { type BillingColumns, defaultContact } from '@/clients/properties/addressee';
+import type { Row } from '@/core/database';
+
+// Who gets an e-mail, at which address, and about which visits.
+
+type Id = string | null | undefined;
+type Mailed = Pick<Row<'clients'>, 'email'>;
+type Contacts = Partial<Pick<BillingColumns, 'emails'>> | null | undefined;
+type Notified = Pick<Row<'jobs'>, 'confirmation_sent_at' | 'email_status'>;
+
+/** A property whose list was emptied gets no e-mails, not even at the client's address. */
+export function communicationEmail(client: Mailed, propertyId: Id, contacts: Contacts): string | null {
+  const own = propertyId ? defaultContact(contacts?.emails, 'email') : undefined;
+  return own === undefined ? client.email : own;
+}
+
+/** The queue writes to the client's own address alone. For any other, the phone's mail app is needed. */
+export const needsPropertyEmailHandoff = (
+  client: Mailed,
+  propertyId: Id,
+  contacts: Contacts,
+  isUnsettled: boolean,
+): boolean =>
+  !!propertyId && (isUnsettled || communicationEmail(client, propertyId, contacts) !== client.email);
+
+/** A notice that never arrived doesn't count. */
+export const wasNotified = ({ confirmation_sent_at, email_status }: Notified): boolean =>
+  !!confirmation_sent_at && email_status !== 'failed' && email_status !== 'bounced';
+
+/** The visits for which a booking e-mail may go. In a reschedule these are the moved ones, whatever their day. */
+export function bookingCandidates<
+  Visit extends Notified & Pick<Row<'jobs'>, 'id' | 'client_id' | 'scheduled_date'>,
+>(
+  visits: readonly Visit[],
+  clientIds: ReadonlySet<string>,
+  firstDay: string,
+  lastDay: string,
+  isReschedule: boolean,
+  movedIds: ReadonlySet<string>,
+  includeNotified = false,
+): Visit[] {
+  return visits.filter((visit) => {
+    const { id, client_id, scheduled_date: day } = visit;
+    if (!client_id || !clientIds.has(client_id)) return false;
+    if (isReschedule) return movedIds.has(id);
+    return !!day && day >= firstDay && day <= lastDay && (includeNotified || !wasNotified(visit));
+  });
+}
+
+export const firstSelectedBooking = <Visit extends { id: string }>(
+  candidates: readonly Visit[],
+  selectedIds: ReadonlySet<string>,
+): Visit | undefined => candidates.find(({ id }) => selectedIds.has(id));
+
+/** Booking notices go only for a day's visits, a week's or moved ones. */
+export const offersBookingEmails = (audience: string, isReschedule: boolean): boolean =>
+  isReschedule || audience === 'today' || audience === 'week';
+
+export function canQueueEmail(
+  kind: string,
+  audience: string,
+  isReschedule: boolean,
+  note: string,
+  recipientCount: number,
+  bookingCount: number,
+): boolean {
+  if (!recipientCount) return false;
+  return kind === 'booking' ? offersBookingEmails(audience, isReschedule) && bookingCount > 0 : !!note.trim();
+}
+
+/** Whether the contact that the opener knows can stand in while the client is loading, or can't be loaded. */
+export const canUseCachedSingle = (clientId: Id, known?: { id: string } | null): boolean =>
+  !!clientId && known?.id === clientId;

@@ -1,0 +1,112 @@
+import { Temporal } from 'temporal-polyfill';
+import { isIsoDay, normalizeClockInput } from '@/core/businessDay';
+
+// When a booking text goes that the backend sends for the business. `zone` is the business's.
+
+type Moment = Temporal.ZonedDateTime;
+
+export const SEND_LATER_OPTIONS = ['now', 'next8', 'before48', 'before24', 'pick'] as const;
+export type SendLaterOption = (typeof SEND_LATER_OPTIONS)[number];
+
+export type SendRefusal = 'bad_time' | 'past' | 'too_far' | 'after_visit';
+
+/** `at` is null for a text that goes at once. */
+export type SendPlan = { at: Moment | null } | { refused: SendRefusal };
+
+export interface PickedTime {
+  day: string;
+  /** As it was typed. */
+  time: string;
+}
+
+export const SEND_LATER_TEMPLATES = ['booking_confirmation', 'booking_reschedule'] as const;
+export const SEND_LATER_MAX_DAYS = 30;
+export const HOURS_BEFORE = { before24: 24, before48: 48 };
+
+const MORNING = { hour: 8 };
+const EVENING_HOUR = 21;
+const LEAST_LEAD = { minutes: 2 };
+const START_WITHOUT_ETA = '08:00';
+
+const isBefore = (a: Moment, b: Moment): boolean => Temporal.ZonedDateTime.compare(a, b) < 0;
+const dayOf = (moment: Moment, zone: string) => moment.withTimeZone(zone).toPlainDate();
+
+export const canSendLater = (template?: string | null): boolean =>
+  SEND_LATER_TEMPLATES.some((name) => name === template);
+
+export function next8am(zone: string, now: Moment): Moment {
+  const hasPassed = now.withTimeZone(zone).hour >= MORNING.hour;
+  const day = dayOf(now, zone).add({ days: hasPassed ? 1 : 0 });
+  return day.toZonedDateTime({ timeZone: zone, plainTime: MORNING });
+}
+
+/** Whether a text at that moment may disturb. It is a hint: nothing is refused for it. */
+export function outsideSoftHours(at: Moment, zone: string): boolean {
+  const { hour } = at.withTimeZone(zone);
+  return hour < MORNING.hour || hour >= EVENING_HOUR;
+}
+
+/** Null when the day or the typed time can't be read. */
+export function pickedTime(day: string, typed: string, zone: string): Moment | null {
+  const time = normalizeClockInput(typed);
+  return time && isIsoDay(day) ? Temporal.PlainDateTime.from(`${day}T${time}`).toZonedDateTime(zone) : null;
+}
+
+export function planSend(
+  option: SendLaterOption,
+  visit: { date: string; eta: string | null },
+  picked: PickedTime | null,
+  zone: string,
+  now: Moment,
+): SendPlan {
+  if (option === 'now') return { at: null };
+  const earliest = now.add(LEAST_LEAD);
+  const latest = now.withTimeZone(zone).add({ days: SEND_LATER_MAX_DAYS });
+
+  if (option === 'before24' || option === 'before48') {
+    const start = pickedTime(visit.date, normalizeClockInput(visit.eta) ?? START_WITHOUT_ETA, zone);
+    if (!start) return { refused: 'bad_time' };
+    const at = start.subtract({ hours: HOURS_BEFORE[option] });
+    if (isBefore(latest, at)) return { refused: 'too_far' };
+    return { at: isBefore(earliest, at) ? at : null };
+  }
+
+  const at = option === 'next8' ? next8am(zone, now) : picked && pickedTime(picked.day, picked.time, zone);
+  if (!at) return { refused: 'bad_time' };
+  if (!isBefore(earliest, at)) return { refused: 'past' };
+  if (isBefore(latest, at)) return { refused: 'too_far' };
+  return dayOf(at, zone).toString() > visit.date ? { refused: 'after_visit' } : { at };
+}
+
+/** The days on which a text may be sent, from today on. */
+export function pickerDays(lastVisitDay: string | null, zone: string, now: Moment): string[] {
+  const today = dayOf(now, zone);
+  const ahead = isIsoDay(lastVisitDay) ? today.until(lastVisitDay).days : SEND_LATER_MAX_DAYS;
+  const length = Math.min(Math.max(ahead, 0), SEND_LATER_MAX_DAYS) + 1;
+  return Array.from({ length }, (_, days) => today.add({ days }).toString());
+}
+
+/** What the plans of several visits come to. */
+export function summarizePlans(plans: readonly SendPlan[]) {
+  const refusals = plans.flatMap((plan) => ('refused' in plan ? [plan.refused] : []));
+  const times = plans.flatMap((plan) => ('at' in plan ? [plan.at] : []));
+  return {
+    /** Of the texts that go; null for one that goes at once. */
+    times,
+    /** The first of them that goes later. */
+    firstLater: times.find((at) => at !== null) ?? null,
+    leftOut: refusals.length,
+    /** Why none of them can go. */
+    problem: times.length ? null : (refusals[0] ?? null),
+  };
+}
+
+export type PlanSummary = ReturnType<typeof summarizePlans>;
+
+/** The reason under which the outcome of a send counts a refused plan. */
+export const reasonOfRefusal = (refused: SendRefusal) =>
+  refused === 'after_visit' ? refused : 'bad_send_time';
+
+/** A planned moment as the backend takes it. */
+export const sendAfterOf = (at: Moment | null): string | null =>
+  at && new Date(at.epochMilliseconds).toISOString();

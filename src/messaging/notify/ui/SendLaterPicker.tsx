@@ -1,0 +1,121 @@
+import { Text } from 'react-native';
+import type { Temporal } from 'temporal-polyfill';
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { Field } from '@/app/ui/Field';
+import { InlineError } from '@/app/ui/InlineError';
+import { Section } from '@/app/ui/Section';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { normalizeClockInput } from '@/core/businessDay';
+import { shortDay, weekdayAndDate } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t, tPlural } from '@/i18n/messages';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import {
+  HOURS_BEFORE,
+  next8am,
+  outsideSoftHours,
+  type PickedTime,
+  pickerDays,
+  type PlanSummary,
+  SEND_LATER_OPTIONS,
+  type SendLaterOption,
+} from '../sendLater';
+
+interface Props {
+  choice: SendLaterOption;
+  picked: PickedTime;
+  /** What the choice comes to for the visits. */
+  plans: PlanSummary;
+  clientCount: number;
+  lastVisitDay: string | null;
+  /** In the business's zone. */
+  now: Temporal.ZonedDateTime;
+  /** For countries where the backend holds no text back at night. */
+  warnsOfSoftHours: boolean;
+  onChange: (choice: SendLaterOption, picked: PickedTime) => void;
+}
+
+/** When booking texts go. */
+export function SendLaterPicker(props: Props) {
+  const { choice, picked, plans, now, onChange } = props;
+  const texts = useTextStyles();
+  const zone = now.timeZoneId;
+  const days = pickerDays(props.lastVisitDay, zone, now);
+  const note = noteOf(props);
+  const times = choice === 'now' ? [null] : plans.times;
+  const mayDisturb =
+    props.warnsOfSoftHours && choice !== 'next8' && times.some((at) => outsideSoftHours(at ?? now, zone));
+
+  function choose(option: SendLaterOption): void {
+    const tomorrowOrToday = days[1] ?? days[0]!;
+    onChange(option, option === 'pick' && !picked.day ? { ...picked, day: tomorrowOrToday } : picked);
+  }
+  const setTime = (time: string) => onChange(choice, { ...picked, time });
+
+  return (
+    <Section title={t('sms.whenLabel')}>
+      <ChipRow label={t('sms.whenLabel')}>
+        {SEND_LATER_OPTIONS.map((option) => (
+          <Chip
+            key={option}
+            label={labelOf(option, now)}
+            selected={option === choice}
+            onPress={() => choose(option)}
+          />
+        ))}
+      </ChipRow>
+      {choice === 'pick' ? (
+        <>
+          <ChipRow label={t('sms.when.pick')}>
+            {days.map((day) => (
+              <Chip
+                key={day}
+                label={shortDay(day)}
+                selected={day === picked.day}
+                onPress={() => onChange(choice, { ...picked, day })}
+              />
+            ))}
+          </ChipRow>
+          <Field
+            label={t('sms.pickTimeLabel')}
+            placeholder={t('sms.pickTimePlaceholder')}
+            keyboardType="numbers-and-punctuation"
+            maxLength={7}
+            value={picked.time}
+            onChangeText={setTime}
+            onBlur={() => setTime(normalizeClockInput(picked.time) ?? picked.time)}
+          />
+        </>
+      ) : null}
+      {note ? <Text style={texts.body}>{note}</Text> : null}
+      {plans.problem ? (
+        <InlineError message={t(`sms.whenProblem.${plans.problem}`)} />
+      ) : plans.leftOut ? (
+        <Text style={texts.hint}>{tPlural('sms.whenLeftOut', plans.leftOut)}</Text>
+      ) : null}
+      {mayDisturb ? (
+        <>
+          <Text style={texts.hint}>{t('sms.softHoursHint')}</Text>
+          <ChipRow>
+            <Chip label={t('sms.softHoursUse8')} tone="warning" onPress={() => choose('next8')} />
+          </ChipRow>
+        </>
+      ) : null}
+    </Section>
+  );
+}
+
+function labelOf(option: SendLaterOption, now: Temporal.ZonedDateTime): string {
+  if (option !== 'next8') return t(`sms.when.${option}`);
+  return t(next8am(now.timeZoneId, now).day === now.day ? 'sms.whenToday8' : 'sms.whenTomorrow8');
+}
+
+function noteOf({ choice, plans: { times, firstLater }, clientCount }: Props): string | null {
+  if (choice === 'now' || !times.length) return null;
+  if ((choice === 'before24' || choice === 'before48') && clientCount > 1) {
+    return t('sms.whenEachBefore', { hours: HOURS_BEFORE[choice] });
+  }
+  if (!firstLater) return t('sms.whenTooCloseNow');
+  const day = weekdayAndDate(firstLater.toPlainDate().toString(), getDateLocale());
+  return t('sms.whenGoes', { when: `${day}, ${formatAppointmentTime(firstLater.toPlainTime().toString())}` });
+}

@@ -1,0 +1,49 @@
+import type { Row } from '@/core/database';
+import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
+import type { RunEntry } from '@/scheduling/runStops';
+import { calculateRunTimes } from '@/scheduling/runTimes';
+import type { MaybePlaced } from '@/scheduling/travel';
+
+export interface NotifyClientTime {
+  /** "HH:MM", or null when no time can be trusted. */
+  time: string | null;
+  /** The visit has a fixed start. */
+  exact: boolean;
+}
+
+export type TimedVisit = RunEntry & Pick<Row<'jobs'>, 'scheduled_date' | 'assigned_to'>;
+
+const MINUTES_A_DAY = 24 * 60;
+
+/** The arrival that a notice tells, by visit id. `visits` must hold whole runs, or the times come out too early. */
+export function buildNotifyClientTimes(
+  visits: readonly TimedVisit[],
+  startTime: string,
+  home: MaybePlaced | null,
+  tzid: string | null,
+): Map<string, NotifyClientTime> {
+  const times = new Map<string, NotifyClientTime>();
+  for (const run of runsOf(visits)) {
+    const stops = calculateRunTimes(run, startTime, null, home, { date: run[0]?.scheduled_date, tzid });
+    const isGuessed = stops.some(({ diagnostics }) =>
+      diagnostics.some(({ code }) => code === 'travel_unknown'),
+    );
+    for (const { id, fixed_start_time, start_min } of stops) {
+      const exact = parseFixedTime(fixed_start_time) !== null;
+      const isKnown = (exact || !isGuessed) && start_min >= 0 && start_min < MINUTES_A_DAY;
+      times.set(id, { time: isKnown ? minutesToTimeStr(Math.floor(start_min)) : null, exact });
+    }
+  }
+  return times;
+}
+
+/** One run for each day and worker. Unassigned visits are the owner's. */
+function runsOf(visits: readonly TimedVisit[]): TimedVisit[][] {
+  const runs = new Map<string, TimedVisit[]>();
+  for (const visit of visits) {
+    if (visit.status === 'washed_out' || visit.status === 'skipped') continue;
+    const key = `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
+    runs.set(key, [...(runs.get(key) ?? []), visit]);
+  }
+  return [...runs.values()];
+}
