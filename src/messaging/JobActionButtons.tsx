@@ -8,7 +8,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { arrivalMessage } from '@/run/cards/jobCard/arrival';
 import { ContactButton } from './ui/ContactButton';
-import { MessageComposer } from './MessageComposer';
+import { MessageComposer } from './composer/MessageComposer';
 
 type Text = string | null | undefined;
 

@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { isMissingColumnError } from '@/core/dbErrors';
+import { fieldsOf } from '@/core/json';
 import { dataOf } from '@/core/net';
 import {
   type MessageTemplateMap,
@@ -20,4 +21,29 @@ export async function fetchMessageTemplates(businessId: string): Promise<Message
     if (isMissingTemplatesColumn(failure)) return {};
     throw failure;
   }
+}
+
+const SAVE_TRIES = 3;
+
+/** Sets one wording, or with null removes it. Returns all of them as they now stand. */
+export async function saveMessageTemplate(
+  businessId: string,
+  key: keyof MessageTemplateMap,
+  text: string | null,
+): Promise<MessageTemplateMap> {
+  const profiles = () => getClient().from('profiles');
+  for (let tries = 0; tries < SAVE_TRIES; tries += 1) {
+    const read = await dataOf(
+      profiles().select('message_templates, updated_at').eq('id', businessId).single(),
+      8000,
+    );
+    const message_templates = { ...fieldsOf(read.message_templates), [key]: text ?? undefined };
+    // The column is written whole, so only onto the version that was read: another phone may have saved meanwhile.
+    const write = profiles()
+      .update({ message_templates })
+      .match({ id: businessId, updated_at: read.updated_at });
+    const written = await dataOf(write.select('id'), 8000);
+    if (written.length) return normalizeMessageTemplates(message_templates);
+  }
+  throw new Error('The wordings kept changing while they were saved');
 }

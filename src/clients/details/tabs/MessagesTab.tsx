@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button } from '@/app/ui/Button';
 import { t } from '@/i18n/messages';
 import { ClientMessageHistory } from '@/messaging/history/ClientMessageHistory';
-import { MessageComposer } from '@/messaging/MessageComposer';
+import { MessageComposer } from '@/messaging/composer/MessageComposer';
 import type { SavedClient } from '../../types';
 
 export function MessagesTab({ client }: { client: SavedClient }) {

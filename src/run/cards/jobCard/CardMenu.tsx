@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Colors } from '@/app/ui/theme';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { t } from '@/i18n/messages';
-import { MessageComposer } from '@/messaging/MessageComposer';
+import { MessageComposer } from '@/messaging/composer/MessageComposer';
 import { SERVER_SMS_ENABLED, serverOnMyWayAllowed, useServerSmsStatus } from '@/messaging/serverSms';
 import { businessClock } from '@/messaging/templates/arrivalText';
 import { warmMessageTemplates } from '@/messaging/templates/store';

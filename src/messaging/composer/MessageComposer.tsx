@@ -1,0 +1,110 @@
+import { useSyncExternalStore } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { Sheet } from '@/app/ui/Sheet';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { canUseCachedSingle } from '../notify/emailRules';
+import { useServerSmsStatus } from '../serverSms';
+import { loadComposerData } from './load';
+import { goToStep } from './moves';
+import { EmailSendStep } from './steps/EmailSendStep';
+import { ResultStep } from './steps/ResultStep';
+import { TextSendStep } from './steps/TextSendStep';
+import { WhatStep } from './steps/WhatStep';
+import { WhoStep } from './steps/WhoStep';
+import { type ComposerOptions, type ComposerStore, STEP, type StepProps } from './types';
+import { ContactSheet } from './ui/ContactSheet';
+import { useOpening } from './useOpening';
+import { runDateLabel } from './words';
+
+interface Shown {
+  visible: boolean;
+  onClose: () => void;
+}
+
+/** A text or an e-mail to one client or to many, in three steps: who, what, send. */
+export function MessageComposer({ visible, onClose, ...options }: Shown & ComposerOptions) {
+  const store = useOpening(visible, options);
+  return store ? <Sheets store={store} visible={visible} onClose={onClose} /> : null;
+}
+
+function Sheets({ store, visible, onClose }: Shown & { store: ComposerStore }) {
+  useLanguage();
+  const texts = useTextStyles();
+  const draft = useSyncExternalStore(store.subscribe, store.get);
+  const { load, editor, isCrew, options } = draft;
+  const isEditing = !!editor && editor.status !== 'closed';
+  const isBarred = isCrew && !options.clientId;
+  const isUsable = load === 'loaded' || canUseCachedSingle(options.clientId, options.knownContact);
+
+  return (
+    <>
+      <Sheet
+        visible={visible && !isEditing}
+        title={
+          options.targetDate ? t('phaseB2.notifyDate', { date: runDateLabel(draft) }) : t('phase6.title')
+        }
+        closeButton
+        keyboardAware
+        onClose={onClose}
+      >
+        <View style={styles.body}>
+          {load === 'loading' ? (
+            <ActivityIndicator aria-label={t('common.loading')} color={texts.hint.color} />
+          ) : null}
+          {isBarred ? <Text style={texts.body}>{t('phase6.groupOwnerOffice')}</Text> : null}
+          {load === 'failed' ? (
+            <Button
+              label={`${t('phase6.loadFailed')} ${t('common.retry')}`}
+              variant="warning"
+              onPress={() => void loadComposerData(store)}
+            />
+          ) : null}
+          {isUsable && !isBarred ? <Steps store={store} draft={draft} onClose={onClose} /> : null}
+        </View>
+      </Sheet>
+      <ContactSheet store={store} draft={draft} visible={visible && isEditing} />
+    </>
+  );
+}
+
+const STEP_LABELS = [
+  [STEP.who, 'phase6.who'],
+  [STEP.what, 'phase6.what'],
+  [STEP.send, 'phase6.send'],
+] as const;
+
+function Steps({ onClose, ...props }: StepProps & Pick<Shown, 'onClose'>) {
+  const { store, draft } = props;
+  const { step, furthestStep, channel } = draft;
+  // Asked from the first step on, so that it is there when the user comes to the last.
+  const status = useServerSmsStatus(channel === 'text');
+
+  if (draft.result) return <ResultStep draft={draft} result={draft.result} onDone={onClose} />;
+  return (
+    <>
+      <ChipRow>
+        {STEP_LABELS.map(([each, label]) => (
+          <Chip
+            key={each}
+            fills
+            label={t(label)}
+            selected={each === step}
+            disabled={each > furthestStep}
+            onPress={() => goToStep(store, each)}
+          />
+        ))}
+      </ChipRow>
+      {step === STEP.who ? <WhoStep {...props} /> : null}
+      {step === STEP.what ? <WhatStep {...props} /> : null}
+      {step === STEP.send && channel === 'text' ? <TextSendStep {...props} status={status} /> : null}
+      {step === STEP.send && channel === 'email' ? <EmailSendStep {...props} /> : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ body: { gap: Spacing.md } });

@@ -1,0 +1,80 @@
+import { sendWaitingChanges } from '@/clients/saving/waiting';
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { updateClientOffline } from '@/core/offline/writers';
+import { piecesOf } from '@/core/piecesOf';
+import { readAllPages } from '@/core/readAllPages';
+import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
+
+const ONE_ROW_MS = 8000;
+const IDS_PER_READ = 100;
+
+/** The one client, or without one all of them. */
+export const fetchClients = (businessId: string, clientId?: string | null): Promise<ComposerClient[]> =>
+  readAllPages(() =>
+    getClient()
+      .from('clients')
+      .select('id, name, phone, phones, email, invoice_email, address_text, use_whatsapp')
+      .match({ user_id: businessId, ...(clientId && { id: clientId }) })
+      .not('archived', 'is', true)
+      .order('id'),
+  );
+
+/** The moved visits of a reschedule, whatever their status. Else the pending ones. */
+export async function fetchJobs(businessId: string, options: ComposerOptions): Promise<ComposerJob[]> {
+  const { clientId, isReschedule, jobIds = [] } = options;
+  const jobs = () =>
+    getClient()
+      .from('jobs')
+      .select(
+        'id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id',
+      )
+      .match({ user_id: businessId, ...(clientId && { client_id: clientId }) })
+      .not('archived', 'is', true)
+      .order('id');
+  if (!isReschedule) return readAllPages(() => jobs().eq('status', 'pending'));
+  const reads = piecesOf([...new Set(jobIds)], IDS_PER_READ).map((ids) => dataOf(jobs().in('id', ids)));
+  return (await Promise.all(reads)).flat();
+}
+
+export async function fetchSeasonalClientIds(businessId: string): Promise<string[]> {
+  const plans = await readAllPages(() =>
+    getClient()
+      .from('seasonal_plans')
+      .select('id, client_id, billing_status')
+      .eq('user_id', businessId)
+      .order('id'),
+  );
+  return plans
+    .filter(({ billing_status }) => billing_status !== 'cancelled')
+    .flatMap(({ client_id }) => client_id ?? []);
+}
+
+export const fetchProfile = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('business_name, message_templates, default_start_time, home_lat, home_lng, tzid')
+      .eq('id', businessId)
+      .maybeSingle(),
+    ONE_ROW_MS,
+  );
+
+export async function updateContact(
+  businessId: string,
+  clientId: string,
+  contact: { email: string } | { phone: string },
+): Promise<void> {
+  const hasWaiting = await sendWaitingChanges(clientId);
+  await dataOf(
+    getClient()
+      .from('clients')
+      .update(contact)
+      .match({ id: clientId, user_id: businessId })
+      .select('id')
+      .single(),
+    ONE_ROW_MS,
+  );
+  // An older edit that still waits on the phone would undo this one.
+  if (hasWaiting) await updateClientOffline(clientId, contact);
+}

@@ -1,0 +1,49 @@
+import { cleanPhone, isLikelyEmail } from '@/clients/form/contactText';
+import { noteEmailChange } from '@/clients/saving/emailChange';
+import { getCachedBusinessId } from '@/core/identity';
+import { updateContact } from './composerData';
+import { loadComposerData } from './load';
+import type { ComposerClient, ComposerStore, ContactEditor } from './types';
+
+// Adding a client's missing phone or e-mail without leaving the message.
+
+export function openEditor(store: ComposerStore, client: ComposerClient): void {
+  const input = (store.get().channel === 'email' ? client.email : client.phone) ?? '';
+  store.set({ editor: { client, input, status: 'editing' } });
+}
+
+export function changeEditor(store: ComposerStore, patch: Partial<ContactEditor>): void {
+  const { editor } = store.get();
+  if (editor) store.set({ editor: { ...editor, ...patch } });
+}
+
+/** The editor keeps its client, so that it has its title while it slides away. */
+export async function closeEditor(store: ComposerStore): Promise<void> {
+  changeEditor(store, { status: 'closed' });
+  await loadComposerData(store);
+}
+
+export async function saveContact(store: ComposerStore): Promise<void> {
+  const { editor, channel } = store.get();
+  if (!editor || editor.status === 'saving') return;
+  const { client, input } = editor;
+  const businessId = getCachedBusinessId();
+  const value = channel === 'email' ? input.trim() : cleanPhone(input);
+  const isValid = !!value && (channel === 'text' || isLikelyEmail(value));
+  if (!isValid || !businessId) return changeEditor(store, { status: 'failed' });
+
+  const contact = channel === 'email' ? { email: value } : { phone: value };
+  // The user may close the editor while it saves, and open it for somebody else.
+  const isStillOpen = () => store.get().editor?.status === 'saving' && store.get().editor?.client === client;
+  changeEditor(store, { status: 'saving' });
+  try {
+    await updateContact(businessId, client.id, contact);
+  } catch {
+    if (isStillOpen()) changeEditor(store, { status: 'failed' });
+    return;
+  }
+  const saved = { ...client, ...contact };
+  await noteEmailChange(client.id, client, saved);
+  store.set({ clients: store.get().clients.map((each) => (each.id === client.id ? saved : each)) });
+  await (isStillOpen() ? closeEditor(store) : loadComposerData(store));
+}

@@ -1,0 +1,68 @@
+import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
+import { wasNotified } from '../notify/emailRules';
+import { fetchRunVisits } from '../notify/notifyData';
+import { buildNotifyClientTimes, type TimedVisit } from '../notify/visitTimes';
+import { fetchClients, fetchJobs, fetchProfile, fetchSeasonalClientIds } from './composerData';
+import { idsOf } from './reach';
+import type { ComposerJob, ComposerStore, Draft } from './types';
+
+/** A load that fails leaves what the one before it brought. */
+export async function loadComposerData(store: ComposerStore): Promise<void> {
+  const loadCount = store.get().loadCount + 1;
+  store.set({ load: 'loading', loadCount });
+  const draft = store.get();
+  if (draft.isCrew && !draft.options.clientId) return store.set({ load: 'loaded' });
+
+  const data = await readAll(draft).catch(() => null); // the sheet offers to retry
+  if (store.get().loadCount !== loadCount) return;
+  store.set(data ? { ...data, ...ticksFor(data.jobs, store.get()), load: 'loaded' } : { load: 'failed' });
+}
+
+async function readAll({ options, runDate, weekEnd }: Draft) {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('Not signed in');
+  // Messages can go without the seasons and the profile.
+  const [clients, jobs, billing, runs, seasonalClientIds, profile] = await Promise.all([
+    fetchClients(businessId, options.clientId),
+    fetchJobs(businessId, options),
+    loadPropertyBillingStrict(options.propertyId),
+    fetchRunVisits(businessId, runDate, weekEnd),
+    options.clientId ? [] : fetchSeasonalClientIds(businessId).catch(() => []),
+    fetchProfile(businessId).catch(() => null),
+  ]);
+  return {
+    clients,
+    jobs,
+    billing,
+    seasonalClientIds: new Set(seasonalClientIds),
+    etas: profile ? etasOf(runs, profile) : {},
+    ...(profile && {
+      businessName: profile.business_name || t('phase6.serverBusinessFallback'),
+      savedTexts: normalizeMessageTemplates(profile.message_templates),
+    }),
+  };
+}
+
+type Profile = NonNullable<Awaited<ReturnType<typeof fetchProfile>>>;
+
+function etasOf(runs: TimedVisit[], { default_start_time, home_lat, home_lng, tzid }: Profile) {
+  const home = { lat: home_lat, lng: home_lng };
+  const times = buildNotifyClientTimes(runs, default_start_time || DEFAULT_DAY_START, home, tzid);
+  return Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
+}
+
+/** Ticks the visits that are new to the list. What the user has unticked stays so when it is loaded again. */
+function ticksFor(jobs: ComposerJob[], before: Draft) {
+  const { isReschedule } = before.options;
+  const knownIds = idsOf(before.jobs);
+  const toTick = jobs.filter((job) => !knownIds.has(job.id) && (isReschedule || !wasNotified(job)));
+  const movedClientIds = isReschedule ? toTick.flatMap(({ client_id }) => client_id ?? []) : [];
+  return {
+    selectedJobIds: new Set([...before.selectedJobIds, ...idsOf(toTick)]),
+    pickedClientIds: new Set([...before.pickedClientIds, ...movedClientIds]),
+  };
+}

@@ -1,0 +1,49 @@
+import { quickTextStep, readLastTextTemplate, resolveQuickTextTemplate } from '../notify/quickText';
+import { bodyFor, standardBody, templatesFor } from './templates';
+import type {
+  ComposerAudience,
+  ComposerChannel,
+  ComposerStep,
+  ComposerStore,
+  ComposerTemplateId,
+} from './types';
+
+export function goToStep(store: ComposerStore, step: ComposerStep): void {
+  const { furthestStep } = store.get();
+  store.set({ step, furthestStep: step > furthestStep ? step : furthestStep });
+}
+
+export function chooseTemplate(store: ComposerStore, template: ComposerTemplateId): void {
+  store.set({ template, body: bodyFor(store.get(), template), isTyped: false, templateError: null });
+}
+
+export function chooseAudience(store: ComposerStore, audience: ComposerAudience): void {
+  store.set({ audience, position: 0 });
+  const draft = store.get();
+  const fits = draft.template === 'own' || templatesFor(audience, draft).includes(draft.template);
+  if (!fits) chooseTemplate(store, 'own');
+}
+
+export function chooseChannel(store: ComposerStore, channel: ComposerChannel): void {
+  // A tap on the chip that is chosen already must not wipe the message.
+  if (channel === store.get().channel) return;
+  store.set({ channel });
+  chooseTemplate(store, 'own');
+}
+
+/** A text to one client opens on the quick text that was sent last, one tap from being sent. */
+export async function openOnQuickText(store: ComposerStore): Promise<void> {
+  const template = resolveQuickTextTemplate(await readLastTextTemplate(), true);
+  const { options, channel, isTyped, send, position } = store.get();
+  const { clientId, initialChannel, onWayText } = options;
+  if (!clientId || initialChannel !== 'text' || !onWayText) return;
+  // The opener's text can come seconds late, when the user has gone on without it.
+  if (isTyped || channel !== 'text' || send !== 'ready' || position > 0) return;
+  const step = quickTextStep(template);
+  store.set({
+    template,
+    body: template === 'onWay' ? onWayText : standardBody(template),
+    step,
+    furthestStep: step,
+  });
+}

@@ -1,0 +1,130 @@
+import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { piecesOf } from '@/core/piecesOf';
+import { t, tPlural } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
+import { recordQueuedEmail } from '../notify/deviceHistory';
+import { canQueueEmail, needsPropertyEmailHandoff, wasNotified } from '../notify/emailRules';
+import { queueBookingEmails, queueBulkEmail } from '../notify/notifyData';
+import { idsOf } from './reach';
+import { confirmSend, emptyResult, showResult } from './sending';
+import type { ComposerResult, ComposerStore, Draft } from './types';
+import { clientsPhrase, mailAppBody, senderName } from './words';
+
+const PROPERTIES_AT_A_TIME = 20;
+
+export const canSendEmail = ({
+  template,
+  audience,
+  options,
+  body,
+  recipients,
+  bookingsToSend,
+}: Draft): boolean =>
+  canQueueEmail(template, audience, !!options.isReschedule, body, recipients.length, bookingsToSend.length);
+
+/** Hands the e-mails to the backend's queue. */
+export async function sendEmail(store: ComposerStore): Promise<void> {
+  const draft = store.get();
+  if (draft.send !== 'ready') return;
+  if (draft.isCrew) return store.set({ error: t('phase6.groupOwnerOffice') });
+  if (!canSendEmail(draft)) return;
+
+  store.set({ send: 'sending' });
+  if (draft.isBookingMode && !(await goToTheClientsThemselves(draft).catch(() => false))) {
+    return store.set({ send: 'ready', error: t('phase6.propertyGroupUnavailable') });
+  }
+  const question = questionFor(draft);
+  if (question && !(await confirmSend(store, question))) return store.set({ send: 'ready' });
+
+  store.set({ error: null });
+  try {
+    showResult(store, await (draft.isBookingMode ? queueBookings(draft) : queueMessage(draft)));
+  } catch {
+    store.set({ send: 'spent', error: t('phaseB2.queueOutcomeUnknown') });
+  }
+}
+
+/** False when a visit is at a property with a contact of its own, to whom the queue can't write. */
+async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft): Promise<boolean> {
+  const propertyIds = new Set(bookingsToSend.flatMap(({ property_id }) => property_id ?? []));
+  for (const ids of piecesOf([...propertyIds], PROPERTIES_AT_A_TIME)) {
+    const billings = await Promise.all(ids.map((id) => loadPropertyBillingStrict(id)));
+    const hasOwnContact = bookingsToSend.some(({ client_id, property_id }) => {
+      const client = clientsById.get(client_id ?? '');
+      const billing = billings.find((each) => each?.id === property_id);
+      return client && needsPropertyEmailHandoff(client, property_id, billing, false);
+    });
+    if (hasOwnContact) return false;
+  }
+  return true;
+}
+
+/** Null for a single e-mail that tells something new. */
+function questionFor(draft: Draft) {
+  const { isBookingMode, bookingsToSend, recipients } = draft;
+  const count = isBookingMode ? bookingsToSend.length : recipients.length;
+  const repeats = isBookingMode && bookingsToSend.some(wasNotified);
+  if (count === 1 && !repeats) return null;
+  const message = isBookingMode
+    ? tPlural('phaseB2.confirmBookingEmails', count, { clients: clientsPhrase(draft) })
+    : t('phaseB2.confirmEmail', { count });
+  return {
+    title: t('phaseB2.confirmSendTitle'),
+    message: repeats ? `${message}\n${t('phase6.resendConfirm')}` : message,
+    confirmText: t('phaseB2.confirmSend', { count }),
+  };
+}
+
+async function queueBookings(draft: Draft): Promise<ComposerResult> {
+  const { isReschedule, previousDates } = draft.options;
+  const request = {
+    customNote: draft.body.trim(),
+    etas: draft.etas,
+    ...(isReschedule && { isReschedule, previousDates }),
+  };
+  const result = emptyResult(draft);
+  for (const jobIds of piecesOf([...idsOf(draft.bookingsToSend)], MOST_IN_BATCH)) {
+    try {
+      const { queued, wereRecentlyNotified } = await queueBookingEmails({ ...request, jobIds });
+      result.queued += queued;
+      result[wereRecentlyNotified ? 'recentlyNotified' : 'notQueued'] += jobIds.length - queued;
+    } catch {
+      result.unconfirmed += jobIds.length;
+    }
+  }
+  return result;
+}
+
+async function queueMessage(draft: Draft): Promise<ComposerResult> {
+  const result = emptyResult(draft);
+  for (const clientIds of piecesOf([...idsOf(draft.recipients)], MOST_IN_BATCH)) {
+    try {
+      const queued = await queueBulkEmail(clientIds, draft.body.trim());
+      result.queued += queued;
+      // The answer doesn't say whom it left out, so a short batch marks nobody.
+      if (queued < clientIds.length) result.unconfirmed += clientIds.length - queued;
+      else await Promise.all(clientIds.map(recordQueuedEmail));
+    } catch {
+      result.failed += clientIds.length;
+      result.failedIds.push(...clientIds);
+    }
+  }
+  return result;
+}
+
+/** Opens the phone's mail app, addressed to the property's own contact. */
+export async function openPropertyEmail(store: ComposerStore): Promise<void> {
+  const draft = store.get();
+  const body = mailAppBody(draft);
+  if (!draft.mailAppAddress || !body) return;
+  const subject = t(draft.isBookingTemplate ? 'phase6.nativeBookingSubject' : 'phase6.nativeSubject', {
+    name: senderName(draft),
+  });
+  const query = `subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;
+  try {
+    await links.open(`mailto:${encodeURIComponent(draft.mailAppAddress)}?${query}`);
+  } catch {
+    store.set({ error: t('phase6.emailAppFailed') });
+  }
+}

@@ -1,0 +1,93 @@
+import { resolveBusinessTz } from '@/core/businessDay';
+import { t, tPlural } from '@/i18n/messages';
+import { nowIn } from '@/scheduling/clock';
+import { openSMS } from '../handOff';
+import { recordTextHandoff } from '../notify/deviceHistory';
+import { rememberTextTemplate, textBodyFor } from '../notify/quickText';
+import { reasonOfRefusal, sendAfterOf } from '../notify/sendLater';
+import { fetchServerSmsStatus, mayHaveGone, newIdempotencyKey, sendServerSms } from '../serverSms';
+import type { ServerSmsStatus } from '../serverSmsAnswers';
+import { confirmSend, emptyResult, showResult } from './sending';
+import { planFor, type PlannedText, serverRouteOf } from './serverRoute';
+import { isJobText, legacyText } from './templates';
+import type { ComposerStore } from './types';
+
+/** The backend texts each reachable client. It goes on when the composer is closed. */
+export async function sendServerTexts(store: ComposerStore, status: ServerSmsStatus | null): Promise<void> {
+  const draft = store.get();
+  const zone = resolveBusinessTz();
+  const route = serverRouteOf(draft, status, nowIn(zone));
+  if (draft.send !== 'ready' || !route?.canSend) return;
+
+  store.set({ send: 'sending' });
+  const count = draft.reachable.length;
+  const isLater = !!route.plans.firstLater;
+  const isConfirmed = await confirmSend(store, {
+    title: t(isLater ? 'sms.confirmTitleLater' : 'sms.confirmTitle'),
+    message: tPlural(isLater ? 'sms.confirmLaterMessage' : 'sms.confirmMessage', count),
+    confirmText: tPlural(isLater ? 'sms.scheduleButton' : 'sms.sendButton', count),
+  });
+  if (!isConfirmed) return store.set({ send: 'ready' });
+
+  store.set({ error: null });
+  const result = emptyResult(draft);
+  const batchKey = newIdempotencyKey();
+  const now = nowIn(zone); // a picked time may have passed while the question stood
+  for (const { id } of draft.reachable) {
+    const outcome = await sendOne(planFor(draft, route.template, id, now), `${batchKey}:${id}`);
+    if (typeof outcome === 'string') {
+      result[outcome] += 1;
+    } else {
+      result.serverRefused[outcome.reason] = (result.serverRefused[outcome.reason] ?? 0) + 1;
+      result.failedIds.push(id);
+    }
+  }
+  showResult(store, result);
+  await fetchServerSmsStatus(true); // for the credits that are left
+}
+
+type Outcome = 'serverSent' | 'serverScheduled' | 'serverHeld' | 'serverWaiting' | { reason: string };
+
+async function sendOne(text: PlannedText | null, idempotencyKey: string): Promise<Outcome> {
+  if (!text) return { reason: 'no_booking' };
+  if ('refused' in text.plan) return { reason: reasonOfRefusal(text.plan.refused) };
+  const sendAfter = sendAfterOf(text.plan.at);
+  const answer = await sendServerSms({ ...text.request, sendAfter, idempotencyKey });
+  // The words for "network" say to try again, and the next try has a new key: the client could get it twice.
+  if (!answer.ok) return { reason: mayHaveGone(answer.error) ? 'unconfirmed' : answer.error };
+  if (answer.awaitingCredits) return 'serverWaiting';
+  if (answer.status === 'scheduled') return sendAfter ? 'serverScheduled' : 'serverHeld';
+  return 'serverSent';
+}
+
+/** Hands the next client's text to the phone's own app, where the user sends it. */
+export async function openNextText(store: ComposerStore): Promise<void> {
+  const draft = store.get();
+  const { reachable, position, template } = draft;
+  const client = reachable[position];
+  if (draft.send !== 'ready' || !client) return;
+
+  store.set({ send: 'sending' });
+  const count = reachable.length;
+  if (position === 0 && count > 1) {
+    const isConfirmed = await confirmSend(store, {
+      title: t('phaseB2.confirmSendTitle'),
+      message: t('phaseB2.confirmTexts', { count }),
+      confirmText: t('phaseB2.confirmOpenTexts', { count }),
+    });
+    if (!isConfirmed) return store.set({ send: 'ready' });
+  }
+
+  const body =
+    isJobText(template) && !draft.isTyped
+      ? legacyText(draft, template, client)
+      : textBodyFor(template, draft.body);
+  const propertyContact = draft.billing?.phones?.find(({ phone }) => phone?.trim() === client.address);
+  await Promise.all([
+    openSMS(client.address, body, '', !!(propertyContact?.use_whatsapp ?? client.use_whatsapp)),
+    recordTextHandoff(client.id, body),
+    draft.audience === 'one' ? rememberTextTemplate(template) : null,
+  ]);
+  store.set({ position: position + 1, send: 'ready' });
+  if (position + 1 === count) showResult(store, { ...emptyResult(draft), opened: count });
+}

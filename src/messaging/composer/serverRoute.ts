@@ -1,0 +1,81 @@
+import type { Temporal } from 'temporal-polyfill';
+import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
+import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
+import {
+  SERVER_SMS_ENABLED,
+  serverOnMyWayAllowed,
+  serverSmsAvailableHere,
+  type SmsRequest,
+} from '../serverSms';
+import type { ServerSmsStatus } from '../serverSmsAnswers';
+import { serverJobFor, serverTemplateFor } from './templates';
+import type { Draft } from './types';
+
+// Whether the backend can send the draft as texts, and when each would go. `now` is in the business's zone.
+
+type Moment = Temporal.ZonedDateTime;
+
+/** The template with which "Send for me" is offered, or null. */
+export function offeredServerTemplate(draft: Draft, status: ServerSmsStatus | null): SmsTemplate | null {
+  const isOpen = SERVER_SMS_ENABLED && serverSmsAvailableHere() && status?.step === 'approved';
+  // The backend texts the client's own number, which may not be the one for a further property.
+  if (!isOpen || draft.channel !== 'text' || draft.options.propertyId) return null;
+  const template = serverTemplateFor(draft.template);
+  return template === 'on_my_way' && !serverOnMyWayAllowed(status) ? null : template;
+}
+
+export interface PlannedText {
+  request: SmsRequest;
+  visitDay: string | null;
+  plan: SendPlan;
+}
+
+/** Null for a client without a visit that the text could be about. */
+export function planFor(
+  draft: Draft,
+  template: SmsTemplate,
+  clientId: string,
+  now: Moment,
+): PlannedText | null {
+  const job = serverJobFor(draft, clientId, template);
+  if (!job) return null;
+  const date = job.scheduled_date;
+  const planned = draft.etas[job.id] ?? null;
+  // A run that is behind must not promise to be there at a time which has passed.
+  const hasPassed = `${date}T${planned}` < now.toPlainDateTime().toString({ smallestUnit: 'minute' });
+  const eta = template === 'on_my_way' && hasPassed ? null : planned;
+  const choice = canSendLater(template) ? draft.sendLater : 'now';
+  return {
+    request: { clientId, template, jobId: job.id, eta },
+    visitDay: date,
+    plan: date ? planSend(choice, { date, eta }, draft.picked, now.timeZoneId, now) : { at: null },
+  };
+}
+
+export type ServerRoute = NonNullable<ReturnType<typeof serverRouteOf>>;
+
+/** Null when the texts go through the phone. */
+export function serverRouteOf(draft: Draft, status: ServerSmsStatus | null, now: Moment) {
+  const template = offeredServerTemplate(draft, status);
+  // Once the phone has had some of the texts, the backend would send those a second time.
+  if (!template || !status || draft.route !== 'server' || draft.position > 0) return null;
+  const { reachable } = draft;
+  const texts = reachable.flatMap(({ id }) => planFor(draft, template, id, now) ?? []);
+  const plans = summarizePlans(texts.map(({ plan }) => plan));
+  const isShortOfCredits = reachable.length > status.usage.left;
+  return {
+    template,
+    status,
+    now,
+    plans,
+    isShortOfCredits,
+    canSend: reachable.length > 0 && !isShortOfCredits && !plans.problem,
+    lastVisitDay:
+      texts
+        .flatMap(({ visitDay }) => visitDay ?? [])
+        .sort()
+        .at(-1) ?? null,
+    /** Of the first client's text. */
+    previewRequest: texts.find(({ request }) => request.clientId === reachable[0]?.id)?.request ?? null,
+  };
+}

@@ -1,0 +1,78 @@
+import { getBusinessToday } from '@/core/businessDay';
+import { isOperator } from '@/core/identity';
+import { canUseCachedSingle } from '../notify/emailRules';
+import { reachOf } from './reach';
+import { bodyFor, isJobText, templatesFor } from './templates';
+import { type ComposerOptions, type ComposerState, type ComposerStore, type Draft, STEP } from './types';
+
+function startingState(options: ComposerOptions): ComposerState {
+  const { clientId, knownContact, defaultAudience = 'active', initialChannel = 'email' } = options;
+  const isCrew = isOperator();
+  const audience = clientId ? 'one' : defaultAudience;
+  const channel = isCrew ? 'text' : initialChannel;
+  const startsOnBooking =
+    !clientId && audience !== 'active' && templatesFor(audience, { channel, options }).includes('booking');
+  return {
+    options,
+    isCrew,
+    load: 'loading',
+    loadCount: 0,
+    clients: knownContact && canUseCachedSingle(clientId, knownContact) ? [knownContact] : [],
+    jobs: [],
+    seasonalClientIds: new Set(),
+    billing: null,
+    etas: {},
+    businessName: '',
+    savedTexts: {},
+
+    step: STEP.who,
+    furthestStep: STEP.who,
+
+    audience,
+    channel,
+    search: '',
+    pickedClientIds: new Set(),
+    selectedJobIds: new Set(),
+    includeNotified: false,
+    editor: null,
+
+    template: startsOnBooking ? 'booking' : 'own',
+    body: '',
+    isTyped: false,
+    isSavingTemplate: false,
+    templateError: null,
+
+    route: 'server',
+    sendLater: 'now',
+    picked: { day: '', time: '' },
+    position: 0,
+    send: 'ready',
+    error: null,
+    result: null,
+  };
+}
+
+function draftOf(state: ComposerState): Draft {
+  const draft = { ...state, ...reachOf(state, getBusinessToday()) };
+  // A job text can be chosen before the visits have loaded, so it follows them until the user types.
+  return isJobText(state.template) && !state.isTyped
+    ? { ...draft, body: bodyFor(draft, state.template) }
+    : draft;
+}
+
+/** Each opening has its own, so a send or a load that outlasts its opening changes nothing in the next. */
+export function createComposerStore(options: ComposerOptions): ComposerStore {
+  const listeners = new Set<() => void>();
+  let draft = draftOf(startingState(options));
+  return {
+    get: () => draft,
+    set(patch) {
+      draft = draftOf({ ...draft, ...patch });
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import { shortDay } from '@/i18n/dates';
+import { t, tPlural } from '@/i18n/messages';
+import { firstSelectedBooking } from '../notify/emailRules';
+import type { ComposerClient, ComposerJob, Draft } from './types';
+
+// How the composer describes clients, visits and the messages that they will get.
+
+/** How many names or visits are listed before "and 4 more". */
+export const MOST_LISTED = 3;
+
+export const nameOf = (client?: ComposerClient): string => client?.name || t('clients.unnamed');
+
+export const senderName = (draft: Draft): string => draft.businessName || t('phase6.serverBusinessFallback');
+
+export const clientsPhrase = (draft: Draft): string =>
+  tPlural('phaseB2.clientCount', draft.recipients.length);
+
+const clientOf = (draft: Draft, job?: ComposerJob) => draft.clientsById.get(job?.client_id ?? '');
+const etaOf = (draft: Draft, job?: ComposerJob) => (job && draft.etas[job.id]) ?? t('phase6.timeUnconfirmed');
+
+export const visitWords = (draft: Draft, job: ComposerJob) => ({
+  name: nameOf(clientOf(draft, job)),
+  service: job.service_type || t('messageTemplates.fallbackService'),
+  date: job.scheduled_date ? shortDay(job.scheduled_date) : '',
+  eta: etaOf(draft, job),
+});
+
+export function bookingPreview(draft: Draft): string {
+  const job = firstSelectedBooking(draft.candidates, draft.selectedJobIds);
+  return t('phase6.bookingPreview', {
+    name: clientOf(draft, job)?.name ?? '',
+    date: job?.scheduled_date ?? '',
+    time: etaOf(draft, job),
+    note: draft.body.trim(),
+  });
+}
+
+export const emailPreview = (draft: Draft): string =>
+  t('phase6.emailPreview', {
+    name: draft.reachable[0]?.name || t('phase6.there'),
+    body: draft.body.trim(),
+    business: senderName(draft),
+  });
+
+/** The visits for which booking e-mails are about to go, a line each. */
+export function bookingSummary(draft: Draft): string {
+  const { bookingsToSend } = draft;
+  const note = draft.body.trim();
+  const lines = bookingsToSend
+    .slice(0, MOST_LISTED)
+    .map((job) => t('phaseB2.bookingVisit', visitWords(draft, job)));
+  const count = bookingsToSend.length - MOST_LISTED;
+  if (count > 0) lines.push(t('phaseB2.andMoreVisits', { count }));
+  if (note) lines.push(t('phaseB2.bookingNote', { note }));
+  return [...lines, t('phaseB2.bookingServerCopy')].join('\n');
+}
+
+/** What goes into the phone's mail app. */
+export const mailAppBody = (draft: Draft): string =>
+  draft.isBookingTemplate ? bookingPreview(draft) : draft.body.trim();
+
+export const runDateLabel = ({ runDate, today }: Draft): string =>
+  runDate === today ? t('phase6.today') : shortDay(runDate);
+
+/** What a client needs to be reached on the draft's channel. */
+export const contactKind = ({ channel }: Draft): string =>
+  t(channel === 'email' ? 'phase6.email' : 'phase6.phone');
+
+export const textPreview = ({ template, body }: Draft): string =>
+  template === 'blank' ? t('phase6.blankHint') : body.trim();
