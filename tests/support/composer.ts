@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, vi } from 'vitest';
+import { sharedSender } from '../../local/outside/sms.ts';
 import type { Row } from '../../local/rows.ts';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
 import { setCachedCountry, setCachedRole, setCachedTzid } from '@/core/identity';
@@ -29,9 +30,7 @@ export function composerPhone(backend: TestBackend) {
 
   beforeAll(async () => {
     await query(`update profiles set business_name = 'Fern & Co', country = 'AU', tzid = $1`, ZONE);
-    await backend.insert('sms_senders', [
-      { user_id: people.owner.id, step: 'approved', country: 'AU', phone_number: '+61400000000' },
-    ]);
+    await backend.insert('sms_senders', [sharedSender(people.owner.id, 'AU')]);
   });
   beforeEach(async () => {
     await query('update clients set archived = true');

@@ -27,3 +27,10 @@ export async function propertiesOf({ regions }: TestBackend, clientId: string) {
   const sql = 'select * from client_properties where client_id = $1 order by created_at';
   return (await regions.AU.db.query(sql, [clientId])).rows;
 }
+
+/** What a backend needs to bill properties apart from their clients. Ours doesn't have it yet. */
+export async function addBillingColumns({ regions }: TestBackend): Promise<void> {
+  await regions.AU.db.query(`alter table client_properties
+    add billing_name text, add invoice_email text, add invoice_delivery text, add pass_fees boolean,
+    add autopay_enabled boolean not null default true, add phones jsonb, add emails jsonb`);
+}

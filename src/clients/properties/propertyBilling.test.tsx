@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
-import { addRental, propertiesOf } from '../../../tests/support/properties.ts';
+import { addBillingColumns, addRental, propertiesOf } from '../../../tests/support/properties.ts';
 import { fill, openEditor } from '../../../tests/support/propertyEditor.tsx';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
@@ -30,11 +30,7 @@ test('on a backend without the columns, properties are billed as their clients',
 });
 
 describe('with the columns', () => {
-  beforeAll(async () => {
-    await backend.regions.AU.db.query(`alter table client_properties
-      add billing_name text, add invoice_email text, add invoice_delivery text, add pass_fees boolean,
-      add autopay_enabled boolean not null default true, add phones jsonb, add emails jsonb`);
-  });
+  beforeAll(() => addBillingColumns(backend));
 
   test('billing is what was saved, and a failed read is not taken for none', async () => {
     const { id } = await addRental(backend);

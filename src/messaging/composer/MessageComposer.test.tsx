@@ -52,7 +52,8 @@ test('the arrival text moves the steps on when it comes, to the quick text that 
   const change = open({ clientId: client.id, knownContact: client, initialChannel: 'text' });
   expect(isOff('Send')).toBe(true);
   change({ onWayText: 'There at 9' });
-  await screen.findByText('There at 9');
+  await findAndPress('Open Messages');
+  screen.getByText('There at 9');
   press('Open a blank text instead');
   await screen.findByText('Result');
   expect([phone.opened, await readLastTextTemplate()]).toEqual([[`sms:${client.phone}?body=`], 'blank']);

@@ -1,13 +1,14 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
-import { addRental } from '../../../tests/support/properties.ts';
+import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { nowIn } from '@/scheduling/clock';
 import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
 import { fetchServerSmsStatus } from '../serverSms';
+import { loadComposerData } from './load';
 import { chooseTemplate } from './moves';
 import { resultLines } from './resultLines';
 import { openPropertyEmail, sendEmail } from './sendEmail';
@@ -15,12 +16,16 @@ import { openNextText, sendServerTexts } from './sendTexts';
 import { planFor, serverRouteOf } from './serverRoute';
 import type { ComposerOptions, ComposerStore } from './types';
 
+vi.mock('@/clients/properties/billingSwitch', () => ({ PROPERTY_BILLING_ENABLED: true }));
+
 const backend = freshBackend();
 const phone = composerPhone(backend);
 
 const SEND_TEXT = { method: 'POST', path: '/functions/v1/sms-send' };
 const BOOKING_MAILS = { method: 'POST', path: '/functions/v1/batch-notify' };
 const FREE_MAILS = { method: 'POST', path: '/functions/v1/send-bulk-email' };
+
+beforeAll(() => addBillingColumns(backend));
 
 let asked: DialogRequest[];
 let agrees: boolean;
@@ -79,9 +84,10 @@ describe('texts by the server', () => {
     expect(await textsTo(client)).toHaveLength(1);
   });
 
-  test('nothing goes when the user declines, credits are short, or the client has no visit', async () => {
+  test('nothing goes before the visits are loaded, short of credits, when declined, or without a visit', async () => {
     const client = await phone.client({}, { scheduled_date: inDays(-1) });
     const { store, status } = await bookingTexts({ clientId: client.id });
+    await Promise.all([loadComposerData(store), sendServerTexts(store, status)]);
     await sendServerTexts(store, { ...status, usage: { ...status.usage, left: 0 } });
     agrees = false;
     await sendServerTexts(store, status);
@@ -137,7 +143,12 @@ describe('texts through the phone', () => {
   test("a property's own number is used, and none while it can't be read", async () => {
     const client = await phone.client({});
     const phones = [{ label: null, phone: '0499000111', is_default: true, use_whatsapp: true }];
-    const property = await addRental(backend, { client_id: client.id, phones });
+    const property = await addRental(backend, { client_id: client.id });
+    await phone.query(
+      'update client_properties set phones = $1 where id = $2',
+      JSON.stringify(phones),
+      property.id,
+    );
     const options = {
       clientId: client.id,
       knownContact: client,
@@ -205,7 +216,12 @@ describe('e-mails', () => {
   test("a property with its own contact stops the booking notices, and is written to by the phone's app", async () => {
     const client = await phone.client({});
     const emails = [{ label: null, email: 'tenant@mail.example', is_default: true }];
-    const { id: property_id } = await addRental(backend, { client_id: client.id, emails });
+    const { id: property_id } = await addRental(backend, { client_id: client.id });
+    await phone.query(
+      'update client_properties set emails = $1 where id = $2',
+      JSON.stringify(emails),
+      property_id,
+    );
     await backend.insert('jobs', [aJob({ client_id: client.id, property_id, scheduled_date: inDays(0) })]);
     const group = await phone.open({ defaultAudience: 'today' });
     await sendEmail(group);

@@ -20,6 +20,8 @@ export function offeredServerTemplate(draft: Draft, status: ServerSmsStatus | nu
   const isOpen = SERVER_SMS_ENABLED && serverSmsAvailableHere() && status?.step === 'approved';
   // The backend texts the client's own number, which may not be the one for a further property.
   if (!isOpen || draft.channel !== 'text' || draft.options.propertyId) return null;
+  // It words the text from a visit, and without the visits only the phone is left.
+  if (draft.load === 'failed') return null;
   const template = serverTemplateFor(draft.template);
   return template === 'on_my_way' && !serverOnMyWayAllowed(status) ? null : template;
 }
@@ -69,7 +71,7 @@ export function serverRouteOf(draft: Draft, status: ServerSmsStatus | null, now:
     now,
     plans,
     isShortOfCredits,
-    canSend: reachable.length > 0 && !isShortOfCredits && !plans.problem,
+    canSend: draft.load === 'loaded' && reachable.length > 0 && !isShortOfCredits && !plans.problem,
     lastVisitDay:
       texts
         .flatMap(({ visitDay }) => visitDay ?? [])
