@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import '../../tests/support/screens.ts';
@@ -64,7 +64,8 @@ test.each([
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 2, 4, 6, 30) });
   show(visit);
   tap('Message Client');
-  await waitFor(() => expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toMatch(text));
+  await screen.findByRole('button', { name: /^Open text for Ada/ });
+  expect(screen.getByText(/^Hi Ada/).textContent).toMatch(text);
 });
 
 test('crew write an e-mail in their own mail app', () => {
@@ -73,5 +74,5 @@ test('crew write an e-mail in their own mail app', () => {
   show({});
   tap('Email Client');
   expect(open).toHaveBeenCalledWith('mailto:ada%2B1%40mail.example');
-  expect(screen.queryByRole('textbox')).toBeNull();
+  expect(screen.queryByRole('dialog')).toBeNull();
 });

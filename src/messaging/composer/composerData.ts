@@ -50,7 +50,7 @@ export async function fetchSeasonalClientIds(businessId: string): Promise<string
     .flatMap(({ client_id }) => client_id ?? []);
 }
 
-export const fetchProfile = (businessId: string) =>
+export const fetchProfile = async (businessId: string) =>
   dataOf(
     getClient()
       .from('profiles')

@@ -291,9 +291,9 @@ describe('options', () => {
   test("a text to the client is written already, and goes to the phone's own app", async () => {
     show({ preferWhatsApp: true });
     choose('Message Client');
-    const { value } = await screen.findByDisplayValue<HTMLTextAreaElement>(/^Hi Ada, .* on Monday\./);
-    press('Send');
-    expect(openSMS).toHaveBeenCalledWith('0400 111 222', value, '', true);
+    const { textContent } = await screen.findByText(/^Hi Ada, .* on Monday\./);
+    press(/^Open text for Ada/);
+    expect(openSMS).toHaveBeenCalledWith('0400 111 222', textContent, '', true);
   });
 });
 
