@@ -102,6 +102,9 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await button(phone, 'Back').tap();
 
   await openClient(phone, 'Fay');
+  await button(phone, 'Email Client').tap();
+  await expectAccessible(phone, 'composer', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Close').tap();
   await phone.getByRole('tab', { name: 'Invoices' }).tap();
   await button(phone, /^OUTSTANDING/).waitFor();
   await expectAccessible(phone, 'client’s invoices');

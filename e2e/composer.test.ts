@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { sharedSender } from '../local/outside/sms.ts';
+import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { fromMenu, openClient } from './support/clientList.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, enter, sees, sheet } from './support/fingers.ts';
+import { jobAction } from './support/home.ts';
+import { catchText } from './support/invoiceWizard.ts';
+import { samsBusiness } from './support/samsBusiness.ts';
+
+const demo = freshDemo();
+
+test("a booking text is scheduled from the client's page, and goes once when it is due", async () => {
+  const sam = await samsBusiness(demo);
+  await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
+  const visit = { service_type: 'Mowing', scheduled_date: sam.days.date(3), fixed_start_time: '10:00' };
+  await sam.add('jobs', [{ ...visit, user_id: sam.ids.Sam, client_id: sam.clientId('Fay') }]);
+  const phone = await sam.phoneOf('Sam');
+  await fromMenu(phone, 'Clients');
+  await openClient(phone, 'Fay');
+
+  await button(phone, 'Message Client').tap();
+  await button(sheet(phone), 'Send for me').waitFor();
+  for (const name of ['What', 'Booking confirmation', 'Next', '24 hours before', 'Schedule 1 text']) {
+    await button(sheet(phone), name).tap();
+  }
+  await sees(phone, 'Schedule texts?');
+  await button(sheet(phone), 'Schedule 1 text').tap();
+  await sees(phone, '1 text scheduled.');
+
+  const region = demo.backend.regions.AU;
+  const texts = () => region.outbox.list().filter(({ kind }) => kind === 'sms');
+  expect(texts()).toEqual([]);
+  await sam.query('update sms_messages set send_after = now() where user_id = $1');
+  await tellSecrets(region);
+  await runJobs(region, new Date());
+  await runJobs(region, new Date());
+  await sendRequests(region);
+  const runs = () => demo.backend.faults.requests({ path: /send-due-texts/ }).map(({ status }) => status);
+  await expect.poll(runs).toEqual([200, 200]);
+  expect(texts()).toMatchObject([{ to: '+61412555114', body: expect.stringContaining('Fay') }]);
+});
+
+test('from a job card, a text goes to the phone and an e-mail to the queue', async () => {
+  const sam = await samsBusiness(demo);
+  const phone = await sam.phoneOf('Sam');
+  const handedOver = await catchText(phone);
+  await jobAction(phone, 'Omar', 'Email Client');
+  await button(sheet(phone), 'Next').tap();
+  await enter(phone.getByRole('textbox', { name: 'Write your message' }), 'Please leave the gate open.');
+  await button(sheet(phone), 'Next').tap();
+  await button(sheet(phone), 'Send to 1 client').tap();
+  await sees(phone, '1 email queued');
+  await button(sheet(phone), 'Done').tap();
+
+  await jobAction(phone, 'Pia', 'Message Client');
+  await button(sheet(phone), 'Open text for Pia').tap();
+  expect(await handedOver.link).toMatch(/^sms:0412555105\?body=Hi Pia/);
+});
