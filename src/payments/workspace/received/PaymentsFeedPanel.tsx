@@ -7,6 +7,7 @@ import { isAuBankFeeds } from '@/bankfeed/region';
 import { getCachedUserId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { InstantPayoutCard } from '@/payments/processor/InstantPayoutCard';
 import { OwnersFeed } from './ui/OwnersFeed';
 
 export interface FeedPanelProps {
@@ -35,6 +36,7 @@ export function PaymentsFeedPanel({ part, hasFeed, isOwner, onOpenPayouts, ...pr
   const showsFeed = part !== 'actions' && hasFeed;
   return (
     <View style={styles.panel}>
+      {showsActions && isOwner ? <InstantPayoutCard /> : null}
       {showsActions && onOpenPayouts ? (
         <Button variant="quiet" label={t('phase7.viewPayouts')} onPress={onOpenPayouts} />
       ) : null}
