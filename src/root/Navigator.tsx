@@ -19,7 +19,7 @@ import { MyHoursScreen } from '@/hours/MyHoursScreen';
 import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
 import { useLanguage } from '@/i18n/language';
 import { JobHistoryScreen } from '@/invoicing/JobHistoryScreen';
-import { QuotesScreen } from '@/invoicing/QuotesScreen';
+import { QuotesScreen } from '@/payments/quotes/QuotesScreen';
 import { BulkEmailScreen } from '@/messaging/BulkEmailScreen';
 import { ClientRepliesScreen } from '@/messaging/ClientRepliesScreen';
 import { MileageScreen } from '@/mileage/MileageScreen';
