@@ -1,4 +1,5 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import type { ReactNode } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { Sheet } from './Sheet';
 import { boldText, Radius, Spacing, useTheme, useThemedStyles, type ThemePalette } from './theme';
@@ -12,6 +13,8 @@ export interface ActionSheetItem {
   /** Where the icon's differs from the label's. */
   iconColor?: string;
   disabled?: boolean;
+  /** Its work is still running: it shows a spinner, and can't be chosen. */
+  busy?: boolean;
   /** Hides the sheet before it does its work. */
   onPress: () => void;
 }
@@ -23,31 +26,38 @@ interface Props {
   /** For a long list, so that it fits on a phone. */
   dense?: boolean;
   onClose: () => void;
+  /** Between the title and the choices. */
+  children?: ReactNode;
 }
 
 /** A list of choices. */
-export function ActionSheet({ visible, title, items, dense, onClose }: Props) {
+export function ActionSheet({ visible, title, items, dense, onClose, children }: Props) {
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
     <Sheet visible={visible} title={title} animationType="none" onClose={onClose}>
+      {children}
       <View style={!dense && styles.rows}>
         {items.map(
-          ({ label, icon, color = colors.textPrimary, iconColor = color, disabled, onPress }, place) => (
+          (
+            { label, icon, color = colors.textPrimary, iconColor = color, disabled, busy, onPress },
+            place,
+          ) => (
             <Pressable
               key={`${label} ${place}`}
               role="button"
               aria-label={label}
-              disabled={disabled}
+              disabled={disabled || busy}
               onPress={onPress}
               style={({ pressed }) => [
                 styles.row,
                 dense && styles.dense,
-                disabled ? styles.disabled : pressed && styles.pressed,
+                disabled || busy ? styles.disabled : pressed && styles.pressed,
               ]}
             >
-              {icon ? <Icon name={icon} size={22} color={iconColor} /> : null}
+              {busy ? <ActivityIndicator color={iconColor} /> : null}
+              {icon && !busy ? <Icon name={icon} size={22} color={iconColor} /> : null}
               <Text style={[styles.label, { color }]}>{label}</Text>
             </Pressable>
           ),
