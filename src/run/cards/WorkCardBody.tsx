@@ -34,6 +34,8 @@ export function WorkCardBody(props: BodyProps) {
       <NameRow {...props} />
       <Line
         text={size === 'line' ? null : joined([service, !isJob && whenText], ' · ')}
+        // A quote's days follow its service, and one line would cut them off.
+        lines={model.kind === 'quote' ? 2 : 1}
         style={[styles.service, cardStrike(model, listContext).service && styles.struck]}
       />
       <Line text={isJob ? whenText : null} style={styles.time} />
@@ -93,9 +95,17 @@ function NameRow({ model, size, hideClient, onClientPress, listContext = 'record
   );
 }
 
-const Line = ({ text, style }: { text?: string | null; style: StyleProp<TextStyle> }) =>
+const Line = ({
+  text,
+  lines = 1,
+  style,
+}: {
+  text?: string | null;
+  lines?: number;
+  style: StyleProp<TextStyle>;
+}) =>
   text ? (
-    <Text numberOfLines={1} style={style}>
+    <Text numberOfLines={lines} style={style}>
       {text}
     </Text>
   ) : null;
