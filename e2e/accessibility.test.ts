@@ -86,6 +86,12 @@ test('the main screens and the wizard can be used without seeing them', async ()
     .first()
     .waitFor();
   await expectAccessible(phone, 'calendar');
+  await fromMenu(phone, 'Quotes');
+  await button(phone, 'Schedule').waitFor();
+  await expectAccessible(phone, 'quotes');
+  await button(phone, /Fence wash/).tap();
+  await expectAccessible(phone, 'a quote’s actions');
+  await button(phone, 'Cancel').tap();
   await fromMenu(phone, 'Clients');
   await rows(phone).first().waitFor();
   await expectAccessible(phone, 'clients');

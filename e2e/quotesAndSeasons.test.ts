@@ -1,9 +1,11 @@
+import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
-import { openClient } from './support/clientList.ts';
+import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheetsSettled } from './support/fingers.ts';
+import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, stepDays } from './support/home.ts';
+import { confirmTax, finish, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
 import {
@@ -50,6 +52,9 @@ const umasQuotes = () =>
     'select *, total_amount::float from invoices where user_id = $1 and client_id = $2 order by invoice_number',
     clients.Uma,
   );
+
+const mailsTo = (name: string) =>
+  demo.backend.regions.AU.outbox.list().filter(({ to }) => to.includes(`${name}@clients.example`));
 
 const weeklyFrom = (day: number, visits: number) =>
   Array.from({ length: visits }, (_, week) => sam.days.date(day + week * 7));
@@ -162,8 +167,9 @@ test('quotes take the next numbers, and stay drafts until they have gone out', a
     { invoice_number: 1203, status: 'draft' },
     { invoice_number: 1204, status: 'sent', sent_via: 'email' },
   ]);
-  const mails = demo.backend.regions.AU.outbox.list().filter(({ to }) => to.includes('uma@clients.example'));
-  expect(mails).toMatchObject([{ body: expect.stringContaining(`/invoice?t=${quotes[1]!.share_token}`) }]);
+  expect(mailsTo('uma')).toMatchObject([
+    { body: expect.stringContaining(`/invoice?t=${quotes[1]!.share_token}`) },
+  ]);
 });
 
 test('a quote goes by text, with its link', async () => {
@@ -182,6 +188,68 @@ test('a quote goes by text, with its link', async () => {
   expect(quotes).toMatchObject([{ status: 'sent', sent_via: 'sms', valid_days: 14 }]);
   expect(await handedOver).toMatch(/^sms:0412555901\?body=.*Uma/);
   expect(await handedOver).toContain(`/invoice?t=${quotes[0]!.share_token}`);
+});
+
+test('a new quote goes from the list of quotes on to its review, and is pending once it is sent', async () => {
+  await confirmTax(sam);
+  await fromMenu(phone, 'Quotes');
+  await button(phone, 'New quote').tap();
+  await pickClient(phone, 'Uma');
+  await typeService(phone, 'Deck wash', 400);
+  await tap(phone, 'Next');
+  await tap(phone, /^Send it now/);
+  await sendBy(phone, /^Email(?! \+)/);
+  await finish(phone, /^Quote sent/i);
+
+  await sees(phone, 'Pending (1)');
+  expect(await umasQuotes()).toMatchObject([{ invoice_number: 1203, status: 'sent' }]);
+  expect(mailsTo('uma')).toHaveLength(1);
+});
+
+test('from the list, an expired quote is sent again, a draft voided with its site visit, an accepted one booked', async () => {
+  const draftId = randomUUID();
+  const user_id = sam.ids.Sam;
+  const quoteFor = (client_id: string, description: string) => ({
+    user_id,
+    client_id,
+    type: 'quote' as const,
+    share_token: randomUUID().replaceAll('-', ''),
+    items: [{ description, price: 200 }],
+    total_amount: 200,
+  });
+  const expired = { status: 'sent', valid_days: 14, valid_until: sam.days.date(-1) } as const;
+  await sam.add('invoices', [{ ...quoteFor(clients.Uma, 'Deck wash'), ...expired, invoice_number: 1203 }]);
+  await sam.add('invoices', [
+    { ...quoteFor(clients.Wes, 'New lawn'), id: draftId, status: 'draft', invoice_number: 1204 },
+  ]);
+  const visit = { service_type: 'Site visit', price: 0, duration_minutes: 30, quote_visit_id: draftId };
+  await sam.add('jobs', [{ ...visit, user_id, client_id: clients.Wes, scheduled_date: sam.days.date(3) }]);
+
+  await fromMenu(phone, 'Quotes');
+  await button(phone, /Deck wash.*Expired/).tap();
+  await button(phone, 'Resend with a new date').tap();
+  await button(sheet(phone), 'Resend').tap();
+  await sees(phone, /^Sent again\. Valid until /);
+  await button(phone, /Deck wash.*Valid until/).waitFor();
+  expect(mailsTo('uma')).toHaveLength(1);
+
+  await button(phone, /New lawn.*Site visit/).tap();
+  await button(phone, 'Void Quote').tap();
+  await button(phone, 'Remove both').tap();
+  await sees(phone, 'Voided (1)');
+  expect((await jobsOf(clients.Wes)).at(-1)).toMatchObject({ ...visit, archived: true });
+
+  await button(phone, 'Schedule').tap();
+  await enter(field(phone, 'Duration'), '60');
+  await tap(phone, 'Next');
+  await tap(phone, 'Find slot');
+  await pickSamOn(phone, sam.days.date(2));
+  await confirm(phone);
+  await isClosed(phone);
+  await phone.reload();
+  await fromMenu(phone, 'Quotes');
+  await button(phone, /Fence wash.*Booked for /).waitFor();
+  expect(await button(phone, 'Schedule').count()).toBe(0);
 });
 
 test('a season whose answer got lost is found again, and not booked twice', async () => {

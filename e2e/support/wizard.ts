@@ -22,7 +22,7 @@ export const isClosed = (phone: Phone): Promise<void> => wizard(phone).waitFor({
 
 export const plus = (phone: Phone): Promise<void> => button(phone, /^New job$/i).tap();
 
-/** Opens the wizard in a mode of the gallery, such as "New quote" or /^Book season 1202/. */
+/** Opens the wizard in a mode of the gallery, such as /^Book season 1202/. */
 export async function fromGallery(phone: Phone, entry: string | RegExp): Promise<void> {
   await phone.goto(`${addressOf('app')}/?gallery`);
   await button(phone, entry).tap();

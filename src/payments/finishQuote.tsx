@@ -2,26 +2,22 @@ import { useState } from 'react';
 import { toastError } from '@/core/dialogs';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getCachedBusinessId } from '@/core/identity';
-import { dataOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { canEditQuote, quoteToWizardJob } from '@/invoicing/quoteRules';
 import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
-import { readQuote } from './quotes/quoteRows';
-
-const fetchQuote = (businessId: string, quoteId: string) =>
-  dataOf(readQuote(quoteId, businessId, '*, clients(*)'));
+import { fetchListedQuote, type ListedQuote } from './quotes/list/quoteListData';
 
 /** Opens the quote of a site visit, to be priced and sent. `element` is the wizard, for the screen to draw. */
 export function useFinishQuote(onSent?: () => unknown) {
   useLanguage();
-  const [quote, setQuote] = useState<Awaited<ReturnType<typeof fetchQuote>>>(null);
+  const [quote, setQuote] = useState<ListedQuote | null>(null);
 
   const open = useOneAtATime(async (quoteId: string) => {
     const businessId = getCachedBusinessId();
     if (!businessId) return;
     try {
-      const found = await fetchQuote(businessId, quoteId);
+      const found = await fetchListedQuote(businessId, quoteId);
       if (found && canEditQuote(found)) setQuote(found);
       else toastError(t('siteVisit.quoteGone'));
     } catch {

@@ -21,6 +21,7 @@ import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
 import { fetchAutopayClientIds } from '@/payments/authorities';
+import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
 import { fetchHistoryPage } from '@/payments/workspace/history/historyData';
 import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
 import { fetchWeek } from '@/run/calendar/weekReads';
@@ -54,6 +55,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
     ].map((read) => read(id)),
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the received payments': (id) => [loadPaymentReceiptPage(id)],
+  'the quotes': (id) => [fetchQuoteList(id)],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],

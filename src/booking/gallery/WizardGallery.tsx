@@ -8,7 +8,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useBusinessId } from '@/app/useBusinessId';
 import { getCachedCountry } from '@/core/identity';
 import { QuickAddModal } from '../QuickAddModal';
-import { fetchGalleryEntries, FIXED_ENTRIES, type GalleryEntry } from './galleryData';
+import { fetchGalleryEntries, type GalleryEntry } from './galleryData';
 
 /** For developers and journeys: opens the wizard in the modes whose own screens aren't there yet. */
 export function WizardGallery() {
@@ -21,7 +21,7 @@ export function WizardGallery() {
       <AppHeader title="Wizard gallery" />
       <InlineError variant="banner" message={failure} />
       <ScrollView contentContainerStyle={styles.list}>
-        {[...FIXED_ENTRIES, ...found].map((entry) => (
+        {found.map((entry) => (
           <Button key={entry.label} variant="quiet" label={entry.label} onPress={() => setOpened(entry)} />
         ))}
       </ScrollView>

@@ -9,8 +9,6 @@ export interface GalleryEntry {
   mode: Partial<QuickAddProps>;
 }
 
-export const FIXED_ENTRIES: GalleryEntry[] = [{ label: 'New quote', mode: { startAsQuote: true } }];
-
 /** One for each accepted offer of a season, the newest first. */
 export async function fetchGalleryEntries(businessId: string): Promise<GalleryEntry[]> {
   const quotes = await dataOf(

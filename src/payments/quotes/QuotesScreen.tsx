@@ -1,4 +1,68 @@
-import { TitledScreen } from '@/app/header/TitledScreen';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { AddButton } from '@/app/ui/AddButton';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { QuickAddModal } from '@/booking/QuickAddModal';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { InvoiceWizardModal } from '@/invoicing/wizard/InvoiceWizardModal';
+import { quoteBusinessToday } from '../quoteValidity';
+import { useQuoteActions } from './list/useQuoteActions';
+import { useQuoteList } from './list/useQuoteList';
+import { useQuoteWizards } from './list/useQuoteWizards';
+import { QuoteGroups } from './ui/QuoteGroups';
+import { QuoteSheet } from './ui/QuoteSheet';
 
-/** The quotes aren't listed yet. */
-export const QuotesScreen = () => <TitledScreen titleKey="quotes.title" />;
+/** Follows each quote from its draft to its booking. */
+export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
+  const styles = useThemedStyles(makeStyles);
+  const { list, hasLoaded, isLoading, isRefreshing, reload, refresh } = useQuoteList();
+  const { bookingWizard, invoiceWizard, writeNew, edit } = useQuoteWizards(reload);
+  const openClient = (clientId: string, scheduleQuoteId?: string) =>
+    navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
+  const actions = useQuoteActions({ list, reload, edit, openClient });
+  const [sheet, setSheet] = useState({ quoteId: '', visible: false });
+  const sheetQuote = list.quotes.find(({ id }) => id === sheet.quoteId);
+  const today = quoteBusinessToday();
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader title={t('quotes.title')} />
+      {hasLoaded ? (
+        <QuoteGroups
+          list={list}
+          today={today}
+          isRefreshing={isRefreshing}
+          onRefresh={refresh}
+          onOpen={({ id }) => setSheet({ quoteId: id, visible: true })}
+          onSchedule={actions.run.schedule}
+        />
+      ) : isLoading ? (
+        <Loading />
+      ) : (
+        <LoadFailed message={t('quotes.couldNotLoad')} onRetry={reload} />
+      )}
+      {hasLoaded || !isLoading ? <AddButton label={t('quotes.newQuote')} onPress={writeNew} /> : null}
+
+      {sheetQuote ? (
+        <QuoteSheet
+          visible={sheet.visible}
+          quote={sheetQuote}
+          list={list}
+          today={today}
+          actions={actions}
+          onClose={() => setSheet({ ...sheet, visible: false })}
+        />
+      ) : null}
+      <QuickAddModal {...bookingWizard} country={getCachedCountry() ?? undefined} />
+      <InvoiceWizardModal {...invoiceWizard} onNavigateToClient={openClient} />
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.bgCanvas } });

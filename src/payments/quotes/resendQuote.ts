@@ -14,8 +14,11 @@ import { planRedate, prepareDraftQuoteValidity, redateQuote } from './validityDa
 
 const emailQuote = (quoteId: string) => withAuthRetry(() => sendInvoiceEmail(quoteId));
 
-/** E-mails a quote, for the first time or again. */
-export async function resendQuote({ id, status }: { id: string; status: InvoiceStatus }): Promise<boolean> {
+/** E-mails a quote, for the first time or again. `failureText` is shown in place of the reason for a failure. */
+export async function resendQuote(
+  { id, status }: { id: string; status: InvoiceStatus },
+  failureText?: string,
+): Promise<boolean> {
   if (status === 'draft' && !(await prepareDraftQuoteValidity(id))) {
     toastError(t('quoteExpiry.saveFailed'));
     return false;
@@ -24,10 +27,10 @@ export async function resendQuote({ id, status }: { id: string; status: InvoiceS
     const { kind, message } = await emailQuote(id);
     if (kind === 'sent') toast(t('quotes.resent'));
     else if (kind === 'unconfirmed') longToast(t('quotes.resendUnconfirmed'));
-    else toastError(message || t('quotes.resendError'));
+    else toastError(failureText || message || t('quotes.resendError'));
     return true;
   } catch (failure) {
-    toastError(humanizeDbError(failure, t('quotes.resendError')));
+    toastError(failureText || humanizeDbError(failure, t('quotes.resendError')));
     return false;
   }
 }
