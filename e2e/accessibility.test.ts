@@ -86,7 +86,7 @@ test('the main screens and the wizard can be used without seeing them', async ()
     .first()
     .waitFor();
   await expectAccessible(phone, 'calendar');
-  await fromMenu(phone, 'Quotes');
+  await fromMenu(phone, /^Quotes/);
   await button(phone, 'Schedule').waitFor();
   await expectAccessible(phone, 'quotes');
   await button(phone, /Fence wash/).tap();

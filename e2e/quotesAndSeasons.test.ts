@@ -192,7 +192,7 @@ test('a quote goes by text, with its link', async () => {
 
 test('a new quote goes from the list of quotes on to its review, and is pending once it is sent', async () => {
   await confirmTax(sam);
-  await fromMenu(phone, 'Quotes');
+  await fromMenu(phone, /^Quotes/);
   await button(phone, 'New quote').tap();
   await pickClient(phone, 'Uma');
   await typeService(phone, 'Deck wash', 400);
@@ -225,7 +225,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   const visit = { service_type: 'Site visit', price: 0, duration_minutes: 30, quote_visit_id: draftId };
   await sam.add('jobs', [{ ...visit, user_id, client_id: clients.Wes, scheduled_date: sam.days.date(3) }]);
 
-  await fromMenu(phone, 'Quotes');
+  await fromMenu(phone, /^Quotes/);
   await button(phone, /Deck wash.*Expired/).tap();
   await button(phone, 'Resend with a new date').tap();
   await button(sheet(phone), 'Resend').tap();
@@ -247,7 +247,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   await confirm(phone);
   await isClosed(phone);
   await phone.reload();
-  await fromMenu(phone, 'Quotes');
+  await fromMenu(phone, /^Quotes/);
   await button(phone, /Fence wash.*Booked for /).waitFor();
   expect(await button(phone, 'Schedule').count()).toBe(0);
 });

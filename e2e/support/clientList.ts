@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core';
 import { button, enter, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
-export async function fromMenu(phone: Phone, entry: string): Promise<void> {
+export async function fromMenu(phone: Phone, entry: string | RegExp): Promise<void> {
   await button(phone, /^Menu/).tap();
   await button(sheet(phone), entry).tap();
 }

@@ -65,7 +65,7 @@ async function open() {
     listed,
     offers: (id: string) => actionsFor(listed(id), now().list, TODAY).join(' '),
     reload: () => act(() => now().reload()),
-    async run(action: QuoteAction, id: string) {
+    run: async (action: QuoteAction, id: string) => {
       await act(async () => now().run[action](listed(id)));
       await settled();
     },
