@@ -148,7 +148,8 @@ create function invoices_to_remind() returns setof invoices
     -- A payment that was opened and left doesn't hold the reminders back for good.
     and not exists (
       select from public.card_payments
-      where invoice_id = i.id and (status = 'settling' or status = 'open' and created_at > now() - interval '1 hour'))
+      where invoice_id = i.id
+        and (is_unmatched or status = 'settling' or status = 'open' and created_at > now() - interval '1 hour'))
 $$;
 create index on invoices (issue_date) where type = 'invoice' and status in ('sent', 'failed');
 

@@ -84,6 +84,17 @@ test("a client who is back from paying sees it paid before the processor's event
   expect(await bill.pay()).toMatchObject({ success: false, code: 'already_paid' });
 });
 
+test('a client who paid a total that had just changed is told so, and is not asked to pay again', async () => {
+  const bill = await opened();
+  const { url } = await bill.pay();
+  await bill.change('total_amount = 80');
+  await backend.regions.AU.cards.finishPage(url.split('/').at(-1), 'card');
+  expect((await bill.read()).document).toMatchObject({
+    action: null,
+    standing: { text: expect.stringContaining('$60.00 was received') },
+  });
+});
+
 test.each([{ status: 'draft' }, { status: 'void' }, { status: 'processing' }, { type: 'quote' }] as const)(
   '%o is not paid',
   async (fields) => {

@@ -58,17 +58,12 @@ test("the hourly job reminds on the reminder days of the business's zone, once o
 });
 
 test('only what was sent and is still owed is reminded, to clients who get reminders', async () => {
-  const settling = await issued(3);
-  await backend.insert('card_payments', [
-    {
-      user_id: settling.invoice.user_id,
-      invoice_id: settling.invoice.id,
-      intent_id: 'pi_1',
-      via: 'sheet',
-      status: 'settling',
-      amount_cents: 6000,
-    },
-  ]);
+  for (const payment of [{ status: 'settling' }, { status: 'succeeded', is_unmatched: true }] as const) {
+    const { id, user_id } = (await issued(3)).invoice;
+    await backend.insert('card_payments', [
+      { user_id, invoice_id: id, intent_id: `pi_${id}`, via: 'sheet', amount_cents: 6000, ...payment },
+    ]);
+  }
   await Promise.all([
     ...(['draft', 'paid', 'void', 'processing', 'failed'] as const).map((status) => issued(3, { status })),
     issued(3, { type: 'quote' }),

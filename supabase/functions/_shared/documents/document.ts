@@ -2,6 +2,7 @@ import { businessDayOf } from '../businessDay.ts';
 import { getInvoicingCapability } from '../invoices/capability.ts';
 import { invoiceAsksForPayment } from '../invoices/instructions.ts';
 import { isExpiredOn } from '../invoices/quoteExpiry.ts';
+import { fromCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import { linesOf, totalsOf } from './amounts.ts';
 import { addresseeOf, type Business, businessNameOf, type DocumentRecords } from './records.ts';
@@ -28,7 +29,8 @@ export function documentOf(
     : 'INVOICE';
   const canAccept =
     isQuote && invoice.status === 'sent' && !invoice.accepted_at && !isExpiredOn(invoice, today);
-  const canPay = isOwed && invoice.status !== 'draft' && getInvoicingCapability(business).stripe;
+  const canPay =
+    isOwed && invoice.status !== 'draft' && !records.unmatched && getInvoicingCapability(business).stripe;
   return {
     kind: isQuote ? 'quote' : 'invoice',
     title: isQuote ? 'QUOTE' : invoiceTitle,
@@ -106,7 +108,7 @@ const CLOSED: Record<string, Standing> = {
 
 function invoiceStanding(
   records: DocumentRecords,
-  { day }: Words,
+  { day, money }: Words,
   today: string,
   isOwed: boolean,
 ): Standing | null {
@@ -118,6 +120,13 @@ function invoiceStanding(
   }
   if (status === 'processing' || processing_at) {
     return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
+  }
+  if (records.unmatched) {
+    const amount = money(fromCents(records.unmatched.amount_cents));
+    return {
+      tone: 'warning',
+      text: `Your payment of ${amount} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
+    };
   }
   if (status === 'failed') return { tone: 'warning', text: 'The last payment did not go through.' };
   const isOverdue = isOwed && status === 'sent' && !!due_date && today > due_date;

@@ -59,6 +59,8 @@ export interface DocumentRecords {
   invoice: Invoice;
   business: Business;
   client: Client | null;
+  /** Money that came online for an earlier total. It bars further payments until the owner has sorted it out. */
+  unmatched?: { amount_cents: number };
 }
 
 /** Past all rights: whoever names an `id` has checked the caller, and a `share_token` is a right in itself. */
@@ -68,11 +70,12 @@ export async function readRecords(
 ): Promise<DocumentRecords | null> {
   const read = server
     .from('invoices')
-    .select('*, business:profiles!invoices_user_id_fkey(*), client:clients(*)');
+    .select('*, business:profiles!invoices_user_id_fkey(*), client:clients(*), card_payments(amount_cents)')
+    .eq('card_payments.is_unmatched', true);
   const { data } = await read.match(key).maybeSingle().throwOnError();
   if (!data) return null;
-  const { business, client, ...invoice } = data;
-  return { invoice, business, client };
+  const { business, client, card_payments, ...invoice } = data;
+  return { invoice, business, client, unmatched: card_payments[0] };
 }
 
 /** For a token from outside. */
