@@ -69,6 +69,7 @@ export type Database = {
           intent_id: string;
           payment_intent_id: string | null;
           via: 'charge' | 'sheet' | 'checkout';
+          page_method: string | null;
           status: 'open' | 'settling' | 'succeeded' | 'failed' | 'canceled';
           amount_cents: number;
           is_unmatched: boolean;
@@ -1172,6 +1173,7 @@ export type Database = {
           p_via: string | null;
           p_amount_cents: number | null;
           p_expires_at?: string | null;
+          p_page_method?: string | null;
         };
         Returns: string | null;
       };

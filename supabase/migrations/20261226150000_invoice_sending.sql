@@ -78,6 +78,8 @@ create table card_payments (
   -- Known once the client has paid, also for a pay page. Refunds and disputes name the payment by it.
   payment_intent_id text unique,
   via text not null check (via in ('charge', 'sheet', 'checkout')),
+  -- The one way to pay that a pay page offers, such as "card" or "payto".
+  page_method text,
   status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
   amount_cents integer not null,
   -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.

@@ -67,7 +67,7 @@ $$;
  * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
  */
 create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
-    p_expires_at timestamptz default null)
+    p_expires_at timestamptz default null, p_page_method text default null)
   returns text
   language plpgsql set search_path = '' as $$
 declare
@@ -92,8 +92,8 @@ begin
     return 'invoice_changed';
   end if;
 
-  insert into public.card_payments (user_id, invoice_id, intent_id, via, amount_cents, uses_credit)
-    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_amount_cents,
+  insert into public.card_payments (user_id, invoice_id, intent_id, via, page_method, amount_cents, uses_credit)
+    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_page_method, p_amount_cents,
       (select referral_fee_credits > 0 from public.profiles where id = invoice.user_id));
   if p_via = 'charge' then
     perform private.set_invoice_processing(invoice.id, null);
@@ -188,8 +188,8 @@ create function card_payments_to_check() returns setof card_payments
       when 'charge' then p.created_at < now() - interval '1 minute'
       else i.checkout_expires_at < now() or business.online_payments_disabled
         or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
-    or p.status = 'open' and p.via = 'sheet'
-      and (p.updated_at < now() - interval '30 minutes' or business.card_payments_disabled)
+    or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
+    or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
     or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
     or p.is_unmatched and p.owner_told_at is null
 $$;

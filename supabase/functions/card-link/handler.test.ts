@@ -85,6 +85,18 @@ test('with cards off the page takes a bank debit, whose events may come twice an
   expect(await owed.now()).toEqual(paid);
 });
 
+test('switching cards off has an open card page closed, but not one for a bank debit', async () => {
+  const [byCard, byBank] = [await anOwedInvoice(backend), await anOwedInvoice(backend)];
+  await follow(byCard.payUrl);
+  await setBusiness(backend, { card_payments_disabled: true });
+  await follow(byBank.payUrl);
+  const { rows } = await backend.regions.AU.db.query(
+    'select invoice_id from card_payments_to_check() where invoice_id = any ($1)',
+    [[byCard.invoiceId, byBank.invoiceId]],
+  );
+  expect(rows).toEqual([{ invoice_id: byCard.invoiceId }]);
+});
+
 test('an event without the processor’s signature is refused', async () => {
   const owed = await anOwedInvoice(backend);
   cards().events.hold();

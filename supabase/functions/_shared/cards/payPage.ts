@@ -84,7 +84,10 @@ async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merch
     invoice_id: invoice.id,
     amount_cents: amount,
   } as const;
-  const obstacle = await beginPayment(cards, payment, new Date(session.expires_at * 1000));
+  const obstacle = await beginPayment(cards, payment, {
+    expiresAt: new Date(session.expires_at * 1000),
+    method,
+  });
   if (!obstacle) return session.url;
 
   // Nobody got its address, so no harm is done if it stays open.

@@ -31,14 +31,15 @@ export async function runningPayment({ server }: Cards, invoice_id: string): Pro
 export async function beginPayment(
   { server }: Cards,
   payment: PaymentRef & Pick<CardPayment, 'invoice_id' | 'amount_cents'>,
-  expiresAt?: Date,
+  page?: { expiresAt: Date; method: string },
 ): Promise<RefusalCode | null> {
   const claim = server.rpc('begin_card_payment', {
     p_invoice_id: payment.invoice_id,
     p_intent_id: payment.intent_id,
     p_via: payment.via,
     p_amount_cents: payment.amount_cents,
-    p_expires_at: expiresAt,
+    p_expires_at: page?.expiresAt,
+    p_page_method: page?.method,
   });
   return (await claim.throwOnError()).data;
 }
