@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
@@ -95,6 +95,17 @@ test('switching cards off has an open card page closed, but not one for a bank d
     [[byCard.invoiceId, byBank.invoiceId]],
   );
   expect(rows).toEqual([{ invoice_id: byCard.invoiceId }]);
+});
+
+test('a total with the fee of a bank debit on top is paid by one, and by card once that has failed', async () => {
+  await setBusiness(backend, { country: 'US' });
+  onTestFinished(() => setBusiness(backend, { country: 'AU' }));
+  const owed = await anOwedInvoice(backend, { total_amount: 1006, net_amount: 1000, fees_passed: true });
+  await cards().finishPage(await follow(owed.payUrl));
+  expect(owed.payments()).toMatchObject([{ status: 'processing', application_fee_amount: 600 }]);
+
+  await cards().settle(owed.payments()[0]!.id, 'fails');
+  expect(sessionOf(await follow(owed.payUrl)).payment_method_types).toEqual(['card']);
 });
 
 test('an event without the processor’s signature is refused', async () => {

@@ -8,6 +8,7 @@ import {
   merchantOf,
   methodsOf,
   type PayableInvoice,
+  passedFee,
   paymentTerms,
   refuseFor,
   whyNotOnline,
@@ -43,10 +44,26 @@ export async function openPayPage(cards: Cards, invoice: PayableInvoice): Promis
   throw refusal('checkout_active');
 }
 
+/**
+ * A page offers one method: the fee depends on it, and is fixed when the page opens. That is a card where cards are
+ * on, unless the total includes only the lower fee of a bank debit: the business would be left with the difference.
+ */
+async function methodFor({ server }: Cards, invoice: PayableInvoice, merchant: Merchant) {
+  const methods = methodsOf(merchant);
+  const usual = methods[0]!;
+  const priced = methods.find((method) => passedFee(invoice, merchant, method) !== null) ?? usual;
+  if (priced === usual) return usual;
+  // A client whose debit has failed needs another way to pay.
+  const failed = server
+    .from('card_payments')
+    .select('id')
+    .match({ invoice_id: invoice.id, status: 'failed' });
+  return (await failed.throwOnError()).data.length ? usual : priced;
+}
+
 async function findOrOpen(cards: Cards, invoice: PayableInvoice, merchant: Merchant): Promise<string | null> {
   const { sessions } = processorOf(cards).checkout;
-  // One method for each page: the fee depends on it, and is fixed when the page opens.
-  const method = methodsOf(merchant)[0]!;
+  const method = await methodFor(cards, invoice, merchant);
   const { amount, currency, routing } = paymentTerms(invoice, merchant, method);
 
   const running = await runningPayment(cards, invoice.id);

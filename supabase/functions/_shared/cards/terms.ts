@@ -82,14 +82,22 @@ export function refuseFor(code: RefusalCode | null): void {
   if (code) throw refusal(code);
 }
 
+const feeOn = (amount: number | null, isPassed: boolean, merchant: Merchant, method: string | null) =>
+  calculateInvoiceFee(amount ?? 0, isPassed, method, merchant.country, merchant.referral_fee_credits > 0);
+
+/** This method's fee, if the invoice's total is the price of the work with just that fee on top. Else null. */
+export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: string | null): number | null {
+  const { fee, clientPays } = feeOn(invoice.net_amount, true, merchant, method);
+  return invoice.fees_passed && centsOf(clientPays) === centsOf(invoice.total_amount) ? fee : null;
+}
+
 /** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
 export function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
-  const feeOn = (amount: number | null, isPassed: boolean) =>
-    calculateInvoiceFee(amount ?? 0, isPassed, method, merchant.country, merchant.referral_fee_credits > 0);
-  // A fee that was passed on can lift a small amount over the limit of the lower fixed part.
-  const passed = feeOn(invoice.net_amount, true);
-  const isAsPassed = invoice.fees_passed && centsOf(passed.clientPays) === centsOf(invoice.total_amount);
-  return centsOf(isAsPassed ? passed.fee : feeOn(invoice.total_amount, false).fee);
+  // Not always the fee on the total: one that was passed on can lift a small amount over the limit of the lower
+  // fixed part.
+  return centsOf(
+    passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
+  );
 }
 
 /** The invoice's total, and how the processor shares it between the business and us. */
