@@ -108,6 +108,11 @@ test('a total with the fee of a bank debit on top is paid by one, and by card on
   expect(sessionOf(await follow(owed.payUrl)).payment_method_types).toEqual(['card']);
 });
 
+test.each(['', 'unknown', '%00'])('a pay link with the token "%s" is not valid', async (token) => {
+  const response = await fetch(`${backend.regions.AU.url}/functions/v1/card-link/pay?t=${token}`);
+  expect(response.status).toBe(404);
+});
+
 test('an event without the processor’s signature is refused', async () => {
   const owed = await anOwedInvoice(backend);
   cards().events.hold();

@@ -5,6 +5,7 @@ import type { Cards } from '../_shared/cards/processor.ts';
 import { openSetupPage } from '../_shared/cards/setup.ts';
 import { REFUSALS } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { recordsByToken } from '../_shared/documents/records.ts';
 
 /** Leads a client from a pay link or an AutoPay link to the card processor's page. The link's token is the right. */
 export const handler: Handler = async (request, env) => {
@@ -21,11 +22,10 @@ export const handler: Handler = async (request, env) => {
 const NOT_VALID = 'This link is not valid.';
 
 async function pay(cards: Cards, token: string): Promise<Response> {
-  const read = cards.server.from('invoices').select().eq('share_token', token);
-  const { data: invoice } = await read.maybeSingle().throwOnError();
-  if (!token || !invoice) return say(404, NOT_VALID);
+  const records = await recordsByToken(cards.server, token);
+  if (!records) return say(404, NOT_VALID);
   try {
-    return goTo(await openPayPage(cards, invoice));
+    return goTo(await openPayPage(cards, records.invoice));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     // The invoice's own page shows how it stands, and the other ways to pay.
