@@ -89,3 +89,29 @@ test.each([
   const hint = 'Mend the policies of these tables. One that is meant to be open belongs in PUBLIC_BY_DESIGN';
   expect(open, hint).toEqual([]);
 });
+
+test('every function that passes row security refuses a caller who is signed out', async () => {
+  const { db } = backend.regions.AU;
+  // Each id is that of a real row, as a function may look for its row before it looks at the caller.
+  const { rows } = await db.query<{ call: string }>(
+    `select format('%I(%s)', proname, (
+        select string_agg(format('%L::%s', case when type = 'uuid'::regtype then
+          case when name ~ 'user|business' then $1 when name ~ 'invoice' then $2 else $3 end end, type::regtype),
+          ', ' order by place)
+        from unnest(proargtypes::oid[], proargnames) with ordinality arguments (type, name, place)
+        where type is not null)) as call
+      from pg_proc
+      where pronamespace = 'public'::regnamespace and prosecdef and has_function_privilege('anon', oid, 'execute')`,
+    [demo.business, demo.invoice, demo.job],
+  );
+  const open = [];
+  for (const { call } of rows) {
+    const answer = await asCaller(db, { role: 'anon' }, (tx) => tx.query(`select ${call}`)).then(
+      () => 'answered',
+      (error: Error) => error.message,
+    );
+    if (answer !== 'Access denied') open.push(`${call}: ${answer}`);
+  }
+  expect(rows).not.toEqual([]);
+  expect(open).toEqual([]);
+});
