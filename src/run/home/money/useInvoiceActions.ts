@@ -15,7 +15,7 @@ import {
   voidJobInvoice,
 } from './payments';
 import { type SheetJob, sheetJobOf } from './sheetJob';
-import { useExtraWork } from './useExtraWork';
+import { useExtraWork } from '@/payments/useExtraWork';
 import { useNextVisitReschedule } from './useNextVisitReschedule';
 
 export type InvoiceActions = ReturnType<typeof useInvoiceActions>;

@@ -2,8 +2,8 @@ import { useCallback, useState } from 'react';
 import { toastUnlessNotice, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { readBookingClient } from '@/clients/bookingClient';
-import type { HomeScope } from '../scope';
-import type { SheetJob } from './sheetJob';
+import type { HomeScope } from '@/run/home/scope';
+import type { SheetJob } from '@/run/home/money/sheetJob';
 
 interface ExtraWorkTarget {
   invoice: { id: string; invoice_number: number | null };
