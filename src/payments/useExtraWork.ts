@@ -1,9 +1,15 @@
 import { useCallback, useState } from 'react';
 import { toastUnlessNotice, toastError } from '@/core/dialogs';
+import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { readBookingClient } from '@/clients/bookingClient';
-import type { HomeScope } from '@/run/home/scope';
-import type { SheetJob } from '@/run/home/money/sheetJob';
+
+interface InvoicedJob {
+  id: string;
+  invoice_id?: string | null;
+  invoice?: { invoice_number?: number | null } | null;
+  client?: { id?: string | null } | null;
+}
 
 interface ExtraWorkTarget {
   invoice: { id: string; invoice_number: number | null };
@@ -11,14 +17,16 @@ interface ExtraWorkTarget {
 }
 
 /** More work for an invoice that is still open. Its booking wizard is open while there is a target. */
-export function useExtraWork({ data }: HomeScope) {
+export function useExtraWork(reload: () => unknown) {
   const [extraWorkTarget, setTarget] = useState<ExtraWorkTarget | null>(null);
 
-  const bookMoreWork = useCallback(async ({ invoice_id, clientId, invoice }: SheetJob) => {
-    if (!invoice_id || !clientId) return toastError(t('invoices.addMoreWorkNoClient'));
+  const bookMoreWork = useCallback(async (job: InvoicedJob) => {
+    const [invoiceId, clientId] = [job.invoice_id, job.client?.id];
+    if (!invoiceId || !clientId) return toastError(t('invoices.addMoreWorkNoClient'));
+    logger.logEvent('add_more_work_pressed', { jobId: job.id, invoiceId });
     try {
       const client = await readBookingClient(clientId);
-      setTarget({ invoice: { id: invoice_id, invoice_number: invoice?.invoice_number ?? null }, client });
+      setTarget({ invoice: { id: invoiceId, invoice_number: job.invoice?.invoice_number ?? null }, client });
     } catch {
       toastError(t('invoices.addMoreWorkFail'));
     }
@@ -29,7 +37,7 @@ export function useExtraWork({ data }: HomeScope) {
   function onExtraWorkBooked(): void {
     const number = extraWorkTarget?.invoice.invoice_number;
     closeExtraWork();
-    void data.fetchRemoteData();
+    void reload();
     toastUnlessNotice(number ? t('invoices.bookedExtra', { number }) : t('invoices.bookedExtraGeneric'));
   }
 

@@ -1,8 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
-import { DataError, dataOf, generateLocalUuid } from '@/core/net';
+import { DataError, dataOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
-import { insertJobOnline } from '@/jobs/writes/writeOnline';
 import { readAuthorities } from '@/payments/authorities';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 
@@ -81,30 +80,6 @@ export async function fetchRecentServices(businessId: string): Promise<ServicePr
 export async function fetchPaymentStatus(jobId: string) {
   const read = getClient().from('jobs').select('payment_status').eq('id', jobId).single();
   return (await dataOf(read, PAYMENT_CHECK_MS).catch(() => null))?.payment_status ?? null;
-}
-
-/** A charge needs a job, so an invoice without one gets a hidden job. Returns its id. */
-export async function insertCarrierJob(job: {
-  user_id: string;
-  client_id: string;
-  invoice_id: string;
-  price: number;
-}): Promise<string> {
-  const id = generateLocalUuid();
-  await insertJobOnline(
-    {
-      ...job,
-      id,
-      service_type: 'Invoice',
-      status: 'completed',
-      payment_status: 'unpaid',
-      frequency: null,
-      archived: true,
-      scheduled_date: null,
-    },
-    CALL_MS,
-  );
-  return id;
 }
 
 /** Only after the server has refused the charge: without an answer it may still be running. */

@@ -47,7 +47,7 @@ export function useInvoiceActions(
   }
 
   return {
-    ...useExtraWork(scope),
+    ...useExtraWork(scope.data.fetchRemoteData),
     actionSheetJob,
     setActionSheetJob,
     paidSheetJob,

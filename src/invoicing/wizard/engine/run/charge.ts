@@ -2,10 +2,11 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
+import { insertCarrierJob } from '@/payments/carrierJob';
 import { chargeCard, ChargeRefusedError } from '../../../send/chargeCard';
 import { isStandaloneJob } from '../../../send/standaloneJob';
 import type { ChargeOutcome } from '../../../types';
-import { fetchPaymentStatus, insertCarrierJob, releaseInvoice } from '../wizardData';
+import { fetchPaymentStatus, releaseInvoice } from '../wizardData';
 import { settleAppendedVisit } from './followUp';
 import type { Finished, Reporter, RunEnd, SavedRun } from './types';
 
