@@ -26,6 +26,8 @@ export const NOTHING_TO_BILL_STATES = ['prepaid', 'no_invoice'] as const;
 
 /** The client was asked to pay the invoice, and hasn't. */
 export const OWED_INVOICE_STATUSES = ['sent', 'failed'] as const;
+/** It has gone out, and the money isn't there yet. */
+export const RESENDABLE_INVOICE_STATUSES = [...OWED_INVOICE_STATUSES, 'processing'] as const;
 
 /** Whether a state is in a set. With `includes` a misspelt member of the set would compile. */
 export const isOneOf = <State extends string>(

@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
@@ -20,8 +20,9 @@ export function EntryRow({
   noteKey,
   tone,
   leadsOn,
+  isBusy,
   onPress,
-}: Entry & { onPress: () => void }) {
+}: Entry & { isBusy?: boolean; onPress: () => void }) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const color = tone === 'danger' ? colors.danger : colors.textPrimary;
@@ -30,10 +31,15 @@ export function EntryRow({
       role="button"
       aria-label={t(labelKey)}
       accessibilityHint={noteKey && t(noteKey)}
+      disabled={isBusy}
       onPress={onPress}
       style={({ pressed }) => [styles.row, tone === 'money' && styles.money, pressed && styles.pressed]}
     >
-      <Icon name={icon} size={22} color={tone === 'money' ? colors.success : color} />
+      {isBusy ? (
+        <ActivityIndicator aria-hidden color={color} />
+      ) : (
+        <Icon name={icon} size={22} color={tone === 'money' ? colors.success : color} />
+      )}
       <View style={styles.texts}>
         <Text style={[styles.label, { color }]}>{t(labelKey)}</Text>
         {noteKey ? <Text style={styles.note}>{t(noteKey)}</Text> : null}

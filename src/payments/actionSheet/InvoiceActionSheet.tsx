@@ -5,14 +5,22 @@ import { toast } from '@/core/dialogs';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { embeddedRow } from '@/core/embedded';
-import { canChargeCards, getCachedOnlinePaymentsOff, getCachedUserId } from '@/core/identity';
+import { canChargeCards, getCachedOnlinePaymentsOff, getCachedUserId, isAdmin } from '@/core/identity';
 import { amountText } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { copyText } from '@/platform/clipboard';
-import { allowedActions, clientOf, type InvoiceAction, type InvoiceSheetRow, linksOf } from './entries';
+import {
+  allowedActions,
+  clientOf,
+  type InvoiceAction,
+  type InvoiceSheetRow,
+  linksOf,
+  resendableInvoiceId,
+} from './entries';
 import { type Entry, EntryRow } from './EntryRow';
+import { SendAgainRow } from './SendAgainRow';
 
 type RequiredAction = 'onResend' | 'onMarkPaid' | 'onFollowUp' | 'onVoidInvoice';
 
@@ -22,9 +30,10 @@ type Props<Row> = Partial<Record<InvoiceAction, (job: Row) => unknown>> &
     job: Row | null;
     visible: boolean;
     onClose: () => void;
+    /** "Send again" has sent it. */
+    onSent?: (job: Row) => unknown;
   };
 
-// There is no "Send again" yet: "Edit & Resend" does that through the invoice wizard.
 const ENTRIES: Record<InvoiceAction, Entry> = {
   onFinishQuote: { icon: 'create-outline', labelKey: 'siteVisit.finishQuote' },
   onResend: { icon: 'create-outline', labelKey: 'invoices.sheet.editResend' },
@@ -57,7 +66,7 @@ const ENTRIES: Record<InvoiceAction, Entry> = {
   onDelete: { icon: 'trash-outline', labelKey: 'common.delete', tone: 'danger' },
 };
 
-/** What can be done with a job's invoice and its payment. It opens and copies links itself; the host does the rest. */
+/** What can be done with a job's invoice and its payment. It sends again and handles links; the host does the rest. */
 export function InvoiceActionSheet<Row extends InvoiceSheetRow>(props: Props<Row>) {
   const { job, visible, onClose } = props;
   useLanguage();
@@ -104,6 +113,7 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
     mayCharge: canChargeCards(),
     mayTakeInPerson: canTakePayment(getCachedUserId()) && !getCachedOnlinePaymentsOff(),
   });
+  const resendId = resendableInvoiceId(job);
   const offered = (...actions: InvoiceAction[]) =>
     actions.filter((action) => allowed[action] && props[action]);
   const choose = (action: InvoiceAction) => () => {
@@ -135,7 +145,11 @@ function Page<Row extends InvoiceSheetRow>(props: PageProps<Row>) {
   return (
     <View style={styles.page}>
       <Text style={styles.subtitle}>{amountText(job.price)}</Text>
-      {rows('onFinishQuote', 'onResend', 'onSend', 'onMarkPaid', 'onAddMoreWork', 'onAddPhotos')}
+      {rows('onFinishQuote')}
+      {resendId && isAdmin() ? (
+        <SendAgainRow invoiceId={resendId} onClose={onClose} onSent={() => props.onSent?.(job)} />
+      ) : null}
+      {rows('onResend', 'onSend', 'onMarkPaid', 'onAddMoreWork', 'onAddPhotos')}
       {offered('onCharge', 'onTakePayment').length ? (
         <EntryRow
           leadsOn

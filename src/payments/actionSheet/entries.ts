@@ -3,6 +3,7 @@ import {
   isOneOf,
   NO_MONEY_STATES,
   NOTHING_TO_BILL_STATES,
+  RESENDABLE_INVOICE_STATUSES,
   SETTLED_OR_SETTLING_STATES,
   type InvoiceStatus,
   type PaymentStatus,
@@ -11,6 +12,7 @@ import { getInvoiceDownloadUrl, getInvoiceViewUrl, type LinkedInvoice } from '@/
 import { invoicePhotoTarget } from '@/jobs/photos/targets';
 
 interface RowInvoice extends LinkedInvoice {
+  id?: string;
   status?: InvoiceStatus | null;
   processing_at?: string | null;
   stripe_payment_intent_id?: string | null;
@@ -28,6 +30,7 @@ export interface InvoiceSheetRow {
   client?: RowClient;
   clients?: RowClient;
   invoice?: Embedded<RowInvoice>;
+  invoice_id?: string | null;
   _invoiceId?: string | null;
   _isSeasonalInvoice?: boolean;
   quote_visit_id?: string | null;
@@ -50,6 +53,13 @@ export function linksOf(row: InvoiceSheetRow) {
   const invoice = embeddedRow(row.invoice);
   const view = getInvoiceViewUrl(invoice);
   return { view, download: getInvoiceDownloadUrl(invoice), pay: view || invoice?.stripe_pay_url || null };
+}
+
+/** Null unless the row's invoice has gone out and isn't paid yet. */
+export function resendableInvoiceId(row: InvoiceSheetRow): string | null {
+  const invoice = embeddedRow(row.invoice);
+  if (!isOneOf(RESENDABLE_INVOICE_STATUSES, invoice?.status)) return null;
+  return invoice?.id ?? row.invoice_id ?? row._invoiceId ?? null;
 }
 
 function standingOf(row: InvoiceSheetRow) {

@@ -41,6 +41,7 @@ export function JobSheets({ page }: { page: Page }) {
         visible={!!actionSheetJob}
         job={actionSheetJob}
         onResend={actions.handleResendFromSheet}
+        onSent={refetch}
         onAddMoreWork={actions.handleAddMoreWorkFromSheet}
         onAddPhotos={(job) => page.open({ name: 'photos', job })}
         onFollowUp={actions.handleFollowUp}

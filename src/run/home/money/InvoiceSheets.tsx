@@ -49,6 +49,7 @@ export function InvoiceSheets({
         onClose={() => actions.setActionSheetJob(null)}
         onResend={(job) => invoiceFlow.prepareInvoice(job, 'resend')}
         onSend={invoiceJob}
+        onSent={() => scope.data.fetchRemoteData()}
         onDelete={({ id }) => deleteJobFromRun(id)}
         onAddMoreWork={actions.bookMoreWork}
         onAddPhotos={actions.setPhotosJob}

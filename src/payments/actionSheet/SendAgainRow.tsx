@@ -1,0 +1,32 @@
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { resendExistingInvoice } from '../workspace/actions/resendInvoice';
+import { EntryRow } from './EntryRow';
+
+interface Props {
+  invoiceId: string;
+  /** Hides the sheet before the channel is asked for. A failure before that leaves it open. */
+  onClose: () => void;
+  onSent: () => void;
+}
+
+export function SendAgainRow({ invoiceId, onClose, onSent }: Props) {
+  const [isBusy, whileBusy] = useBusy();
+  async function sendAgain(): Promise<void> {
+    try {
+      if (await resendExistingInvoice(invoiceId, onClose)) onSent();
+    } catch (failure) {
+      toastError(humanizeDbError(failure, t('invoices.resendFailed')));
+    }
+  }
+  return (
+    <EntryRow
+      icon="mail-outline"
+      labelKey="invoices.sheet.sendAgain"
+      isBusy={isBusy}
+      onPress={() => void whileBusy(sendAgain)}
+    />
+  );
+}

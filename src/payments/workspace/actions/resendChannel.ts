@@ -1,0 +1,55 @@
+import { sendsEmail } from '@/booking/quote/channels';
+import { chooseDialog } from '@/core/dialogs';
+import { logger } from '@/core/logging/logger';
+import { t, type TextKey } from '@/i18n/messages';
+import type { ChannelHints } from '@/invoicing/channelData';
+import {
+  availableChannels,
+  isUsablePhone,
+  resolveDefaultChannel,
+  type SendChannel,
+} from '@/invoicing/sendChannels';
+import { isEmailUndeliverable } from '../../emailStatus';
+
+interface Reach {
+  email: string | null;
+  phone: string | null;
+  /** The choice that is saved for the client, and the business's for all. */
+  saved: string | null;
+  accountDefault?: string | null;
+  lastSentVia: string | null;
+  hints: ChannelHints | null;
+}
+
+const LABEL_KEYS: Record<SendChannel, TextKey> = {
+  email: 'quickAdd.email',
+  sms: 'quickAdd.sms',
+  both: 'quickAdd.both',
+  share: 'invoiceWizard.channelShare',
+};
+
+/** Asks how to send, with the likeliest way first. An address whose last e-mail bounced can't be chosen. */
+export async function chooseResendChannel(reach: Reach): Promise<SendChannel | null> {
+  const { email, hints } = reach;
+  const contacts = { hasEmail: !!email, hasPhone: isUsablePhone(reach.phone) };
+  const isUndeliverable =
+    !!email &&
+    isEmailUndeliverable({
+      currentEmail: email,
+      last: hints?.lastInvoiceEmail,
+      change: hints?.emailChange,
+      sendsViaOwnerMailbox: hints?.sendsViaOwnerMailbox,
+    });
+  if (isUndeliverable) logger.logEvent('invoice_email_undelivered_guard', { source: 'resend' });
+  const isBlocked = (channel: SendChannel) => isUndeliverable && sendsEmail(channel);
+
+  const first = resolveDefaultChannel({ ...reach, ...contacts, hasEmail: !!email && !isUndeliverable });
+  const channels = [first, ...availableChannels(contacts).filter((channel) => channel !== first)];
+  const place = await chooseDialog({
+    title: t('invoices.sheet.sendAgain'),
+    message: isUndeliverable ? t('invoiceWizard.emailUndeliveredLine', { email }) : undefined,
+    items: channels.map((channel) => ({ label: t(LABEL_KEYS[channel]), disabled: isBlocked(channel) })),
+  });
+  const chosen = channels[place ?? -1];
+  return chosen && !isBlocked(chosen) ? chosen : null;
+}

@@ -1,0 +1,31 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { withAuthRetry } from '@/core/session';
+import { RESENDABLE_INVOICE_STATUSES } from '@/core/states';
+
+const CALL_MS = 8000;
+
+export const fetchInvoice = (id: string, user_id: string) =>
+  withAuthRetry(() =>
+    dataOf(getClient().from('invoices').select('*').match({ id, user_id }).single(), CALL_MS),
+  );
+
+export const fetchClient = (id: string, user_id: string) =>
+  dataOf(getClient().from('clients').select('*').match({ id, user_id }).single(), CALL_MS);
+
+export function fetchSender(businessId: string) {
+  const read = getClient()
+    .from('profiles')
+    .select('business_name, default_invoice_delivery, online_payments_disabled');
+  return dataOf(read.eq('id', businessId).single(), CALL_MS);
+}
+
+/** Returns false if the invoice has been paid or voided meanwhile. */
+export async function recordResend(id: string, user_id: string, sent_via: string): Promise<boolean> {
+  const update = getClient()
+    .from('invoices')
+    .update({ last_sent_at: new Date().toISOString(), sent_via })
+    .match({ id, user_id })
+    .in('status', RESENDABLE_INVOICE_STATUSES);
+  return !!(await dataOf(update.select('id').maybeSingle(), CALL_MS));
+}
