@@ -22,6 +22,14 @@ const readPayment = (jobId: string) =>
     CALL_MS,
   );
 
+/** `revertPaidInvoice` as a write of the invoice's jobs, which the database reopens with it. */
+export const reopenInvoice = (invoiceId: string, status: 'sent' | 'draft') =>
+  writeJobsOnline(
+    (cached) => cached.invoice_id === invoiceId,
+    () => revertPaidInvoice(invoiceId, status),
+    (answer) => answer !== 'noop',
+  );
+
 /**
  * Takes back a payment that was recorded by hand. Every answer but "ok" is a reason why nothing was written.
  * After a failure it can be repeated: the database reopens an invoice's jobs together with it.
@@ -34,11 +42,7 @@ export async function markJobUnpaid(businessId: string, jobId: string): Promise<
   if (check !== 'ok') return check;
 
   if (invoiceId) {
-    const outcome = await writeJobsOnline(
-      (cached) => cached.invoice_id === invoiceId,
-      () => revertPaidInvoice(invoiceId, reopenedInvoiceStatus(job.invoice)),
-      (answer) => answer !== 'noop',
-    );
+    const outcome = await reopenInvoice(invoiceId, reopenedInvoiceStatus(job.invoice));
     if (outcome !== 'reverted') return 'ok';
   }
   await updateJobsOnline(

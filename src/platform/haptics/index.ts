@@ -1,4 +1,4 @@
-import { NotificationFeedbackType, notificationAsync, selectionAsync } from 'expo-haptics';
+import { impactAsync, NotificationFeedbackType, notificationAsync, selectionAsync } from 'expo-haptics';
 
 /** Lets the phone pulse as a warning, where it can. */
 export function pulseWarning(): void {
@@ -7,6 +7,11 @@ export function pulseWarning(): void {
 
 export function pulseSuccess(): void {
   notificationAsync(NotificationFeedbackType.Success).catch(() => {});
+}
+
+/** The firmer tap that answers a long press. */
+export function pulseImpact(): void {
+  impactAsync().catch(() => {});
 }
 
 /** The light tap that goes with choosing something. */

@@ -1,0 +1,116 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog } from '@/core/dialogs';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { amountText } from '@/core/money';
+import { t, type TextKey } from '@/i18n/messages';
+import { pulseSelection } from '@/platform/haptics';
+import { invokeMarkPaid, markJobPaidNoInvoice } from '../../markPaid';
+import { reopenInvoice } from '../../markUnpaid';
+import { checkPaidRevert, reopenedInvoiceStatus } from '../../paidReverts';
+import type { InvoiceHistoryRow } from '../history/types';
+import { invoiceIdOf } from '../rows';
+import { clientNameOf, type RowList, showRow, tell } from './list';
+import { moveOpenInvoice, setJobPaymentStatus } from './statusData';
+
+/** The states between which a member moves a row by hand. */
+export type HandStatus = 'unpaid' | 'invoiced' | 'paid' | 'no_invoice';
+type OpenStatus = Exclude<HandStatus, 'paid'>;
+
+/** Why a change wasn't made. */
+type Refusal = [title: TextKey, message: string];
+
+const syncError = (failure: unknown, fallbackKey: TextKey): Refusal => [
+  'invoices.syncError',
+  humanizeDbError(failure, t(fallbackKey)),
+];
+
+const alreadyLocked = (): Refusal => ['invoices.alreadyLocked', t('invoices.alreadyLockedBody')];
+
+/** Tells of its own failures, and never fails. */
+export async function updateJobStatus(
+  list: RowList,
+  row: InvoiceHistoryRow,
+  target: HandStatus,
+): Promise<void> {
+  breadcrumb('action', 'job_status_change', { jobId: row.id, target });
+  pulseSelection();
+  if (target === 'paid' || (await mayReopen(list, row, target))) await changeStatus(list, row, target);
+}
+
+/** Shows the new status at once, writes it, and reloads: after a failure too, as only the answer may be lost. */
+export async function changeStatus(list: RowList, row: InvoiceHistoryRow, target: HandStatus): Promise<void> {
+  showRow(list, { ...row, payment_status: target });
+  const refusal = await (target === 'paid' ? markPaid(row) : reopen(row, target));
+  if (refusal) {
+    // Without signal the reload fails too, and would leave the row looking changed.
+    showRow(list, row);
+    void tell(...refusal);
+  }
+  await list.fetchHistory();
+}
+
+async function mayReopen(list: RowList, row: InvoiceHistoryRow, target: OpenStatus): Promise<boolean> {
+  const check = await checkPaidRevert({ invoiceId: invoiceIdOf(row), jobId: row._invoiceId ? null : row.id });
+  if (check === 'stripe_paid' || check === 'processing') {
+    breadcrumb('action', 'job_status_change_blocked', { jobId: row.id, reason: check });
+    if (check === 'stripe_paid') void tell('client.stripePaidTitle', t('client.stripePaidBody'));
+    else void tell('client.paymentSettlingTitle', t('client.paymentSettlingBody'));
+    await list.fetchHistory();
+    return false;
+  }
+  if (row.payment_status !== 'paid') return true;
+  if (check === 'unknown') {
+    await tell('client.revertCheckFailedTitle', t('client.revertCheckFailedBody'));
+    return false;
+  }
+  const bucket = t(target === 'invoiced' ? 'invoices.owed' : 'invoices.toInvoice');
+  return confirmDialog({
+    title: t('invoices.undoPaymentTitle'),
+    message: t('invoices.undoPaymentBody', {
+      name: clientNameOf(row),
+      amount: amountText(row.price),
+      bucket,
+    }),
+    confirmText: t('invoices.undoPaymentConfirm'),
+    destructive: true,
+  });
+}
+
+async function markPaid(row: InvoiceHistoryRow): Promise<Refusal | null> {
+  const invoiceId = invoiceIdOf(row);
+  if (!invoiceId) {
+    const { error } = await markJobPaidNoInvoice(row.id);
+    return error && syncError(error, 'invoices.couldNotUpdateStatus');
+  }
+  const result = await invokeMarkPaid(invoiceId);
+  if (!result.ok) return ['invoices.couldntMarkPaid', result.msg];
+  if (result.warning) void tell('invoices.markedPaidCheckTitle', result.warning);
+  return null;
+}
+
+async function reopen(row: InvoiceHistoryRow, target: OpenStatus): Promise<Refusal | null> {
+  const invoiceId = invoiceIdOf(row);
+  const invoiceStatus = target === 'invoiced' ? 'sent' : reopenedInvoiceStatus(row.invoice);
+  const isShownPaid = row.payment_status === 'paid';
+
+  // Also for a visit that the list shows unpaid: another phone may have marked its invoice paid since.
+  if (invoiceId && (isShownPaid || !row._invoiceId)) {
+    try {
+      const outcome = await reopenInvoice(invoiceId, invoiceStatus);
+      if (outcome === 'noop' && isShownPaid) return alreadyLocked();
+      if (outcome === 'voided' || row._invoiceId) return null;
+    } catch (failure) {
+      return syncError(failure, 'invoices.couldNotSyncInvoiceStatus');
+    }
+  }
+  if (row._invoiceId) {
+    return moveOpenInvoice(row._invoiceId, invoiceStatus).then(
+      (isMoved) => (isMoved ? null : alreadyLocked()),
+      (): Refusal => ['invoices.syncError', t('invoices.couldNotUpdateInvoiceStatus')],
+    );
+  }
+  return setJobPaymentStatus(row.id, target).then(
+    () => null,
+    (failure: unknown) => syncError(failure, 'invoices.couldNotUpdateStatus'),
+  );
+}

@@ -1,0 +1,27 @@
+import type { TextKey } from '@/i18n/messages';
+import { reopenedJobStatus } from '../../paidReverts';
+import type { InvoiceHistoryRow } from '../history/types';
+import { invoiceIdOf } from '../rows';
+import type { HandStatus } from './paymentStatus';
+
+type StatusChoice = HandStatus | 'void';
+
+export const CHOICE_KEYS: Record<StatusChoice, TextKey> = {
+  unpaid: 'invoices.holdToInvoice',
+  invoiced: 'invoices.holdOwed',
+  paid: 'invoices.holdPaid',
+  no_invoice: 'invoices.holdWont',
+  void: 'invoices.sheet.voidInvoice',
+};
+
+/** Where a row can be moved by hand. Work whose invoice has gone out is to invoice again only by voiding that. */
+export function statusChoices(row: InvoiceHistoryRow): StatusChoice[] {
+  const isPaid = row.payment_status === 'paid';
+  return [
+    ...(reopenedJobStatus(row) === 'invoiced' ? [] : ['unpaid' as const]),
+    'invoiced',
+    'paid',
+    ...(!isPaid && !invoiceIdOf(row) ? ['no_invoice' as const] : []),
+    ...(!isPaid && row.invoice_id ? ['void' as const] : []),
+  ];
+}

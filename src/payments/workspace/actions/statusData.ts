@@ -1,0 +1,21 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import type { PaymentStatus } from '@/core/states';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+
+const WRITE_MS = 10_000;
+
+/** Moves an invoice between draft and sent. Returns false if it is void, or money has moved for it meanwhile. */
+export async function moveOpenInvoice(invoiceId: string, status: 'sent' | 'draft'): Promise<boolean> {
+  const update = getClient()
+    .from('invoices')
+    .update({ status, paid_at: null, processing_at: null })
+    .eq('id', invoiceId)
+    .notIn('status', ['paid', 'void', 'refunded', 'processing', 'disputed']);
+  return !!(await dataOf(update.select('id').maybeSingle(), WRITE_MS));
+}
+
+export const setJobPaymentStatus = (jobId: string, payment_status: PaymentStatus) =>
+  updateJobsOnline([jobId], { payment_status, paid_at: null }, (update) =>
+    update.notIn('payment_status', ['prepaid', 'processing']),
+  );

@@ -1,0 +1,32 @@
+import { isOneOf, NO_MONEY_STATES } from '@/core/states';
+import type { WizardJob } from '@/invoicing/wizard/engine/types';
+import type { InvoiceHistoryRow } from './history/types';
+
+/** No money has moved for it yet. */
+export const isOpenRow = (row: InvoiceHistoryRow): boolean => isOneOf(NO_MONEY_STATES, row.payment_status);
+
+export const invoiceIdOf = (row: InvoiceHistoryRow): string | null =>
+  row._invoiceId ?? row.invoice_id ?? null;
+
+/**
+ * The wizard saves over the invoice that `invoice_id` names, and makes a new one without it. So a row that stands
+ * for an invoice gets its id there, and is marked as having no job to read.
+ */
+export function wizardJobOf(row: InvoiceHistoryRow): WizardJob {
+  const job = { ...row, clients: row.client };
+  if (!row._invoiceId) return job;
+  // The row's own day is the day of issue, which the wizard would save as the day of the work.
+  const scheduled_date = row.invoice?.service_date;
+  return { ...job, scheduled_date, invoice_id: row._invoiceId, _isStandaloneInvoice: true };
+}
+
+/** Searches the rows at hand, until the backend has answered. */
+export function rowsMatching(rows: InvoiceHistoryRow[], search: string): InvoiceHistoryRow[] {
+  const wanted = search.trim().toLowerCase();
+  if (!wanted) return rows;
+  return rows.filter(({ client, service_type, invoice }) =>
+    [client?.name, service_type, invoice?.invoice_number && `INV-${invoice.invoice_number}`].some(
+      (text) => text && text.toLowerCase().includes(wanted),
+    ),
+  );
+}
