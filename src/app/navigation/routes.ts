@@ -38,7 +38,7 @@ export type Routes = {
     | ({
         tab?: 'payments';
         focus?: string;
-        statusFilter?: 'unpaid' | 'invoiced' | 'paid';
+        statusFilter?: 'all' | 'unpaid' | 'invoiced' | 'paid';
         clientSearch?: string;
         focusInvoiceId?: string;
         focusInvoiceSearch?: string;

@@ -5,7 +5,7 @@ import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } f
 
 // Which visit a new invoice is for, and what to offer for the time after it.
 
-const HOURS_AHEAD = 48;
+export const HOURS_AHEAD = 48;
 
 /** A balance without a price pays for any visit of its service. */
 export const prepaidCoversInvoiceVisit = (visit: VisitRow, prepaid: readonly PrepaidRow[]): boolean =>

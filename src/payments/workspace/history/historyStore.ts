@@ -26,10 +26,10 @@ interface HistoryState extends HistoryFilters {
 
 const UNCOUNTED = { counts: null, totalCount: null, nextCursor: null };
 
+const UNFILTERED: HistoryFilters = { searchQuery: '', filterType: 'all', statusFilter: 'all' };
+
 const AT_FIRST: HistoryState = {
-  searchQuery: '',
-  filterType: 'all',
-  statusFilter: 'all',
+  ...UNFILTERED,
   loading: true,
   loadingMore: false,
   pageLoadFailed: false,
@@ -139,6 +139,7 @@ export function createHistoryStore() {
       setSearchQuery: (searchQuery: string) => set({ searchQuery }),
       setFilterType: (filterType: HistoryFilters['filterType']) => set({ filterType }),
       setStatusFilter: (statusFilter: HistoryFilters['statusFilter']) => set({ statusFilter }),
+      clearFilters: () => set(UNFILTERED),
       /** Each row holds its invoice, so this changes those too. */
       setAllJobs: (change: (rows: InvoiceHistoryRow[]) => InvoiceHistoryRow[]) =>
         set({ allJobs: change(state.allJobs) }),

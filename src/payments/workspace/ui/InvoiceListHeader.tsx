@@ -1,0 +1,91 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { getCachedCountry, isOwner } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { currencySymbol } from '@/core/money';
+import { t, type TextKey } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { CardSizeToggle, type useCardSize } from '@/run/cards/cardSize';
+import { getFilterOptions } from '@/tax/periods';
+import type { ByState, StatusFilter } from '../history/types';
+import { InvoiceWorkspaceControls } from '../history/ui/InvoiceWorkspaceControls';
+import { formatWholeCurrency } from '../history/weeklyAverage';
+import type { Workspace } from '../useWorkspace';
+import { BulkSendStrip } from './BulkSendStrip';
+
+interface Props {
+  workspace: Workspace;
+  cardSize: ReturnType<typeof useCardSize>;
+  /** An empty list says by itself that it is still searching. */
+  hasRows: boolean;
+}
+
+const SUMMARY_KEYS: Record<StatusFilter, TextKey> = {
+  all: 'invoices.allItems',
+  unpaid: 'invoices.toInvoice',
+  invoiced: 'invoices.owed',
+  paid: 'invoices.paid',
+};
+
+/** The figures and filters above the invoices, and how fresh the rows below are. */
+export function InvoiceListHeader({ workspace, cardSize, hasRows }: Props) {
+  const { history, seeFinances, openSheet } = workspace;
+  const { filterType, statusFilter } = history;
+  const texts = useTextStyles();
+  const isStale = !!history.staleDataWarning;
+  const counts = isStale ? null : history.counts;
+  const toInvoice = counts?.toInvoice ?? 0;
+  const period = getFilterOptions(history.fyStartMonth).find(({ id }) => id === filterType);
+
+  function reviewInBulk(): void {
+    logger.logEvent('bulk_send_strip_tap', { count: toInvoice });
+    openSheet({ name: 'bulkReview' });
+  }
+
+  return (
+    <View style={styles.header}>
+      <InvoiceWorkspaceControls
+        selected={statusFilter}
+        onSelect={history.setStatusFilter}
+        counts={counts}
+        amounts={counts && seeFinances ? amountTexts(history.stats) : null}
+        sizeControl={<CardSizeToggle size={cardSize.size} onChange={cardSize.setSize} />}
+        weeklyAvgLine={seeFinances ? weeklyAverageLine(workspace.income) : null}
+        summary={t(SUMMARY_KEYS[statusFilter] ?? 'invoices.paid')}
+        periodLabel={period?.label ?? t('invoices.allDates')}
+        onPeriod={() => openSheet({ name: 'period' })}
+        restricted={!!history.searchQuery.trim() || filterType !== 'all'}
+        onClear={history.clearFilters}
+      />
+      {isStale ? <Button variant="quiet" label={t('common.retry')} onPress={workspace.reload} /> : null}
+      {toInvoice > 1 && isOwner() ? <BulkSendStrip count={toInvoice} onPress={reviewInBulk} /> : null}
+      {history.loading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
+      {hasRows && !history.resultsMatchScope ? (
+        <Text aria-live="polite" style={texts.hint}>
+          {t(isStale ? 'phaseB1.searchRefreshFailed' : 'phaseB1.searching')}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+const whole = (amount: number) =>
+  formatWholeCurrency(amount, getTaxConfig(getCachedCountry()).currencyLocale);
+
+function amountTexts({ toInvoice, owed, paid }: ByState): ByState<string> {
+  const text = (amount: number) => currencySymbol() + whole(amount);
+  return { toInvoice: text(toInvoice), owed: text(owed), paid: text(paid) };
+}
+
+function weeklyAverageLine({ weeklyAverage, yearToDate }: Workspace['income']): string | null {
+  if (weeklyAverage === null || yearToDate === null) return null;
+  return t('invoices.weeklyAvgLine', {
+    symbol: currencySymbol(),
+    x: whole(weeklyAverage),
+    y: whole(yearToDate),
+  });
+}
+
+const styles = StyleSheet.create({ header: { gap: Spacing.sm, marginBottom: Spacing.sm } });

@@ -1,0 +1,103 @@
+import { useContext, useMemo } from 'react';
+import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { EmptyState } from '@/app/ui/EmptyState';
+import { InlineError } from '@/app/ui/InlineError';
+import { Loading } from '@/app/ui/Loading';
+import { Spacing } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { t } from '@/i18n/messages';
+import { PullToReload } from '@/platform/pullToReload';
+import { useCardSize } from '@/run/cards/cardSize';
+import { useRecordedJobTimes } from '@/timer/useRecordedJobTimes';
+import { invoiceEmptyStateKey } from '../history/emptyState';
+import { InvoiceWorkspaceActions } from '../history/ui/InvoiceWorkspaceActions';
+import { InvoiceWorkspaceSearch } from '../history/ui/InvoiceWorkspaceSearch';
+import type { JobHistoryData } from '../history/useJobHistoryData';
+import { rowsMatching } from '../rows';
+import type { Workspace } from '../useWorkspace';
+import { InvoiceListHeader } from './InvoiceListHeader';
+import { InvoiceRow, useRowHandlers } from './InvoiceRow';
+import { PeriodPicker } from './PeriodPicker';
+
+/** The search, the list, and the button for a new invoice. */
+export function InvoicesTab({ workspace }: { workspace: Workspace }) {
+  const { history, newInvoice } = workspace;
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  return (
+    <>
+      <InlineError variant="banner" message={history.staleDataWarning} />
+      <View style={styles.search}>
+        <InvoiceWorkspaceSearch search={history.searchQuery} onSearch={history.setSearchQuery} />
+      </View>
+      <InvoiceList workspace={workspace} />
+      <InvoiceWorkspaceActions bottomInset={bottomInset} onCreate={newInvoice.openPicker} />
+      <PeriodPicker
+        visible={workspace.sheet?.name === 'period'}
+        fyStartMonth={history.fyStartMonth}
+        selected={history.filterType}
+        onSelect={history.setFilterType}
+        onClose={() => workspace.closeSheet('period')}
+      />
+    </>
+  );
+}
+
+function InvoiceList({ workspace }: { workspace: Workspace }) {
+  const { history } = workspace;
+  const { listData, resultsMatchScope, searchQuery, statusFilter } = history;
+  const isStale = !!history.staleDataWarning;
+  const cardSize = useCardSize('invoices', 'line');
+  const [isPulled, whilePulled] = useBusy();
+  const handlers = useRowHandlers(workspace);
+  const jobIds = useMemo(() => listData.flatMap((row) => (row._invoiceId ? [] : row.id)), [listData]);
+  const hasTimes = useRecordedJobTimes(jobIds);
+
+  if (!cardSize.ready || (history.loading && !listData.length)) return <Loading />;
+  const rows = resultsMatchScope ? listData : rowsMatching(listData, searchQuery);
+  return (
+    <FlatList
+      data={rows}
+      keyExtractor={(row) => row.id}
+      renderItem={({ item }) => (
+        <InvoiceRow
+          row={item}
+          size={cardSize.size}
+          hasTimes={!item._invoiceId && hasTimes(item)}
+          handlers={handlers}
+        />
+      )}
+      ListHeaderComponent={
+        <InvoiceListHeader workspace={workspace} cardSize={cardSize} hasRows={rows.length > 0} />
+      }
+      ListEmptyComponent={
+        <EmptyState text={t(invoiceEmptyStateKey(resultsMatchScope, isStale, searchQuery, statusFilter))} />
+      }
+      ListFooterComponent={<ListEnd {...history} />}
+      // After a failure only the button asks again, or a phone without signal would ask at every scroll.
+      onEndReached={() => void (isStale || history.pageLoadFailed || history.loadMore())}
+      onEndReachedThreshold={0.3}
+      refreshControl={
+        <PullToReload refreshing={isPulled} onRefresh={() => whilePulled(workspace.refreshAll)} />
+      }
+      keyboardShouldPersistTaps="handled"
+      initialNumToRender={15}
+      maxToRenderPerBatch={10}
+      windowSize={5}
+      removeClippedSubviews
+      contentContainerStyle={styles.list}
+    />
+  );
+}
+
+function ListEnd({ loadingMore, hasMore, loadMore }: JobHistoryData) {
+  if (loadingMore) return <ActivityIndicator aria-label={t('common.loading')} style={styles.spinner} />;
+  return hasMore ? <Button variant="quiet" label={t('invoices.loadMore')} onPress={loadMore} /> : null;
+}
+
+const styles = StyleSheet.create({
+  search: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.xs },
+  list: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
+  spinner: { padding: Spacing.md },
+});

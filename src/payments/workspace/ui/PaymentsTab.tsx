@@ -1,0 +1,50 @@
+import { canReconcile, canSeeBankFeedWalkthrough } from '@/app/capabilities';
+import { ReconcileModal } from '@/bankfeed/reconcile/ReconcileModal';
+import { getCachedUserId, isOffice } from '@/core/identity';
+import { getInvoicingCapability } from '../../../../supabase/functions/_shared/invoices/capability';
+import { StripeEmbeddedPayments } from '../../processor/StripeEmbeddedPayments';
+import { PaymentReceiptList } from '../received/PaymentReceiptList';
+import type { Workspace } from '../useWorkspace';
+
+/** The received payments, with the two sheets that they lead to. */
+export function PaymentsTab({ workspace }: { workspace: Workspace }) {
+  const { history, navigation, sheet, openSheet, closeSheet } = workspace;
+  const profile = history.userProfile;
+  const userId = getCachedUserId();
+  const hasPayouts = profile?.stripe_platform === 'us' && !!profile.stripe_account_id && !isOffice();
+
+  function openInvoice(focusInvoiceId: string): void {
+    history.clearFilters();
+    workspace.showTab('invoices');
+    navigation.setParams({ focusInvoiceId, focusPaidJobId: undefined, focusInvoiceSearch: '' });
+  }
+
+  return (
+    <>
+      <PaymentReceiptList
+        {...workspace.requests.bank}
+        country={profile?.country ?? null}
+        tzid={profile?.tzid ?? null}
+        hasFeed={canSeeBankFeedWalkthrough(userId)}
+        isOwner={!isOffice()}
+        onAttentionChange={() => void workspace.refreshAttention()}
+        onMatchStatement={() => profile && canReconcile(userId) && openSheet({ name: 'reconcile' })}
+        onOpenPayouts={hasPayouts ? () => openSheet({ name: 'payouts' }) : null}
+        onOpenSample={() => navigation.navigate('BankFeed', { entry: 'sample' })}
+        onOpenInvoice={openInvoice}
+        onOpenClient={workspace.openClient}
+      />
+      <ReconcileModal
+        visible={sheet?.name === 'reconcile'}
+        csvOnly={!getInvoicingCapability(profile).stripe}
+        onCompleted={workspace.reload}
+        onClose={() => closeSheet('reconcile')}
+      />
+      <StripeEmbeddedPayments
+        visible={sheet?.name === 'payouts'}
+        initialTab="payouts"
+        onClose={() => closeSheet('payouts')}
+      />
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useState } from 'react';
+import { useNeedsYou } from '@/app/attention/needsYou';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
+import { useOfficePermissions } from '@/core/permissions';
+import type { WizardJob } from '@/invoicing/wizard/engine/types';
+import { warmMessageTemplates } from '@/messaging/templates/store';
+import { pulseSelection } from '@/platform/haptics';
+import { useExtraWork } from '../useExtraWork';
+import { useJobActions } from './actions/useJobActions';
+import type { InvoiceHistoryRow } from './history/types';
+import { useJobHistoryData } from './history/useJobHistoryData';
+import { useWeeklyAverage } from './history/useWeeklyAverage';
+import { useNewInvoiceFlow } from './newInvoice/useNewInvoiceFlow';
+import { isOpenRow, wizardJobOf } from './rows';
+import { useRouteRequests } from './useRouteRequests';
+
+export type WorkspaceTab = 'invoices' | 'payments';
+
+type OpenSheet =
+  | { name: 'invoice'; job: WizardJob; mode: 'send' | 'resend' }
+  | { name: 'photos'; row: InvoiceHistoryRow }
+  | { name: 'times'; jobId: string }
+  | { name: 'period' | 'bulkReview' | 'reconcile' | 'payouts' };
+
+export type Workspace = ReturnType<typeof useWorkspace>;
+
+/** All that the parts of the invoices screen share: its list, its actions, and which tab and sheet are open. */
+export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
+  const { navigation } = screen;
+  const { seeFinances } = useOfficePermissions();
+  const history = useJobHistoryData();
+  const { fetchHistory, isMountedRef } = history;
+  const income = useWeeklyAverage();
+  const needsYou = useNeedsYou();
+  const attention = usePaymentAttention();
+
+  const [tab, setTab] = useState<WorkspaceTab>('invoices');
+  if (tab === 'payments' && !seeFinances) setTab('invoices');
+  const [sheet, setSheet] = useState<OpenSheet | null>(null);
+
+  const refreshAttention = () => Promise.all([needsYou.refresh(), seeFinances && attention.refresh()]);
+
+  function showTab(next: WorkspaceTab): void {
+    if (next === tab || (next === 'payments' && !seeFinances)) return;
+    if (next === 'payments') void refreshAttention();
+    setTab(next);
+  }
+
+  const openInvoiceModal = (row: InvoiceHistoryRow, mode: 'send' | 'resend' = 'send') =>
+    setSheet({ name: 'invoice', job: wizardJobOf(row), mode });
+  /** The year's income is read too, or it would disagree with the "Paid" above it. */
+  async function reload(): Promise<void> {
+    await Promise.all([fetchHistory(), seeFinances && income.fetchWeeklyAverage()]);
+  }
+  const actions = useJobActions({ setAllJobs: history.setAllJobs, fetchHistory: reload, openInvoiceModal });
+
+  function openRow(row: InvoiceHistoryRow): void {
+    if (!isOpenRow(row)) return void actions.handleStatusPress(row);
+    pulseSelection();
+    actions.setActionSheetJob(row);
+  }
+
+  // Before the load on focus, which then already has the filters that the route asks for.
+  const requests = useRouteRequests(screen, { history, showTab, openRow, openInvoiceModal });
+
+  useEffect(() => warmMessageTemplates(), []);
+  const refreshAll = useStableCallback(() => Promise.all([reload(), refreshAttention()]));
+  useFocusEffect(
+    useCallback(() => {
+      isMountedRef.current = true;
+      void refreshAll();
+      return () => void (isMountedRef.current = false);
+    }, [isMountedRef, refreshAll]),
+  );
+
+  return {
+    navigation,
+    seeFinances,
+    history,
+    income,
+    actions,
+    requests,
+    newInvoice: useNewInvoiceFlow(reload),
+    extraWork: useExtraWork(reload),
+    tab,
+    showTab,
+    sheet,
+    openSheet: setSheet,
+    /** Leaves another sheet alone that has opened meanwhile. */
+    closeSheet: (name: OpenSheet['name']) => setSheet((open) => (open?.name === name ? null : open)),
+    openRow,
+    openInvoiceModal,
+    openClient: (clientId: string) => navigation.navigate('ClientDetails', { clientId }),
+    reload,
+    refreshAll,
+    refreshAttention,
+  };
+}
