@@ -14,9 +14,9 @@ begin
         old.checkout_expires_at, old.refund_type, old.refunded_at)
     -- A payment that went through the card processor is taken back by a refund alone.
     -- Its fee stays too, as a fee of 0 marks a payment that was recorded by hand.
-    or old.status = 'paid' and old.stripe_payment_intent_id is not null
+    or old.status in ('paid', 'refunded', 'disputed') and old.stripe_payment_intent_id is not null
       and (new.stripe_fee is distinct from old.stripe_fee
-        or new.status <> 'paid' and old.stripe_fee is distinct from 0) then
+        or new.status <> old.status and old.stripe_fee is distinct from 0) then
     raise exception 'invoice_stripe_columns_server_only';
   end if;
   return new;

@@ -26,6 +26,8 @@ test.each([
   ],
   ['reopen one paid by hand', byHand, reopened, true],
   ['reopen one paid by card', byCard, reopened, false],
+  ['reopen one whose card payment is disputed', { ...byCard, status: 'disputed' }, reopened, false],
+  ['void one that was refunded', { ...byCard, status: 'refunded' }, { status: 'void' }, false],
   ['pass a card payment off as one by hand', byCard, { stripe_fee: 0 }, false],
   ['do so while its fee is unknown', { ...byCard, stripe_fee: null }, { stripe_fee: 0 }, false],
   ['reopen one paid by hand after a card failed', { ...byCard, stripe_fee: 0 }, reopened, true],
