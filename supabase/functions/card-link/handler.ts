@@ -13,7 +13,7 @@ export const handler: Handler = async (request, env) => {
   const cards = { server: serverClient(env), env };
   const token = searchParams.get('t') ?? '';
   if (pathname.endsWith('/pay')) return pay(cards, token);
-  if (pathname.endsWith('/setup')) return setUp(cards, token);
+  if (pathname.endsWith('/setup')) return setUp(cards, token, searchParams.get('by') === 'card');
   if (pathname.endsWith('/saved'))
     return say(200, 'Thank you. Your AutoPay details are saved, and you can close this page.');
   return say(404, NOT_VALID);
@@ -33,9 +33,9 @@ async function pay(cards: Cards, token: string): Promise<Response> {
   }
 }
 
-async function setUp(cards: Cards, token: string): Promise<Response> {
+async function setUp(cards: Cards, token: string, byCard: boolean): Promise<Response> {
   try {
-    return goTo(await openSetupPage(cards, token));
+    return goTo(await openSetupPage(cards, token, { byCard }));
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     if (isRefusal(error, 'setup_link_expired')) return say(410, REFUSALS.setup_link_expired);

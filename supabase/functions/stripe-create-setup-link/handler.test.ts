@@ -55,6 +55,13 @@ test('the late event of an older setup does not replace a newer one', async () =
   expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto', max_amount_cents: 20000 });
 });
 
+test('the card link offers a card alone, and is used up together with the main link', async () => {
+  const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
+  await expect(cards().finishPage(await follow(cardUrl), 'payto')).rejects.toThrow('takes no payto');
+  await cards().finishPage(await follow(cardUrl), 'card');
+  expect([(await fetch(url)).status, (await fetch(cardUrl)).status]).toEqual([410, 410]);
+});
+
 test('a second link within ten minutes is refused with status 200', async () => {
   const { clientId } = await anOwedInvoice(backend, {}, null);
   await linkFor(clientId);
@@ -73,7 +80,9 @@ test('links are for staff, and follow both switches of the business', async () =
   await setBusiness(backend, { online_payments_disabled: true });
   expect((await linkFor(clientId)).code).toBe('online_payments_off');
   await setBusiness(backend, { online_payments_disabled: false, card_payments_disabled: true });
-  await expect(cards().finishPage(await follow((await linkFor(clientId)).url), 'card')).rejects.toThrow(
-    'takes no card',
-  );
+  const { url, cardUrl } = await linkFor(clientId);
+  expect(cardUrl).toBeUndefined();
+  for (const link of [url, `${url}&by=card`]) {
+    await expect(cards().finishPage(await follow(link), 'card')).rejects.toThrow('takes no card');
+  }
 });

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
 import { createSetupLink, type PayingClient } from '../_shared/cards/setup.ts';
-import { centsOf, merchantOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { centsOf, merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
@@ -18,9 +18,8 @@ export const handler: Handler = async (request, env) => {
   const businessIds = await staffBusinesses(request, server);
   const { clientId, autoPayLimit } = await bodyOf(request, Body);
   const client = await rowOf<PayingClient>(server, 'clients', clientId, businessIds);
-  refuseFor(
-    hasProcessor(env) ? whyNotOnline(await merchantOf(server, client.user_id)) : 'server_misconfigured',
-  );
+  const merchant = await merchantOf(server, client.user_id);
+  refuseFor(hasProcessor(env) ? whyNotOnline(merchant) : 'server_misconfigured');
 
   try {
     await limit(server, { kind: 'setup_link', subject: clientId, most: 1, minutes: 10 });
@@ -33,6 +32,9 @@ export const handler: Handler = async (request, env) => {
       error: REFUSALS.rate_limit,
     } satisfies SetupLinkAnswer);
   }
-  const url = await createSetupLink({ server, env }, client, autoPayLimit ? centsOf(autoPayLimit) : null);
-  return Response.json({ success: true, url } satisfies SetupLinkAnswer);
+  const link = await createSetupLink({ server, env }, client, autoPayLimit ? centsOf(autoPayLimit) : null, {
+    // Two ways are a card and a bank debit. With one way there is nothing to prefer.
+    withCardUrl: methodsOf(merchant).length > 1,
+  });
+  return Response.json({ success: true, ...link } satisfies SetupLinkAnswer);
 };

@@ -170,8 +170,12 @@ describe('AutoPay', () => {
     });
     ask.mockResolvedValue(2);
     await tap((page) => page.handleSendPaymentLink());
-    expect(mailsTo('both@test.example')).toHaveLength(1);
-    expect(decodeURIComponent(opened.mock.lastCall![0])).toMatch(/^sms:0400111222.*Hi Ada.*set up: http/s);
+    expect(mailsTo('both@test.example')).toMatchObject([
+      { body: expect.stringContaining('Use a card instead') },
+    ]);
+    expect(decodeURIComponent(opened.mock.lastCall![0])).toMatch(
+      /^sms:0400111222.*Hi Ada.*set up: http\S+\nPrefer to use a card\? Tap here instead: http/s,
+    );
     await waitFor(() => expect(now().linkSentRecently).toBe(true));
 
     await storage.remove(`setup_link_sent_${now().clientId}`);
@@ -179,6 +183,21 @@ describe('AutoPay', () => {
     await other.tap((page) => page.handleSendPaymentLink());
     expect([phone.toasts, opened.mock.calls.length]).toEqual([[t('client.setupLinkSentRecently')], 1]);
     await waitFor(() => expect(other.now().linkSentRecently).toBe(true));
+  });
+
+  test('a link that could not be shortened is sent all the same, and the user is told why it is long', async () => {
+    const { tap } = await openClient({ phone: '0400 111 222' });
+    ask.mockResolvedValue(1);
+    const body = {
+      success: true,
+      url: 'https://long.example/x',
+      shortLinkFailed: true,
+      error: 'Quota used up',
+    };
+    backend.faults.next({ path: /stripe-create-setup-link/ }, { status: 200, body });
+    await tap((page) => page.handleSendPaymentLink());
+    expect(phone.toasts).toEqual([t('client.shortLinkFailed', { reason: 'Quota used up' })]);
+    expect(decodeURIComponent(opened.mock.lastCall![0])).toMatch(/set up: https:\/\/long\.example\/x$/);
   });
 
   test.each([

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { dataOf, replyOf, withTimeout } from '@/core/net';
 import type { SetupLinkRequest } from '../../../../supabase/functions/_shared/cards/wire';
+import type { SetupEmailRequest } from '../../../../supabase/functions/_shared/mail/wire';
 
 const SHORT_MS = 8000;
 const CALL_MS = 15_000;
@@ -26,8 +27,9 @@ export async function setAutopayPaused(businessId: string, clientId: string, isP
 }
 
 const word = z.string().optional().catch(undefined);
+const flag = z.boolean().optional().catch(undefined);
 const LinkAnswer = z
-  .object({ success: z.boolean().optional().catch(undefined), code: word, error: word, url: word })
+  .object({ success: flag, code: word, error: word, url: word, cardUrl: word, shortLinkFailed: flag })
   .catch({});
 
 export async function requestSetupLink(body: SetupLinkRequest) {
@@ -37,8 +39,5 @@ export async function requestSetupLink(body: SetupLinkRequest) {
   return LinkAnswer.parse(await replyOf(call, CALL_MS));
 }
 
-export const requestSetupEmail = (clientId: string, setupUrl: string) =>
-  replyOf(
-    getClient().functions.invoke('send-autopay-setup-email', { body: { clientId, setupUrl } }),
-    CALL_MS,
-  );
+export const requestSetupEmail = (body: SetupEmailRequest) =>
+  replyOf(getClient().functions.invoke('send-autopay-setup-email', { body }), CALL_MS);

@@ -7,7 +7,7 @@ import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { openSMS } from '@/messaging/handOff';
 import { composeMessage } from '@/messaging/templates/store';
-import { clientTextWord } from '@/messaging/templates/words';
+import { autopayCardLine, clientTextWord } from '@/messaging/templates/words';
 import { shareText } from '@/platform/share';
 import type { SavedClient } from '../../types';
 import { requestSetupEmail, requestSetupLink } from './autopayData';
@@ -15,6 +15,12 @@ import { markLinkSent } from './linkMarks';
 
 export type SetupChannel = 'sms' | 'email' | 'both';
 type Recipient = Pick<SavedClient, 'id' | 'name' | 'phone' | 'email' | 'use_whatsapp'>;
+
+interface SetupLink {
+  url: string;
+  /** For a client who would rather save a card than a bank account. */
+  cardUrl?: string;
+}
 
 const STATUS = 'setup_link_sending';
 const LEAST_LIMIT = 50;
@@ -37,12 +43,8 @@ export async function sendSetupLink(
     }
     if (channel === 'email') return;
 
-    const invitation = await composeMessage('autopay_setup', {
-      client_first_name: firstNameOf(client.name),
-      business_name: businessName || clientTextWord('fallbackProvider'),
-      link,
-    });
-    if (client.phone) await openSMS(client.phone, invitation, link, !!client.use_whatsapp);
+    const invitation = await inviteMessage(client, link, businessName);
+    if (client.phone) await openSMS(client.phone, invitation, link.url, !!client.use_whatsapp);
     else if (channel === 'sms') await share(invitation);
   } catch (failure) {
     StatusTracker.setStatus(STATUS, 'error', { cause: { category: 'error', detail: messageOf(failure) } });
@@ -50,8 +52,21 @@ export async function sendSetupLink(
   }
 }
 
+async function inviteMessage(
+  client: Recipient,
+  { url, cardUrl }: SetupLink,
+  businessName?: string | null,
+): Promise<string> {
+  const invitation = await composeMessage('autopay_setup', {
+    client_first_name: firstNameOf(client.name),
+    business_name: businessName || clientTextWord('fallbackProvider'),
+    link: url,
+  });
+  return cardUrl ? `${invitation}\n${autopayCardLine(cardUrl)}` : invitation;
+}
+
 /** Null when the client got one within the last minutes, which the user is told. */
-async function makeLink(clientId: string, limit?: number | null): Promise<string | null> {
+async function makeLink(clientId: string, limit?: number | null): Promise<SetupLink | null> {
   const isOffered = typeof limit === 'number' && limit >= LEAST_LIMIT && limit <= MOST_LIMIT;
   const answer = await requestSetupLink({ clientId, ...(isOffered && { autoPayLimit: limit }) }).catch(
     (failure: unknown) => {
@@ -66,18 +81,22 @@ async function makeLink(clientId: string, limit?: number | null): Promise<string
     return null;
   }
   if (answer.success === false) throw new Error(answer.error || t('settings.unknownError'));
+  if (answer.shortLinkFailed) {
+    const reason = humanizeDbError(answer.error, t('common.dbErrFallbackGeneric'));
+    toast(t('client.shortLinkFailed', { reason }));
+  }
   if (!answer.url) throw new Error(t('client.setupLinkNoUrl'));
 
   await markLinkSent(clientId);
   StatusTracker.setStatus(STATUS, 'success');
   logger.logEvent('autopay_setup_sent', { clientId });
-  return answer.url;
+  return { url: answer.url, cardUrl: answer.cardUrl };
 }
 
 /** Returns whether the e-mail is known to have gone. If not, the user is told. */
-async function emailLink(clientId: string, link: string): Promise<boolean> {
+async function emailLink(clientId: string, { url, cardUrl }: SetupLink): Promise<boolean> {
   try {
-    await requestSetupEmail(clientId, link);
+    await requestSetupEmail({ clientId, setupUrl: url, cardUrl });
     return true;
   } catch (failure) {
     const refusal = refusalOf(failure);

@@ -21,17 +21,26 @@ export interface PayingClient {
 const LINK_DAYS = 30;
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
-/** `limitCents` is the most that the client allows for one charge. */
+/** `limitCents` is the most that the client allows for one charge. Both addresses are one link, which works once. */
 export async function createSetupLink(
   { server, env }: Cards,
   client: PayingClient,
   limitCents: number | null,
-): Promise<string> {
+  { withCardUrl = false } = {},
+): Promise<{ url: string; cardUrl?: string }> {
   const id = crypto.randomUUID();
   const url = cardLinkUrl(env, `setup?t=${id}`);
-  const link = { id, url, user_id: client.user_id, client_id: client.id, max_amount_cents: limitCents };
+  const cardUrl = withCardUrl ? `${url}&by=card` : undefined;
+  const link = {
+    id,
+    url,
+    card_url: cardUrl,
+    user_id: client.user_id,
+    client_id: client.id,
+    max_amount_cents: limitCents,
+  };
   await server.from('setup_links').insert(link).throwOnError();
-  return url;
+  return { url, cardUrl };
 }
 
 /** The link to offer on an invoice: none for a client with AutoPay, and the same for all invoices of a day. */
@@ -58,11 +67,11 @@ export async function setupLinkOnInvoice(
   ]);
   if (authorities.data.length) return null;
   const recent = links.data.find(({ max_amount_cents }) => max_amount_cents === limitCents);
-  return recent?.url ?? createSetupLink(cards, client, limitCents);
+  return (recent ?? (await createSetupLink(cards, client, limitCents))).url;
 }
 
 /** The address of the processor's page for a setup link. Throws a `Refusal` with a code of `REFUSALS`. */
-export async function openSetupPage(cards: Cards, linkId: string): Promise<string> {
+export async function openSetupPage(cards: Cards, linkId: string, { byCard = false } = {}): Promise<string> {
   const { server, env } = cards;
   if (!z.guid().safeParse(linkId).success) throw refusal('setup_link_expired');
   const { data: link } = await server
@@ -79,7 +88,9 @@ export async function openSetupPage(cards: Cards, linkId: string): Promise<strin
   refuseFor(whyNotOnline(merchant));
   await limit(server, { kind: 'setup_page', subject: linkId, most: 30, minutes: 60 });
 
-  const methods = methodsOf(merchant);
+  const offered = methodsOf(merchant);
+  // The business may have switched cards off since the link was sent.
+  const methods = byCard && offered.includes('card') ? ['card' as const] : offered;
   const most: number | null = link.max_amount_cents;
   const email = z.email().safeParse(client.invoice_email || client.email).data;
   const session = await processorOf(cards)

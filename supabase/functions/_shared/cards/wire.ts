@@ -70,8 +70,8 @@ export interface SetupLinkRequest {
   clientId: string;
   autoPayLimit?: number;
 }
-/** The one page behind `url` offers all ways to pay that are switched on. */
-export type SetupLinkAnswer = { success: true; url: string } | Refused;
+/** The page behind `url` offers all ways to pay that are switched on. `cardUrl` leads straight to the card's form. */
+export type SetupLinkAnswer = { success: true; url: string; cardUrl?: string } | Refused;
 
 export interface PaymentSheetRequest {
   invoiceId: string;
