@@ -3,7 +3,7 @@ import { openClient, row } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { tab } from './support/home.ts';
-import { catchText, EMAIL, finish, invoiceWizard, sendBy } from './support/invoiceWizard.ts';
+import { catchText, EMAIL, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import {
   addMaxBeforeInvoicing,
   invoicingBusiness,
@@ -121,6 +121,40 @@ test('an expired quote is renewed, repriced, accepted and booked, whatever reloa
   await confirm(phone);
   await isClosed(phone);
   await sees(phone, 'Booked for ');
+});
+
+test('the page shows the draft that a declined charge leaves, and a charge whose answer was lost', async () => {
+  const { faults } = demo.backend;
+  const charge = { path: /stripe-charge-client/ };
+  const phone = await sam.phoneOf('Sam');
+  const agree = () => button(phone.getByRole('dialog', { name: 'Confirm Charge' }), 'Charge').tap();
+  await openHistory(phone, 'Vic Ward');
+  await button(phone, 'Pause AutoPay').tap();
+  await visit(phone, 'Mowing', 'To Invoice').tap();
+  await sendBy(phone, /^SMS/);
+  await finish(phone, 'Invoice ready in your messages');
+  await button(phone, 'Resume AutoPay').tap();
+
+  await visit(phone, 'Mowing', 'Invoiced').tap();
+  await button(sheet(phone), 'Get Paid').tap();
+  await button(sheet(phone), /^Charge AutoPay/).tap();
+  faults.next(charge, 'lost-answer');
+  await agree();
+  await sees(phone, 'Payment successful.');
+  await visit(phone, 'Mowing', 'Paid via Stripe').waitFor();
+
+  faults.next(charge, {
+    status: 400,
+    body: { success: false, code: 'card_declined', error: 'Your card was declined.' },
+  });
+  await visit(phone, 'Weeding', 'To Invoice').tap();
+  await sendButton(phone).tap();
+  await agree();
+  await agree();
+  await sees(invoiceWizard(phone), 'Your card was declined.');
+  await button(invoiceWizard(phone), 'Close').tap();
+  await tab(phone, 'Invoices').tap();
+  await button(phone, /^Vic Ward, Invoice, \$70,/).waitFor();
 });
 
 test('the office invoices for the business, and sees its money only with the finance right', async () => {

@@ -35,7 +35,11 @@ export function JobSheets({ page }: { page: Page }) {
         onInvoiceSent={refetch}
         onRebook={page.rebook.handleRebook}
         onNavigateToClient={() => actions.setEditClientVisible(true)}
-        onClose={() => actions.setInvoiceModalVisible(false)}
+        onClose={() => {
+          actions.setInvoiceModalVisible(false);
+          // A run that stopped halfway reports nothing, yet may have saved an invoice or even charged it.
+          void refetch();
+        }}
       />
       <InvoiceActionSheet
         visible={!!actionSheetJob}

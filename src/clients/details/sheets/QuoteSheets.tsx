@@ -13,7 +13,13 @@ export function QuoteSheets({ page }: { page: Page }) {
   const { actions } = page;
   const { selectedQuote: quote } = actions;
   const { danger } = useTheme();
-  const stopEditing = () => actions.setEditingQuote(null);
+
+  /** Reloads also when nothing was sent: a run that stopped halfway may have saved the quote. */
+  function stopEditing(): void {
+    actions.setEditingQuote(null);
+    void page.details.refetch();
+  }
+
   return (
     <>
       <ActionSheet
@@ -27,10 +33,7 @@ export function QuoteSheets({ page }: { page: Page }) {
         mode="send"
         visible={!!actions.editingQuoteJob}
         job={actions.editingQuoteJob}
-        onInvoiceSent={() => {
-          stopEditing();
-          void page.details.refetch();
-        }}
+        onInvoiceSent={stopEditing}
         onNavigateToClient={() => actions.setEditClientVisible(true)}
         onClose={stopEditing}
       />
