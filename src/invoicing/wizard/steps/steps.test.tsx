@@ -10,7 +10,10 @@ import type { ReviewDelivery, ReviewRecipient } from './review/types';
 import { StepProcessing } from './StepProcessing';
 import { StepReview } from './StepReview';
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
 
 // Icons draw again when their font is there.
 const show = (piece: ReactElement) => act(async () => void render(piece));
@@ -20,6 +23,14 @@ const isOff = (control: HTMLElement) => control.getAttribute('aria-disabled') ==
 const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } });
 const ignore = () => {};
+
+/** Shows the review, and lets the moment pass in which it can't be sent yet. */
+async function showSettled(review: ReactElement): Promise<void> {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await show(review);
+  act(() => void vi.advanceTimersByTime(1000));
+  vi.useRealTimers();
+}
 
 interface Scene {
   prices?: number[];
@@ -98,7 +109,7 @@ function Review({ prices = [60], country = 'AU', ...scene }: Scene) {
 
 test('a price is edited in place, with a comma for its decimals too, and a quantity of 0 is none', async () => {
   await show(<Review />);
-  await press(/^Edit price/);
+  await press('Edit price');
   type('PRICE ($)', '12,50');
   button('SEND INVOICE · $12.50');
 
@@ -114,7 +125,7 @@ test('a price is edited in place, with a comma for its decimals too, and a quant
 });
 
 test('a new line is described, then priced; the last line cannot be removed', async () => {
-  await show(<Review />);
+  await showSettled(<Review />);
   await press('Add a line');
   type('What was done', 'Edges');
   expect(isOff(button(/^SEND/))).toBe(true);
@@ -127,9 +138,22 @@ test('a new line is described, then priced; the last line cannot be removed', as
   expect(screen.queryByRole('button', { name: 'Delete' })).toBeNull();
 });
 
+test('a tap that was meant for the step before sends nothing', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const onSend = vi.fn(async () => {});
+  await show(<Review delivery={{ onSend }} />);
+  act(() => void vi.advanceTimersByTime(600));
+  await press(/^SEND/);
+  expect(onSend).not.toHaveBeenCalled();
+
+  act(() => void vi.advanceTimersByTime(400));
+  await press(/^SEND/);
+  expect(onSend).toHaveBeenCalledOnce();
+});
+
 test('a double tap sends once, and only a channel is remembered', async () => {
   const onSend = vi.fn(async () => {});
-  await show(<Review delivery={{ onSend, remember: true, sheetOpen: true }} />);
+  await showSettled(<Review delivery={{ onSend, remember: true, sheetOpen: true }} />);
   await act(async () => screen.getAllByLabelText(/^SEND/).forEach((send) => send.click()));
   await press('Save Changes');
   expect(onSend.mock.calls).toEqual([
@@ -143,7 +167,7 @@ test.each([
   ['a line without a price', { prices: [60, 0] }, true],
   ['a discount line, which would lose its minus sign', { prices: [60, -10] }, false],
 ])('%s stops both send buttons', async (_case, scene, canSave) => {
-  await show(<Review {...scene} delivery={{ sheetOpen: true }} />);
+  await showSettled(<Review {...scene} delivery={{ sheetOpen: true }} />);
   expect(screen.getAllByLabelText(/^SEND/).map(isOff)).toEqual([true, true]);
   expect([button('Save Changes'), button('Download PDF')].map(isOff)).toEqual([!canSave, !canSave]);
 });

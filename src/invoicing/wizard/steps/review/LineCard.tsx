@@ -80,7 +80,8 @@ function Line(props: LineProps) {
         <Description {...props} />
         <Pressable
           role="button"
-          aria-label={`${t('dayClosure.editPrice')}, ${amount}`}
+          aria-label={t('dayClosure.editPrice')}
+          accessibilityHint={amount}
           onPress={() => onEdit('price')}
           style={[styles.price, !onRemove && styles.last]}
         >

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
@@ -35,6 +35,7 @@ export function SendFooter(props: Props) {
   const { choice } = delivery;
   const styles = useThemedStyles(makeStyles);
   const [isBusy, whileBusy] = useBusy();
+  const isNew = useIsNew();
 
   const send = (method: DeliveryMode) => whileBusy(() => handOver(method, props));
   const openClient = clientId && onNavigateToClient ? () => onNavigateToClient(clientId) : undefined;
@@ -77,7 +78,7 @@ export function SendFooter(props: Props) {
         <Button
           label={sendLabel}
           busy={isBusy}
-          disabled={!canSend || (emailUndelivered && sendsEmail(choice))}
+          disabled={isNew || !canSend || (emailUndelivered && sendsEmail(choice))}
           onPress={() => send(choice)}
           style={[styles.send, choice === 'charge' && styles.charge]}
         />
@@ -110,6 +111,21 @@ export function SendFooter(props: Props) {
       />
     </>
   );
+}
+
+const NEW_MS = 1000;
+
+/**
+ * True for a moment after the review appears. The send button takes the place of the REVIEW button, so it would get
+ * the second half of a double tap, or a tap that comes just after the wizard has moved on by itself.
+ */
+function useIsNew(): boolean {
+  const [isNew, setIsNew] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsNew(false), NEW_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return isNew;
 }
 
 function handOver(method: DeliveryMode, { mode, recipient, delivery }: Props): Promise<unknown> {
