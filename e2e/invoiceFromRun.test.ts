@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../local/rows.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet } from './support/fingers.ts';
+import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, tab } from './support/home.ts';
 import {
   catchText,
@@ -88,6 +88,56 @@ test('an invoice waits on its review while there is no signal, and then goes by 
   expect(
     await sam.query(`select name from clients where user_id = $1 and invoice_delivery = 'email'`),
   ).toEqual([{ name: 'Lee' }]);
+});
+
+test('an invoice that is edited or closed while its send waits on a weak signal does not go out', async () => {
+  await takeCards(sam);
+  const phone = await sam.phoneOf('Sam');
+  const wizard = invoiceWizard(phone);
+  await invoice(phone, 'Lee');
+  demo.backend.faults.next({ method: 'PATCH', path: '/rest/v1/clients' }, 'stall', { times: Infinity });
+  // The app's time limits run out only when the test says so.
+  async function waitingSend(meanwhile: () => Promise<void>): Promise<void> {
+    await sendButton(phone).tap({ trial: true });
+    await phone.clock.pauseAt((await phone.evaluate(() => Date.now())) + 5000);
+    await sendButton(phone).tap();
+    await meanwhile();
+    await phone.clock.runFor(5000);
+    await phone.clock.resume();
+  }
+  await button(wizard, 'Change how this is sent').tap();
+  await sheetsSettled(phone);
+  await sheet(phone).getByRole('checkbox').tap();
+  await phone.keyboard.press('Escape');
+  await phone.getByRole('checkbox').waitFor({ state: 'detached' });
+
+  await waitingSend(async () => {
+    await button(wizard, 'Edit price').tap();
+    await wizard.getByLabel('PRICE ($)').fill('1');
+  });
+  await wizard.getByText('SEND INVOICE · $1.00').waitFor();
+  await waitingSend(async () => {
+    await button(wizard, 'Close').tap();
+    await button(phone, 'Discard').tap();
+  });
+
+  await wizard.waitFor({ state: 'detached' });
+  await invoice(phone, 'Pia');
+  await sendBy(phone, EMAIL);
+  await finish(phone, 'Invoice Sent!');
+  expect(await documentsOf('Lee')).toEqual([]);
+});
+
+test('the done step leads on to moving the client’s next visit', async () => {
+  await takeCards(sam);
+  const visit = { user_id: sam.ids.Sam, client_id: sam.clientId('Lee'), service_type: 'Hedging' };
+  await sam.add('jobs', [{ ...visit, price: 120, scheduled_date: sam.days.date(9) }]);
+  const phone = await sam.phoneOf('Sam');
+  await invoice(phone, 'Lee');
+  await sendBy(phone, EMAIL);
+  await button(invoiceWizard(phone), 'Reschedule').tap();
+  await sees(phone, 'Reschedule job');
+  await sees(phone, 'Client: Lee');
 });
 
 test('invoices go by link and by text, and each opens afresh', async () => {

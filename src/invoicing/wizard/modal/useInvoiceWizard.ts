@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { runWithZeroQuoteConfirmation } from '@/booking/quote/zeroQuote';
 import { saveClientInvoiceDelivery } from '../../channelData';
 import { isSendChannel, type SendChannel } from '../../sendChannels';
@@ -49,10 +49,20 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
   const [isReviewSeen, setIsReviewSeen] = useState(false);
   if (state.step === 'review' && !isReviewSeen) setIsReviewSeen(true);
 
+  /** Null once the wizard has closed. */
+  const onScreen = useRef<typeof state>(null);
+  useLayoutEffect(() => {
+    onScreen.current = visible ? state : null;
+    return () => void (onScreen.current = null);
+  });
+
   async function send(delivery: DeliveryMode, remember?: boolean): Promise<ChargeHold | null> {
     if (!(await payment.prepareSend(delivery))) return null;
     // It logs a failure itself, which is no reason to hold the invoice back.
     if (remember && client && isSendChannel(delivery)) await saveClientInvoiceDelivery(client.id, delivery);
+    // On a weak signal those saves take seconds, in which the user may close the wizard or begin to type a new price.
+    const now = onScreen.current;
+    if (now?.lines !== state.lines || now.invoiceNote !== state.invoiceNote) return null;
     const hold = await state.handleDeliverySelect(delivery, { quoteValidity: validity.columns() });
     if (hold?.whaleCheck) {
       pick({ highCharge: { limit: hold.limit ?? 0, total: hold.total ?? 0 } });
