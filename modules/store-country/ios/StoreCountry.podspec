@@ -4,7 +4,9 @@ Pod::Spec.new do |s|
   s.summary = "The country of the phone's App Store account"
   s.author = 'Tavrel'
   s.homepage = 'https://docs.expo.dev/modules/'
-  s.platforms = { :ios => '15.1' }
+  # Swift refuses to import ExpoModulesCore into a module for an older iOS than its own.
+  s.platforms = { :ios => '16.4' }
+  s.swift_version = '5.9'
   s.source = { git: '' }
   s.static_framework = true
   s.dependency 'ExpoModulesCore'

@@ -24,5 +24,9 @@ public class StoreCountryModule: Module {
     OnStopObserving {
       self.watching?.cancel()
     }
+
+    OnDestroy {
+      self.watching?.cancel()
+    }
   }
 }
