@@ -1,6 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
-import type { Handler } from '../_shared/answer.ts';
+import type { Env, Handler } from '../_shared/answer.ts';
 import { platformOf, readAccount, syncAccount } from '../_shared/cards/account.ts';
 import type { AccountSetup } from '../_shared/cards/accountSetup.ts';
 import { type AccountRefusalCode, STRIPE_RETURN_LINK } from '../_shared/cards/accountWire.ts';
@@ -13,20 +13,27 @@ const LINKING_MS = 60 * 60_000;
 
 type Failure = AccountRefusalCode | null;
 
-/** Where the processor's pages send the owner's browser. Finishes the setup, and leads back into the app. */
+/** Where the processor's pages send the owner's browser. Finishes a setup, and leads back into the app. */
 export const handler: Handler = async (request, env) => {
   const query = new URL(request.url).searchParams;
+  // The checkout of text credits leaves nothing to finish: the processor's event credits them.
+  if (query.has('pack')) return backToApp(env, query.get('pack') === 'site');
+
   const cards = { server: serverClient(env), env, deadline: AbortSignal.timeout(PROCESSOR_MS) };
   const setup = await takeSetup(cards.server, query.get('state'));
   const failure = await finish(cards, setup, query).catch((error: Error) => {
     // Not its message, which may quote the code that grants the account.
     console.error(`An account could not be linked: ${error.constructor.name}`);
-    return 'setup_failed';
+    return 'setup_failed' as const;
   });
-  const landing = setup?.is_from_site ? `${env('SITE_URL')}/auth-callback.html` : STRIPE_RETURN_LINK;
+  return backToApp(env, !!setup?.is_from_site, failure);
+};
+
+function backToApp(env: Env, isFromSite: boolean, failure: Failure = null): Response {
+  const landing = isFromSite ? `${env('SITE_URL')}/auth-callback.html` : STRIPE_RETURN_LINK;
   const location = failure ? `${landing}?error=${failure}` : landing;
   return new Response(null, { status: 303, headers: { location } });
-};
+}
 
 async function takeSetup(server: SupabaseClient, state: string | null): Promise<AccountSetup | null> {
   if (!z.guid().safeParse(state).success) return null;

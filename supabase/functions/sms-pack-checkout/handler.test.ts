@@ -37,3 +37,17 @@ test('a pack counts once it is paid, lets a waiting text go, and ends when it ex
   await db.query('update sms_packs set expires_at = now()');
   expect(await status()).toMatchObject({ usage: { left: 0 }, packs: { last_day: null } });
 });
+
+test.each(['phone', 'browser'])('the checkout page leads back to the %s without an error', async (device) => {
+  const { cards, settings } = backend.regions.AU;
+  const site = settings.SITE_URL!;
+  const app = await backend.clientFor('owner');
+  const { data } = await app.functions.invoke('sms-pack-checkout', {
+    body: { action: 'checkout' },
+    headers: device === 'browser' ? { origin: new URL(site).origin } : {},
+  });
+  const back = await fetch(cards.session(data.url.split('/').at(-1)).success_url, { redirect: 'manual' });
+  expect(back.headers.get('location')).toBe(
+    device === 'browser' ? `${site}/auth-callback.html` : 'tavrel://stripe-return',
+  );
+});

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { bodyOf } from '../_shared/answer.ts';
+import { isFromSite, returnUrlOf } from '../_shared/cards/accountSetup.ts';
 import { processorOf, refuseUnreachable } from '../_shared/cards/processor.ts';
 import { limit } from '../_shared/limits.ts';
 import { packOffer } from '../_shared/sms/packs.ts';
@@ -17,7 +18,7 @@ export const handler = textingHandler(async (request, caller) => {
 
   const { credits, currency, amount_cents: unit_amount } = offer;
   const name = `${credits} SMS credits`;
-  const back = `${env('SUPABASE_URL')}/functions/v1/mobile-redirect`;
+  const back = `${returnUrlOf(env)}?pack=${isFromSite(request, env) ? 'site' : 'app'}`;
   const page = await processorOf(caller)
     .checkout.sessions.create({
       mode: 'payment',

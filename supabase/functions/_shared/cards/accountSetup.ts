@@ -21,6 +21,12 @@ export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);
 
 export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PATH;
 
+/** Whether the caller is the web app, to which no deep link returns. */
+export function isFromSite(request: Request, env: Env): boolean {
+  const site = env('SITE_URL');
+  return !!site && request.headers.get('origin') === new URL(site).origin;
+}
+
 /** A function for the owner of a business in a country where we take cards. */
 export const setupHandler =
   (work: (cards: Cards, merchant: Merchant, request: Request) => Promise<{ success: true }>): Handler =>
@@ -54,8 +60,7 @@ export async function beginSetup(
   via: AccountSetup['via'],
   request: Request,
 ): Promise<string> {
-  const site = env('SITE_URL');
-  const is_from_site = !!site && request.headers.get('origin') === new URL(site).origin;
+  const is_from_site = isFromSite(request, env);
   const dayAgo = new Date(Date.now() - 24 * 3600_000).toISOString();
   await server.from('account_setups').delete().match({ user_id }).lt('created_at', dayAgo).throwOnError();
   const insert = server.from('account_setups').insert({ user_id, via, is_from_site });
