@@ -833,7 +833,7 @@ export type Database = {
         ]
       >;
       rate_hits: Table<
-        { id: string; kind: string; subject: string; created_at: string },
+        { id: string; kind: string; subject: string; times: number; created_at: string },
         'kind' | 'subject',
         []
       >;

@@ -10,6 +10,8 @@ create table rate_hits (
   id uuid primary key default gen_random_uuid(),
   kind text not null,
   subject text not null,
+  -- One request may count for many, such as a batch of mails.
+  times integer not null default 1,
   created_at timestamptz not null default now()
 );
 create index on rate_hits (kind, subject, created_at);

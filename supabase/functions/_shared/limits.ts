@@ -6,6 +6,8 @@ interface Limit {
   subject: string;
   most: number;
   minutes: number;
+  /** For how many this one counts. */
+  times?: number;
   /** Tells the app that the limit is reached. */
   code?: string;
 }
@@ -16,21 +18,18 @@ interface Limit {
  */
 export async function limit(
   server: SupabaseClient,
-  { kind, subject, most, minutes, code = 'rate_limit' }: Limit,
+  { kind, subject, most, minutes, times = 1, code = 'rate_limit' }: Limit,
 ): Promise<() => Promise<void>> {
   const hits = () => server.from('rate_hits');
   const before = new Date(Date.now() - minutes * 60_000).toISOString();
   await hits().delete().match({ kind, subject }).lt('created_at', before).throwOnError();
   // Counted after it was added, so that nothing slips through when many come at once.
-  const { data: hit } = await hits().insert({ kind, subject }).select('id').single().throwOnError();
+  const { data: hit } = await hits().insert({ kind, subject, times }).select('id').single().throwOnError();
   const takeBack = async () => {
     await hits().delete().eq('id', hit.id).throwOnError();
   };
-  const { count } = await hits()
-    .select('*', { count: 'exact', head: true })
-    .match({ kind, subject })
-    .throwOnError();
-  if (count! > most) {
+  const { data: recent } = await hits().select('times').match({ kind, subject }).throwOnError();
+  if (recent.reduce((sum, row) => sum + row.times, 0) > most) {
     await takeBack();
     throw new Refusal(code);
   }

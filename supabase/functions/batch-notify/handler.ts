@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { bookingNotice, type Visit } from '../_shared/mail/notices.ts';
 import {
   type BatchNotifyAnswer,
@@ -30,6 +31,7 @@ export const handler: Handler = async (request, env) => {
 
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids: jobIds });
   const visits: (Visit & { id: string; recipient: string })[] = (await read.throwOnError()).data;
+  await limitQueuedMails(server, p_business_ids, visits.length);
   const p_mails = visits.map(({ id, recipient, ...visit }) => ({
     job_id: id,
     day: visit.scheduled_date,

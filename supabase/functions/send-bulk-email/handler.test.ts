@@ -42,3 +42,18 @@ test.each([
   expect(await write([ada.client.id], message, who)).toMatchObject(answer);
   expect(await ada.noted()).toEqual([]);
 });
+
+test("a business's mails of a day have one budget, which counts each mail of a batch", async () => {
+  const [ada, bo] = await Promise.all([aMailableVisit(backend), aMailableVisit(backend)]);
+  const { db } = backend.regions.AU;
+  await db.query('truncate rate_hits');
+  await db.query(`insert into rate_hits (kind, subject, times) values ('queued_mail', $1, 4999)`, [
+    ada.client.user_id,
+  ]);
+  expect(await write([ada.client.id, bo.client.id], 'Hello')).toMatchObject({ code: 'rate_limit' });
+  expect(await write([ada.client.id], 'Hello', 'owner')).toEqual({ success: true, sent: 1 });
+  expect(await callFunction(backend, 'office', 'batch-notify', { jobIds: [bo.job.id] })).toMatchObject({
+    code: 'rate_limit',
+  });
+  expect(await bo.noted()).toEqual([]);
+});

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { type BulkEmailAnswer, MOST_IN_BATCH, MOST_MESSAGE_LETTERS } from '../_shared/mail/wire.ts';
 import { requireStaff } from '../_shared/staff.ts';
 
@@ -13,8 +14,10 @@ const Batch = z.object({
 export const handler: Handler = async (request, env) => {
   const { clientIds, message } = await bodyOf(request, Batch);
   const server = serverClient(env);
+  const p_business_ids = await requireStaff(request, server);
+  await limitQueuedMails(server, p_business_ids, clientIds.length);
   const queue = server.rpc('queue_own_words_mails', {
-    p_business_ids: await requireStaff(request, server),
+    p_business_ids,
     p_client_ids: clientIds,
     p_message: message,
   });
