@@ -246,6 +246,7 @@ export type Database = {
           provider_message_id: string | null;
           recipient: string | null;
           fingerprint: string | null;
+          details: Json | null;
           send_after: string | null;
           tried_at: string | null;
           sent_at: string | null;
@@ -1264,6 +1265,10 @@ export type Database = {
         Args: { p_day: string | null; p_at: string | null };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
       };
+      drop_booking_mail: {
+        Args: { p_mail_id: string | null };
+        Returns: undefined;
+      };
       ensure_job_recurrence_horizon: {
         Args: { p_job_id: string | null; p_horizon_days: number | null; p_anchor_date?: string | null };
         Returns: undefined;
@@ -1374,6 +1379,17 @@ export type Database = {
       };
       reorder_jobs_for_day: {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
+        Returns: undefined;
+      };
+      reword_booking_mail: {
+        Args: {
+          p_mail_id: string | null;
+          p_day: string | null;
+          p_recipient: string | null;
+          p_subject: string | null;
+          p_body: string | null;
+          p_details: Json | null;
+        };
         Returns: undefined;
       };
       save_payment_authority: {

@@ -17,6 +17,8 @@ create table email_queue (
   recipient text,
   -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`.
   fingerprint text,
+  -- Of a booking notice: what its sender added to the visit's details, so that it can be worded again when it goes.
+  details json,
   send_after timestamptz,
   -- When the minute job last took it
   tried_at timestamptz,

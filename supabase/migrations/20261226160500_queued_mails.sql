@@ -25,8 +25,8 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) return
 $$;
 
 /**
- * Queues worded notices: [{job_id, day, recipient, subject, body}]. Answers {queued, recent}. A notice is left
- * out as recent when the visit's last one named the same day to the same address, and is waiting or has just gone.
+ * Queues worded notices: [{job_id, day, recipient, subject, body, details}]. Answers {queued, recent}. A notice is
+ * left out as recent when the visit's last one named the same day to the same address, and is waiting or has just gone.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -39,7 +39,8 @@ declare
   recent integer := 0;
 begin
   for mail in
-    select * from json_to_recordset(p_mails) as m (job_id uuid, day date, recipient text, subject text, body text)
+    select * from json_to_recordset(p_mails)
+      as m (job_id uuid, day date, recipient text, subject text, body text, details json)
     order by job_id
   loop
     select * into job from public.jobs
@@ -57,9 +58,9 @@ begin
     -- Not now(): a call that waited for the lock would get the older stamp.
     stamp := clock_timestamp();
     insert into public.email_queue
-        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, created_at)
+        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, created_at)
       values (job.user_id, job.client_id, job.id, 'booking', mail.day::text, mail.recipient, mail.subject, mail.body,
-        stamp);
+        mail.details, stamp);
     update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
       where id = job.id;
     queued := queued + 1;
@@ -72,6 +73,44 @@ create function private.note_booking_mail(mail public.email_queue, fate text) re
   language sql set search_path = '' as $$
   update public.jobs set email_status = fate, resend_message_id = mail.provider_message_id
     where id = mail.job_id and confirmation_sent_at = mail.created_at and resend_message_id is null
+$$;
+
+/**
+ * {day, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and null
+ * when there is nothing left to tell: it is off, has gone to another client, or has a newer notice.
+ */
+create function private.booking_of(mail_id uuid) returns json
+  language sql stable set search_path = '' as $$
+  select json_build_object('day', mail.fingerprint, 'details', mail.details, 'visit', (
+    select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
+    from public.jobs job
+    where job.id = mail.job_id and job.client_id = mail.client_id and not exists (
+      select from public.email_queue
+      where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at)))
+  from public.email_queue mail where mail.id = mail_id and mail.details is not null
+$$;
+
+/** Keeps the words in which a booking notice goes. A move has cleared the visit's notice columns; now it is told. */
+create function reword_booking_mail(
+  p_mail_id uuid, p_day date, p_recipient text, p_subject text, p_body text, p_details json
+) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  mail public.email_queue;
+begin
+  update public.email_queue
+    set fingerprint = p_day::text, recipient = p_recipient, subject = p_subject, body = p_body, details = p_details
+    where id = p_mail_id returning * into mail;
+  update public.jobs set confirmation_sent_at = mail.created_at, email_status = 'queued', resend_message_id = null
+    where id = mail.job_id and scheduled_date = p_day and confirmation_sent_at is null;
+end $$;
+
+/** Takes back a booking notice that was never handed over, so that the visit doesn't count as told. */
+create function drop_booking_mail(p_mail_id uuid) returns void
+  language sql set search_path = '' as $$
+  with mail as (delete from public.email_queue where id = p_mail_id and status = 'pending' returning job_id, created_at)
+  update public.jobs set confirmation_sent_at = null, email_status = null
+    from mail where id = mail.job_id and confirmation_sent_at = mail.created_at and resend_message_id is null
 $$;
 
 /** Answers how many of the clients get the message. One who has just been sent it counts, and gets no second. */
@@ -159,7 +198,7 @@ begin
   perform public.set_mail_tried(mail.id, now());
   return json_build_object(
     'id', mail.id, 'recipient', mail.recipient, 'subject', mail.subject, 'body', mail.body,
-    'was_tried', mail.tried_at is not null,
+    'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
     'client_name', (select name from public.clients where id = mail.client_id),
     'business', (
       select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
@@ -171,6 +210,6 @@ select cron.schedule('send-queued-mails', '* * * * *', $$
 $$);
 
 revoke execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
-  claim_queued_mail from public, anon, authenticated;
+  claim_queued_mail, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
 grant execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
-  claim_queued_mail to service_role;
+  claim_queued_mail, reword_booking_mail, drop_booking_mail to service_role;

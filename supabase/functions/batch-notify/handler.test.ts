@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import { aMailableVisit, sendQueuedMails } from '../../../tests/support/mail.ts';
+import { aMailableVisit, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import type { PersonName } from '../../../tests/support/people.ts';
 import { aJob } from '../../../tests/support/records.ts';
 import type { BatchNotifyRequest } from '../_shared/mail/wire.ts';
@@ -57,12 +57,56 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(await notify({ jobIds })).toEqual({ success: true, queued: 1 });
 });
 
-test('a visit that was moved while its mail waited still counts as not told', async () => {
-  const visit = await aMailableVisit(backend);
-  await notify({ jobIds: [visit.job.id] });
-  await visit.change(`scheduled_date = '2026-03-04', confirmation_sent_at = null, email_status = null`);
-  await sendQueuedMails(backend);
-  expect(await visit.now()).toMatchObject({ confirmation_sent_at: null, email_status: null });
+describe('while its mail waits', () => {
+  const moveTo = (day: string) =>
+    `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;
+
+  test('a visit that moves is told with its new day, without the old time, and once', async () => {
+    const visit = await aMailableVisit(backend);
+    const jobIds = [visit.job.id];
+    await notify({ jobIds, customNote: 'Gate, please', etas: { [visit.job.id]: '13:30' } });
+    await visit.change(moveTo('2026-03-04'));
+    await sendQueuedMails(backend);
+    expect(visit.mails()).toMatchObject([
+      {
+        body: expect.stringMatching(/Date: Wednesday, 4 March 2026\nTime: to be confirmed\n.*Gate, please/s),
+      },
+    ]);
+    expect(await visit.now()).toMatchObject({ resend_message_id: visit.mails()[0]!.id });
+    expect(await notify({ jobIds, isReschedule: true })).toEqual(RECENT);
+  });
+
+  test('a newer notice takes its place, and a move that is taken back is not told as one', async () => {
+    const visit = await aMailableVisit(backend);
+    const jobIds = [visit.job.id];
+    await notify({ jobIds });
+    await visit.change(moveTo('2026-03-04'));
+    await notify({ jobIds, isReschedule: true, previousDates: { [visit.job.id]: '2026-03-02' } });
+    await visit.change(moveTo('2026-03-02'));
+    await sendQueuedMails(backend);
+    expect(visit.mails()).toMatchObject([{ subject: expect.stringMatching(/ on Monday, 2 March 2026$/) }]);
+  });
+
+  test.each([`status = 'skipped'`, 'archived = true'])('after %s nothing is told', async (change) => {
+    const visit = await aMailableVisit(backend);
+    await notify({ jobIds: [visit.job.id] });
+    await visit.change(change);
+    await sendQueuedMails(backend);
+    expect([visit.mails(), await visit.noted()]).toEqual([[], []]);
+    expect(await visit.now()).toMatchObject({ confirmation_sent_at: null, email_status: null });
+  });
+
+  test('a mail that may have gone is not tried again for a day that no longer holds', async () => {
+    const visit = await aMailableVisit(backend);
+    await notify({ jobIds: [visit.job.id] });
+    const outage = backend.faults.next(MAIL_SERVICE, 'cut', { times: Infinity });
+    await sendQueuedMails(backend);
+    outage.release();
+    await visit.change(moveTo('2026-03-04'));
+    await backend.regions.AU.db.query(`update email_queue set tried_at = tried_at - interval '2 minutes'`);
+    await sendQueuedMails(backend);
+    expect([visit.mails(), await visit.noted()]).toEqual([[], ['failed']]);
+  });
 });
 
 test("visits that can't have a notice are left out, and aren't called confirmed", async () => {

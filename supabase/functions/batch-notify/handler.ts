@@ -32,17 +32,10 @@ export const handler: Handler = async (request, env) => {
   const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids: jobIds });
   const visits: (Visit & { id: string; recipient: string })[] = (await read.throwOnError()).data;
   await limitQueuedMails(server, p_business_ids, visits.length);
-  const p_mails = visits.map(({ id, recipient, ...visit }) => ({
-    job_id: id,
-    day: visit.scheduled_date,
-    recipient,
-    ...bookingNotice(visit, {
-      isReschedule,
-      previousDay: previousDates[id],
-      eta: etas[id],
-      note: customNote,
-    }),
-  }));
+  const p_mails = visits.map(({ id, recipient, ...visit }) => {
+    const details = { isReschedule, previousDay: previousDates[id], eta: etas[id], note: customNote };
+    return { job_id: id, day: visit.scheduled_date, recipient, details, ...bookingNotice(visit, details) };
+  });
   const { queued, recent } = (await server.rpc('queue_booking_mails', { p_mails }).throwOnError()).data;
 
   const message = recent === new Set(jobIds).size ? RECENTLY_CONFIRMED : undefined;

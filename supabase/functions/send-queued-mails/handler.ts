@@ -1,24 +1,14 @@
 import type { Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { type ClientMail, type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
+import { type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
 import { letterOf, paragraph } from '../_shared/mail/letter.ts';
 import { ownWordsNotice } from '../_shared/mail/notices.ts';
 import type { MailOutcome } from '../_shared/mail/service.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
+import { type QueuedMail, upToDate } from './queuedMail.ts';
 
 /** A run ends before the next minute's begins. */
 const MOST_MS = 45_000;
-
-interface QueuedMail {
-  id: string;
-  recipient: string;
-  /** None for the business's own words, which are stored without greeting and signature. */
-  subject: string | null;
-  body: string;
-  was_tried: boolean;
-  client_name: string;
-  business: ClientMail['business'];
-}
 
 /** Each minute, sends the mails that wait. A mail's id is its key, so a second try makes no second mail. */
 export const handler: Handler = async (request, env) => {
@@ -28,8 +18,10 @@ export const handler: Handler = async (request, env) => {
   let sent = 0;
   // One after another: the mail service takes only a few a second.
   while (Date.now() < end) {
-    const mail: QueuedMail | null = (await post.server.rpc('claim_queued_mail').throwOnError()).data;
-    if (!mail) break;
+    const claimed: QueuedMail | null = (await post.server.rpc('claim_queued_mail').throwOnError()).data;
+    if (!claimed) break;
+    const mail = await upToDate(post, claimed);
+    if (!mail) continue;
     const outcome = await send(post, mail);
     await note(post, mail, outcome);
     if (outcome.fate === 'sent') sent += 1;

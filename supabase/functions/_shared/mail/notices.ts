@@ -22,7 +22,7 @@ export interface Visit extends Parties {
   business: Parties['business'] & { country: string | null };
 }
 
-interface BookingDetails {
+export interface BookingDetails {
   isReschedule?: boolean;
   previousDay?: string;
   /** "HH:MM" */

@@ -1,0 +1,50 @@
+import type { ClientMail, Post } from '../_shared/mail/clientMail.ts';
+import { type BookingDetails, bookingNotice, type Visit } from '../_shared/mail/notices.ts';
+
+/** As `claim_queued_mail` answers it. */
+export interface QueuedMail {
+  id: string;
+  recipient: string;
+  /** None for the business's own words, which are stored without greeting and signature. */
+  subject: string | null;
+  body: string;
+  was_tried: boolean;
+  client_name: string;
+  business: ClientMail['business'];
+  /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
+  booking: { day: string; details: BookingDetails; visit: (Visit & { recipient: string }) | null } | null;
+}
+
+/** The mail as it should go now: a visit can change while its notice waits. Null when it was ended instead. */
+export async function upToDate({ server }: Post, mail: QueuedMail): Promise<QueuedMail | null> {
+  if (!mail.booking) return mail;
+  const { day, details, visit } = mail.booking;
+  const p_mail_id = mail.id;
+
+  // It may have gone, and only the very same mail can be tried again.
+  if (mail.was_tried) {
+    if (visit?.scheduled_date === day) return mail;
+    await server
+      .rpc('record_client_mail', { p_mail_id, p_message_id: null, p_status: 'failed' })
+      .throwOnError();
+    return null;
+  }
+  if (!visit) {
+    await server.rpc('drop_booking_mail', { p_mail_id }).throwOnError();
+    return null;
+  }
+
+  const { scheduled_date: p_day, recipient } = visit;
+  const p_details = p_day === day ? details : afterMove(details, p_day);
+  const { subject, body } = bookingNotice(visit, p_details);
+  const words = { p_recipient: recipient, p_subject: subject, p_body: body };
+  await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
+  return { ...mail, recipient, subject, body };
+}
+
+/** The arrival was worked out for the old day. A visit that is back on the day that the client knows has not moved. */
+const afterMove = (details: BookingDetails, day: string): BookingDetails => ({
+  ...details,
+  eta: undefined,
+  isReschedule: details.isReschedule && details.previousDay !== day,
+});
