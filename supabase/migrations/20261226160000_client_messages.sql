@@ -33,6 +33,7 @@ create table sms_messages (
   scheduled_for timestamptz,
   -- When it goes. A text that waits for credits has none.
   send_after timestamptz,
+  -- When it was handed to the SMS service, whose report may come much later.
   sent_at timestamptz,
   read_at timestamptz,
   -- It failed when nobody was watching, so the bell tells of it.

@@ -101,7 +101,7 @@ begin
   if paid is null then
     update public.sms_messages set send_after = null, scheduled_for = null where id = p_id;
   else
-    update public.sms_messages set status = 'queued', paid_with = paid where id = p_id;
+    update public.sms_messages set status = 'queued', paid_with = paid, sent_at = now() where id = p_id;
   end if;
   return paid is not null;
 end $$;
@@ -133,7 +133,7 @@ begin
         status in ('queued', 'sent', 'delivered') and asked.send_after is null and phone = asked.phone
         and visit_date is not distinct from asked.visit_date
         and (template = 'day_before'
-          or eta is not distinct from asked.eta and coalesce(sent_at, created_at) > now() - interval '2 minutes')))
+          or eta is not distinct from asked.eta and sent_at > now() - interval '2 minutes')))
     limit 1;
   if found then
     return json_build_object('error', case twin.status
@@ -158,7 +158,7 @@ end $$;
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
   update public.sms_messages
-    set twilio_sid = p_sid, status = p_status, error_code = p_error, sent_at = coalesce(sent_at, now()),
+    set twilio_sid = p_sid, status = p_status, error_code = p_error,
       surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
     where id = p_id and (status = 'queued' or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
 $$;
@@ -176,10 +176,12 @@ begin
   end if;
   perform private.refund_sms_credits(claimed.user_id, claimed.paid_with);
   if p_error is null then
-    update public.sms_messages set status = 'scheduled', send_after = now(), paid_with = null where id = p_id;
+    update public.sms_messages set status = 'scheduled', send_after = now(), paid_with = null, sent_at = null
+      where id = p_id;
   else
     update public.sms_messages
-      set status = 'failed', error_code = p_error, paid_with = null, surfaced_at = case when p_surface then now() end
+      set status = 'failed', error_code = p_error, paid_with = null, sent_at = null,
+        surfaced_at = case when p_surface then now() end
       where id = p_id;
   end if;
 end $$;

@@ -70,3 +70,20 @@ test.each([
   await sendDueTexts(backend);
   expect([backend.faults.requests(SMS_SERVICE).length, await bea.rows()]).toMatchObject([tries, [row]]);
 });
+
+test('an outage of the service costs a run one text, and the others go afterwards', async () => {
+  const clients = [await aScheduledText(), await aScheduledText(), await aScheduledText()];
+  const outage = backend.faults.next(SMS_SERVICE, { status: 503 }, { times: Infinity });
+  await sendDueTexts(backend);
+  outage.release();
+  await sendDueTexts(backend);
+  expect(clients.map(({ texts }) => texts().length)).toEqual([0, 1, 1]);
+});
+
+test('a text that has waited, and may just have gone, is not sent by hand as well', async () => {
+  const bea = await aScheduledText();
+  await sql(`update sms_messages set created_at = now() - interval '1 day'`);
+  backend.faults.next(SMS_SERVICE, { status: 503 });
+  await sendDueTexts(backend);
+  expect(await bea.send({ eta: '10:00' })).toEqual({ ok: false, error: 'unconfirmed' });
+});

@@ -5,6 +5,7 @@ import { requireOwnServer } from '../_shared/scheduled.ts';
 import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
 import { heldUntil } from '../_shared/sms/hours.ts';
 import { deliver } from '../_shared/sms/send.ts';
+import type { SmsOutcome } from '../_shared/sms/service.ts';
 import { type Texting, textingBusiness } from '../_shared/sms/texting.ts';
 
 type DueText = TextSubject & { id: string; user_id: string };
@@ -26,7 +27,9 @@ export const handler: Handler = async (request, env) => {
   for (const text of data as DueText[]) {
     if (Date.now() > end) break;
     try {
-      await sendOrEnd(texting, text);
+      const fate = (await sendOrEnd(texting, text))?.fate;
+      // A text without an answer is never tried again, so an outage must not be fed all the others.
+      if (fate === 'unknown' || fate === 'busy') break;
     } catch (error) {
       console.error(`Text ${text.id} has to wait: ${(error as Error).message}`);
     }
@@ -34,9 +37,10 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-async function sendOrEnd(texting: Texting, text: DueText): Promise<void> {
+/** Answers what the SMS service said, if it was asked. */
+async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   try {
-    await send(texting, text);
+    return await send(texting, text);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const ending = POINTLESS.includes(error.code)
@@ -46,7 +50,7 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<void> {
   }
 }
 
-async function send(texting: Texting, text: DueText): Promise<void> {
+async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   const business = await textingBusiness(texting, text.user_id);
   const draft = await draftText(texting, business, text);
   if (draft.visit_date && draft.visit_date < businessDayOf(business)) throw new Refusal('expired');
@@ -55,7 +59,7 @@ async function send(texting: Texting, text: DueText): Promise<void> {
 
   const claim = { p_id: text.id, p_phone: draft.to, p_body: draft.text, p_credits: draft.credits };
   const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
-  if (isClaimed) await deliver(texting, text.id, draft, { isWatched: false });
+  if (isClaimed) return deliver(texting, text.id, draft, { isWatched: false });
 }
 
 /** It may have been cancelled meanwhile, or sent by another run. */
