@@ -18,7 +18,7 @@ const PEOPLE = {
 } satisfies Record<string, Partial<Person>>;
 type Member = keyof typeof PEOPLE;
 
-const HOME = { lat: -33.899, lng: 151.174 };
+export const HOME = { lat: -33.899, lng: 151.174 };
 const CLIENTS = 'Nora Lee Ivy Gus Omar Pia Kim Bo Zoe Yan Eve Abe Cal Dee Fay'.split(' ');
 
 export interface SamsBusiness {
@@ -34,7 +34,7 @@ export interface SamsBusiness {
 }
 
 /** Where it is between nine and ten now, so that no journey meets midnight or a change of the clocks. */
-function morningZone(): string {
+export function morningZone(): string {
   const hoursAhead = ((9 - new Date().getUTCHours() + 35) % 24) - 11;
   return hoursAhead ? `Etc/GMT${hoursAhead > 0 ? '-' : '+'}${Math.abs(hoursAhead)}` : 'Atlantic/Reykjavik';
 }
@@ -113,7 +113,7 @@ export async function samsBusiness(demo: Demo): Promise<SamsBusiness> {
   };
 }
 
-const ownedBy = <Row>(user_id: string, rows: Row[]) => rows.map((row) => ({ ...row, user_id }));
+export const ownedBy = <Row>(user_id: string, rows: Row[]) => rows.map((row) => ({ ...row, user_id }));
 
 const SERVICES = [
   { service_name: 'Mowing', default_price: 60, duration_minutes: 45, default_frequency: 'Fortnightly' },
@@ -122,7 +122,7 @@ const SERVICES = [
 ];
 
 /** They live on a spiral around home, a few kilometres wide. */
-const aClient = (user_id: string, name: string, i: number) => ({
+export const aClient = (user_id: string, name: string, i: number) => ({
   id: randomUUID(),
   user_id,
   name,
