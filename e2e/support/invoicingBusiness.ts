@@ -14,8 +14,9 @@ const THREE_WEEKS_AGO = -21;
  */
 export async function invoicingBusiness(demo: Demo) {
   const sam = await samsBusiness(demo);
-  await addBookingClients(sam);
+  // First, as it gives Hal every document that exists.
   const { Hal, Vic } = await addListedClients(sam);
+  await addBookingClients(sam);
   await takeCards(sam);
   await sam.query(`update clients set stripe_customer_id = 'cus_vic' where user_id = $1 and id = $2`, Vic);
   await sam.add('jobs', [
