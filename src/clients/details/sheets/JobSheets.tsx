@@ -33,6 +33,7 @@ export function JobSheets({ page }: { page: Page }) {
         mode={actions.invoiceMode ?? 'send'}
         onChargeSuccess={refetch}
         onInvoiceSent={refetch}
+        onRunStopped={refetch}
         onRebook={page.rebook.handleRebook}
         onNavigateToClient={() => actions.setEditClientVisible(true)}
         onClose={() => {

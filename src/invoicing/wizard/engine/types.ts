@@ -67,6 +67,8 @@ export interface WizardCallbacks {
   onInvoiceSent?: () => void;
   /** An e-mail is known to have gone out. */
   onInvoiceDelivered?: () => void;
+  /** A run has failed part-way. The document may be saved or even charged, so the screen's copy is out of date. */
+  onRunStopped?: () => void;
 }
 
 export interface InvoiceWizardInput extends WizardCallbacks {

@@ -71,6 +71,8 @@ export function useWizardProcessing(
     if (tellsSent) input.onInvoiceSent?.();
   });
 
+  const tellStopped = useStableCallback(() => input.onRunStopped?.());
+
   async function alone(run: () => Promise<RunEnd>): Promise<void> {
     if (isRunning()) return;
     runningFor.current = loadId;
@@ -83,6 +85,7 @@ export function useWizardProcessing(
       toastError(t('common.connectionRetry'));
     } else if (end.kind === 'stopped') {
       show({ stopped: end.run ?? null });
+      tellStopped();
     } else {
       show({ stopped: null, doneMessage: end.message });
       setStep('done');

@@ -30,6 +30,7 @@ export function InvoiceWizard({ home: { scope, completion, guide }, onRebook }: 
         invoiceFlow.onInvoiceSent();
       }}
       onInvoiceDelivered={() => guide.invoiceDelivered(job.id)}
+      onRunStopped={() => void data.fetchRemoteData()}
       onRebook={onRebook}
       onNavigateToClient={(clientId) => navigation.navigate('ClientDetails', { clientId })}
     />
