@@ -36,11 +36,7 @@ export function JobSheets({ page }: { page: Page }) {
         onRunStopped={refetch}
         onRebook={page.rebook.handleRebook}
         onNavigateToClient={() => actions.setEditClientVisible(true)}
-        onClose={() => {
-          actions.setInvoiceModalVisible(false);
-          // A run that stopped halfway reports nothing, yet may have saved an invoice or even charged it.
-          void refetch();
-        }}
+        onClose={() => actions.setInvoiceModalVisible(false)}
       />
       <InvoiceActionSheet
         visible={!!actionSheetJob}
