@@ -53,6 +53,16 @@ test('a text goes as its preview shows it, signed, and only the first says how t
   ]);
 });
 
+test.each([
+  [-1, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],
+  [0, 'heading to you now for the Mowing. (ETA ~ 2:30pm)'],
+  [1, 'just confirming your Mowing'],
+])('"on my way" for a visit in %i days says "%s"', async (days, words) => {
+  const bea = await aTextableClient(backend);
+  await sql('update jobs set scheduled_date = $1 where id = $2', dayIn(days), bea.job.id);
+  expect((await bea.send({ action: 'preview', template: 'on_my_way', eta: '14:30' })).text).toContain(words);
+});
+
 test('one key is one text, at once or later, and a new key for the same words is refused', async () => {
   const bea = await aTextableClient(backend);
   const send = () => bea.send({ template: 'on_my_way', idempotency_key: 'one' });

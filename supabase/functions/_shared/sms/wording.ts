@@ -45,10 +45,13 @@ export function visitText(
   { service, day, time, today }: Visit,
 ): string {
   const vars = { service: service?.trim() || FALLBACK_WORDS.service, time: spokenTime(time) };
-  if (template === 'on_my_way')
+  const daysAhead = daysBetween(today, day);
+  if (template === 'on_my_way' && daysAhead <= 0)
     return worded('eta_now', to, { ...vars, time: vars.time ?? FALLBACK_WORDS.arrival });
-  // "Coming tomorrow" would be untrue of a visit that has moved, or in a text that was held overnight.
-  const type = template === 'day_before' && daysBetween(today, day) !== 1 ? 'booking_confirmation' : template;
+  // "Heading to you now" would be untrue of a visit on a later day, and "coming tomorrow" of one that has moved
+  // or in a text that was held overnight.
+  const isUntrue = template === 'on_my_way' || (template === 'day_before' && daysAhead !== 1);
+  const type = isUntrue ? 'booking_confirmation' : template;
   return worded(type, to, { ...vars, date: messageDate(day, clientDateLocaleTag(to.business.country)) });
 }
 
