@@ -57,3 +57,12 @@ test('from a job card, a text goes to the phone and an e-mail to the queue', asy
   await button(sheet(phone), 'Open text for Pia').tap();
   expect(await handedOver.link).toMatch(/^sms:0412555105\?body=Hi Pia/);
 });
+
+test('on a run that is behind, the server tells a client the time that the card shows', async () => {
+  const sam = await samsBusiness(demo);
+  await sam.add('sms_senders', [sharedSender(sam.ids.Sam, 'AU')]);
+  const phone = await sam.phoneOf('Sam');
+  await jobAction(phone, 'Pia', 'Message Client');
+  // The day was planned from 07:30, which brings Pia to 10:38. It is nine, and nothing is begun.
+  await sees(sheet(phone), /ETA ~ 12:\d\dpm/);
+});

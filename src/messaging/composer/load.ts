@@ -38,6 +38,7 @@ async function readAll({ options, runDate, weekEnd }: Draft) {
     clients,
     jobs,
     billing,
+    runs,
     seasonalClientIds: new Set(seasonalClientIds),
     etas: profile ? etasOf(runs, profile) : {},
     ...(profile && {

@@ -1,3 +1,4 @@
+import { Temporal } from 'temporal-polyfill';
 import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
@@ -111,6 +112,28 @@ describe('texts by the server', () => {
     expect([etaAt('09:30'), etaAt('10:30')]).toEqual(['10:00', null]);
     expect(serverRouteOf(store.get(), status, nowIn(ZONE))).not.toBeNull();
     expect(serverRouteOf(store.get(), { ...status, country: 'US' }, nowIn(ZONE))).toBeNull();
+  });
+
+  test('"on my way" on a run that is behind names the time on the card, or none', async () => {
+    const today = inDays(0);
+    await phone.query('update jobs set archived = true');
+    await phone.query(`update profiles set default_start_time = '07:30', home_lat = -27.5, home_lng = 153`);
+    const stop = (sort_order: number) => ({ scheduled_date: today, duration_minutes: 120, sort_order });
+    const place = { lat: -27.5, lng: 153 };
+    const first = await phone.client(place, stop(1), stop(3));
+    const second = await phone.client(place, stop(2));
+    async function requestAt(time: string, options: ComposerOptions & { clientId: string }) {
+      const store = await phone.open(options);
+      const now = Temporal.ZonedDateTime.from(`${today}T${time}[${ZONE}]`);
+      return planFor(store.get(), 'on_my_way', options.clientId, now)?.request;
+    }
+
+    expect((await requestAt('07:00', { clientId: second.id }))?.eta).toMatch(/^09:/);
+    expect((await requestAt('09:00', { clientId: second.id }))?.eta).toBeNull();
+    for (const id of first.jobIds) {
+      const card = { clientId: first.id, onWayVisit: { id, eta: '12:08' } };
+      expect(await requestAt('09:00', card)).toMatchObject({ jobId: id, eta: '12:08' });
+    }
   });
 });
 

@@ -1,6 +1,8 @@
 import type { Temporal } from 'temporal-polyfill';
+import { isToDo } from '@/jobs/status';
 import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
 import { canSendLater, planSend, type SendPlan, summarizePlans } from '../notify/sendLater';
+import { runKeyOf } from '../notify/visitTimes';
 import {
   SERVER_SMS_ENABLED,
   serverOnMyWayAllowed,
@@ -9,7 +11,7 @@ import {
 } from '../serverSms';
 import type { ServerSmsStatus } from '../serverSmsAnswers';
 import { serverJobFor, serverTemplateFor } from './templates';
-import type { Draft } from './types';
+import type { ComposerJob, Draft } from './types';
 
 // Whether the backend can send the draft as texts, and when each would go. `now` is in the business's zone.
 
@@ -42,16 +44,31 @@ export function planFor(
   const job = serverJobFor(draft, clientId, template);
   if (!job) return null;
   const date = job.scheduled_date;
-  const planned = draft.etas[job.id] ?? null;
-  // A run that is behind must not promise to be there at a time which has passed.
-  const hasPassed = `${date}T${planned}` < now.toPlainDateTime().toString({ smallestUnit: 'minute' });
-  const eta = template === 'on_my_way' && hasPassed ? null : planned;
+  const eta = template === 'on_my_way' ? arrivalAt(draft, job, now) : (draft.etas[job.id] ?? null);
   const choice = canSendLater(template) ? draft.sendLater : 'now';
   return {
     request: { clientId, template, jobId: job.id, eta },
     visitDay: date,
     plan: date ? planSend(choice, { date, eta }, draft.picked, now.timeZoneId, now) : { at: null },
   };
+}
+
+/** The time that an "on my way" may promise. Null, which the backend words as "soon", when none can be kept. */
+function arrivalAt({ options, etas, runs }: Draft, job: ComposerJob, now: Moment): string | null {
+  const minute = now.toPlainDateTime().toString({ smallestUnit: 'minute' });
+  const hasPassed = (time?: string) => !!time && `${job.scheduled_date}T${time}` < minute;
+  const live = options.onWayVisit?.id === job.id ? options.onWayVisit.eta : null;
+  const eta = live ?? etas[job.id];
+  if (!eta || hasPassed(eta)) return null;
+
+  const visit = runs.find(({ id }) => id === job.id);
+  if (live || !visit || visit.fixed_start_time) return eta;
+  // Once a stop is overdue, the planned times of its run are too early.
+  const isBehind = runs.some(
+    (stop) =>
+      runKeyOf(stop) === runKeyOf(visit) && isToDo(stop) && !stop.started_at && hasPassed(etas[stop.id]),
+  );
+  return isBehind ? null : eta;
 }
 
 export type ServerRoute = NonNullable<ReturnType<typeof serverRouteOf>>;

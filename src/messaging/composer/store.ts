@@ -21,6 +21,7 @@ function startingState(options: ComposerOptions): ComposerState {
     jobs: [],
     seasonalClientIds: new Set(),
     billing: null,
+    runs: [],
     etas: {},
     businessName: '',
     savedTexts: {},

@@ -85,8 +85,12 @@ export function serverJobFor(draft: Draft, clientId: string, template: SmsTempla
   const pending = jobs.filter(({ status }) => status === 'pending');
   if (template === 'day_before') return pending.find((job) => job.scheduled_date === draft.tomorrow);
 
-  const onTheRun = template === 'on_my_way' && jobs.find((job) => job.scheduled_date === runDate);
-  if (onTheRun) return onTheRun;
+  if (template === 'on_my_way') {
+    const onTheRun =
+      jobs.find(({ id }) => id === options.onWayVisit?.id) ??
+      jobs.find((job) => job.scheduled_date === runDate);
+    if (onTheRun) return onTheRun;
+  }
   if (options.isReschedule) return jobs.find(({ id }) => options.jobIds?.includes(id));
 
   const lastDay = audience === 'today' ? runDate : audience === 'week' ? draft.weekEnd : null;

@@ -6,6 +6,7 @@ import type {
   MessageTemplateMap,
 } from '../../../supabase/functions/_shared/templates/templateTypes';
 import type { PickedTime, SendLaterOption } from '../notify/sendLater';
+import type { TimedVisit } from '../notify/visitTimes';
 import type { Reach } from './reach';
 
 export type ComposerAudience = 'today' | 'week' | 'active' | 'seasonal' | 'all' | 'picked' | 'one';
@@ -52,6 +53,8 @@ export interface ComposerOptions {
   targetDate?: string;
   /** Ready to be sent. It may arrive after the sheet has opened. */
   onWayText?: string;
+  /** The visit of which that text tells, and its start ("HH:MM") in the run as it now goes. */
+  onWayVisit?: { id: string; eta: string | null };
   /** The message is about the moved visits of `jobIds`. */
   isReschedule?: boolean;
   jobIds?: string[];
@@ -90,7 +93,9 @@ export interface ComposerData {
   jobs: ComposerJob[];
   seasonalClientIds: ReadonlySet<string>;
   billing: PropertyBilling | null;
-  /** By job id, "HH:MM". */
+  /** The whole runs of the week, from which `etas` are counted. */
+  runs: TimedVisit[];
+  /** By job id, "HH:MM", as planned from the day's start. */
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;

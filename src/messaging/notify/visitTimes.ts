@@ -37,12 +37,14 @@ export function buildNotifyClientTimes(
   return times;
 }
 
-/** One run for each day and worker. Unassigned visits are the owner's. */
+/** There is one run for each day and worker. Unassigned visits are the owner's. */
+export const runKeyOf = (visit: TimedVisit): string => `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
+
 function runsOf(visits: readonly TimedVisit[]): TimedVisit[][] {
   const runs = new Map<string, TimedVisit[]>();
   for (const visit of visits) {
     if (visit.status === 'washed_out' || visit.status === 'skipped') continue;
-    const key = `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
+    const key = runKeyOf(visit);
     runs.set(key, [...(runs.get(key) ?? []), visit]);
   }
   return [...runs.values()];

@@ -6,6 +6,7 @@ import { MessageComposer } from '@/messaging/composer/MessageComposer';
 import { SERVER_SMS_ENABLED, serverOnMyWayAllowed, useServerSmsStatus } from '@/messaging/serverSms';
 import { businessClock } from '@/messaging/templates/arrivalText';
 import { warmMessageTemplates } from '@/messaging/templates/store';
+import { minutesToTimeStr } from '@/scheduling/clock';
 import { currentLock, minutesToClock, saveSingleLock } from '@/scheduling/locks/jobLocks';
 import { LockTimeSheet } from '@/scheduling/locks/LockTimeSheet';
 import { ActionSheet } from '@/app/ui/ActionSheet';
@@ -30,6 +31,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
   const [readyText, setReadyText] = useState('');
   const { clientName: name, phone, email, preferWhatsApp: use_whatsapp } = job;
   const notes = job.notes ?? '';
+  const start = getStartMinutes(job.calculated_window);
 
   useEffect(() => warmMessageTemplates(), []);
 
@@ -58,6 +60,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
         propertyId={job.property_id}
         initialChannel={shown === 'email' ? 'email' : 'text'}
         onWayText={readyText}
+        onWayVisit={{ id: job.id, eta: start === null ? null : minutesToTimeStr(start) }}
         onClose={hide}
       />
       {canSendOnMyWay ? (
