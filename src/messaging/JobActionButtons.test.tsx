@@ -68,6 +68,15 @@ test.each([
   expect(screen.getByText(/^Hi Ada/).textContent).toMatch(text);
 });
 
+test('an e-mail that is turned into a text does not reuse the arrival time of an earlier text', async () => {
+  show({});
+  tap('Message Client');
+  await screen.findByText(/^Hi Ada/);
+  tap('Close');
+  ['Email Client', 'Text', 'Next', 'On my way'].forEach(tap);
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('I am on my way.');
+});
+
 test('crew write an e-mail in their own mail app', () => {
   const open = vi.spyOn(links, 'open').mockResolvedValue();
   setCachedRole('operator');

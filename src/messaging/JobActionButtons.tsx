@@ -111,7 +111,7 @@ export function JobActionButtons(props: Props) {
             : undefined
         }
         initialChannel={composer.channel}
-        onWayText={arrivalText}
+        onWayText={composer.channel === 'text' ? arrivalText : ''}
       />
     </>
   );

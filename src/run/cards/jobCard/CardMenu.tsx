@@ -59,7 +59,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
         knownContact={{ id: clientId, name, phone, email, use_whatsapp }}
         propertyId={job.property_id}
         initialChannel={shown === 'email' ? 'email' : 'text'}
-        onWayText={readyText}
+        onWayText={shown === 'text' ? readyText : ''}
         onWayVisit={{ id: job.id, eta: start === null ? null : minutesToTimeStr(start) }}
         onClose={hide}
       />
