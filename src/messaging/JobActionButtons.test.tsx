@@ -58,6 +58,7 @@ test('a missing detail offers to add it, to those who may', () => {
 
 test.each([
   [{ window: '7:05-7:20' }, /^Hi Ada, .*07:05 - 07:20/],
+  [{ window: '7:05' }, /^Hi Ada, .*07:05 - 07:20/],
   [{ window: '25:00' }, /^Hi Ada, .*soon/],
   [{ date: '2025-03-06' }, /^Hi Ada, .*Thursday/],
 ])('the text for the visit %o is ready to send', async (visit, text) => {

@@ -6,7 +6,8 @@ import { isOperator } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { links } from '@/platform/links';
-import { arrivalMessage } from '@/run/cards/jobCard/arrival';
+import { arrivalMessage, getStartMinutes } from '@/run/cards/jobCard/arrival';
+import { windowText } from '@/scheduling/runTimes';
 import { ContactButton } from './ui/ContactButton';
 import { MessageComposer } from './composer/MessageComposer';
 
@@ -50,7 +51,9 @@ export function JobActionButtons(props: Props) {
   function writeText(): void {
     setComposer({ isOpen: true, channel: 'text' });
     setArrivalText('');
-    const { date: scheduled_date, window: calculated_window, service_type } = props;
+    const { date: scheduled_date, service_type } = props;
+    const start = getStartMinutes(props.window);
+    const calculated_window = start === null ? null : windowText({ start, end: start });
     // Without the ready text, the user types their own.
     arrivalMessage({ clientName, address, service_type, scheduled_date, calculated_window }).then(
       setArrivalText,
