@@ -66,3 +66,19 @@ test('on a run that is behind, the server tells a client the time that the card 
   // The day was planned from 07:30, which brings Pia to 10:38. It is nine, and nothing is begun.
   await sees(sheet(phone), /ETA ~ 12:\d\dpm/);
 });
+
+test("a phone that is added from within a message shows on the client's page", async () => {
+  const sam = await samsBusiness(demo);
+  await sam.query(`update clients set phone = null where user_id = $1 and name = 'Fay'`);
+  const phone = await sam.phoneOf('Sam');
+  await fromMenu(phone, 'Clients');
+  await openClient(phone, 'Fay');
+  await button(phone, 'Email Client').tap();
+  await button(sheet(phone), 'Text').tap();
+  await sheet(phone).getByText('Add phone for Fay').tap();
+  await enter(phone.getByRole('textbox', { name: 'phone' }), '0412 000 111');
+  await button(sheet(phone), 'Save').tap();
+  await sees(phone, '1 can receive this');
+  await button(sheet(phone), 'Close').tap();
+  await button(phone, 'Call client').waitFor();
+});

@@ -26,6 +26,8 @@ interface Props {
   service_type?: Text;
   /** Lets the user add a missing phone, e-mail or address. */
   onAddContact?: () => void;
+  /** Such a detail was added from within a message. */
+  onContactSaved?: () => void;
   onMap?: () => void;
   onInvoice?: () => void;
   onReschedule?: () => void;
@@ -101,6 +103,7 @@ export function JobActionButtons(props: Props) {
       <MessageComposer
         visible={composer.isOpen}
         onClose={() => setComposer({ ...composer, isOpen: false })}
+        onContactSaved={props.onContactSaved}
         clientId={clientId}
         knownContact={
           clientId

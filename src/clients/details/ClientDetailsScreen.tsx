@@ -74,7 +74,7 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
 }
 
 function Body(props: PageProps) {
-  const { page, client } = props;
+  const { page } = props;
   const { error, isIncomplete, refetch } = page.details;
   const { offered, selected, select } = page.tabs;
   const { bottom } = useSafeAreaInsets();
@@ -96,7 +96,7 @@ function Body(props: PageProps) {
         <Tabs tabs={offered} selected={selected} onSelect={select} />
         {selected === 'jobs' ? <JobsTab {...props} /> : null}
         {selected === 'invoices' ? <InvoicesTab {...props} /> : null}
-        {selected === 'messages' ? <MessagesTab client={client} /> : null}
+        {selected === 'messages' ? <MessagesTab {...props} /> : null}
       </ScrollView>
     </>
   );

@@ -20,6 +20,7 @@ interface Props extends AutopayRowProps {
   emailBounces: EmailBounces | null;
   nextJobDate?: string | null;
   onMap: () => void;
+  onContactSaved?: () => void;
   /** These two are left out for who may not change the client. */
   onAddContact?: () => void;
   onEditNotes?: () => void;
@@ -72,6 +73,7 @@ export function ClientHeaderCard(props: Props) {
         date={props.nextJobDate}
         onMap={props.onMap}
         onAddContact={props.onAddContact}
+        onContactSaved={props.onContactSaved}
       />
       <NoteBox
         label={t('clientForm.notes')}

@@ -24,15 +24,19 @@ import { runDateLabel } from './words';
 interface Shown {
   visible: boolean;
   onClose: () => void;
+  /** A client's missing phone or e-mail was added on the way. */
+  onContactSaved?: () => void;
 }
 
 /** A text or an e-mail to one client or to many, in three steps: who, what, send. */
-export function MessageComposer({ visible, onClose, ...options }: Shown & ComposerOptions) {
+export function MessageComposer({ visible, onClose, onContactSaved, ...options }: Shown & ComposerOptions) {
   const store = useOpening(visible, options);
-  return store ? <Sheets store={store} visible={visible} onClose={onClose} /> : null;
+  return store ? (
+    <Sheets store={store} visible={visible} onClose={onClose} onContactSaved={onContactSaved} />
+  ) : null;
 }
 
-function Sheets({ store, visible, onClose }: Shown & { store: ComposerStore }) {
+function Sheets({ store, visible, onClose, onContactSaved }: Shown & { store: ComposerStore }) {
   useLanguage();
   const texts = useTextStyles();
   const draft = useSyncExternalStore(store.subscribe, store.get);
@@ -67,7 +71,7 @@ function Sheets({ store, visible, onClose }: Shown & { store: ComposerStore }) {
           {isUsable && !isBarred ? <Steps store={store} draft={draft} onClose={onClose} /> : null}
         </View>
       </Sheet>
-      <ContactSheet store={store} draft={draft} visible={visible && isEditing} />
+      <ContactSheet store={store} draft={draft} visible={visible && isEditing} onSaved={onContactSaved} />
     </>
   );
 }

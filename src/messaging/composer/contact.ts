@@ -23,7 +23,7 @@ export async function closeEditor(store: ComposerStore): Promise<void> {
   await loadComposerData(store);
 }
 
-export async function saveContact(store: ComposerStore): Promise<void> {
+export async function saveContact(store: ComposerStore, onSaved?: () => void): Promise<void> {
   const { editor, channel } = store.get();
   if (!editor || editor.status === 'saving') return;
   const { client, input } = editor;
@@ -42,6 +42,7 @@ export async function saveContact(store: ComposerStore): Promise<void> {
     if (isStillOpen()) changeEditor(store, { status: 'failed' });
     return;
   }
+  onSaved?.();
   const saved = { ...client, ...contact };
   await noteEmailChange(client.id, client, saved);
   store.set({ clients: store.get().clients.map((each) => (each.id === client.id ? saved : each)) });

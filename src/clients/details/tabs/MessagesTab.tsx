@@ -3,9 +3,9 @@ import { Button } from '@/app/ui/Button';
 import { t } from '@/i18n/messages';
 import { ClientMessageHistory } from '@/messaging/history/ClientMessageHistory';
 import { MessageComposer } from '@/messaging/composer/MessageComposer';
-import type { SavedClient } from '../../types';
+import type { PageProps } from '../useClientPage';
 
-export function MessagesTab({ client }: { client: SavedClient }) {
+export function MessagesTab({ page, client }: PageProps) {
   const { id, name, email = null, phone = null, use_whatsapp } = client;
   const [isWriting, setIsWriting] = useState(false);
   const [refreshKey, setRefreshKey] = useState(0);
@@ -23,6 +23,7 @@ export function MessagesTab({ client }: { client: SavedClient }) {
         visible={isWriting}
         clientId={id}
         knownContact={{ id, name: name ?? '', email, phone, use_whatsapp: !!use_whatsapp }}
+        onContactSaved={() => void page.details.refetch()}
         onClose={closeComposer}
       />
     </>

@@ -57,6 +57,7 @@ export function Header({ page, client }: PageProps) {
       onSetupDirectDebit={actions.handleSendPaymentLink}
       onTogglePause={actions.handleTogglePause}
       onMap={() => void navigate()}
+      onContactSaved={() => void details.refetch()}
       {...(isAdmin() && {
         onAddContact: () => actions.setEditClientVisible(true),
         onEditNotes: () => open({ name: 'notes' }),

@@ -9,8 +9,13 @@ import { changeEditor, closeEditor, saveContact } from '../contact';
 import type { StepProps } from '../types';
 import { contactKind, nameOf } from '../words';
 
+interface Props extends StepProps {
+  visible: boolean;
+  onSaved?: () => void;
+}
+
 /** Takes the composer's place while the user adds a client's phone or e-mail. */
-export function ContactSheet({ store, draft, visible }: StepProps & { visible: boolean }) {
+export function ContactSheet({ store, draft, visible, onSaved }: Props) {
   const { editor, channel } = draft;
   if (!editor) return null;
   const kind = contactKind(draft);
@@ -36,7 +41,7 @@ export function ContactSheet({ store, draft, visible }: StepProps & { visible: b
         <Button
           label={t('common.save')}
           busy={editor.status === 'saving'}
-          onPress={() => void saveContact(store)}
+          onPress={() => void saveContact(store, onSaved)}
         />
       </View>
     </Sheet>
