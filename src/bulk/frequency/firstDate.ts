@@ -1,0 +1,58 @@
+import { dateOf, dayNumber, weekdayOf } from './dayNumbers';
+import { intervalDays } from './intervals';
+import type { DateBasis, DateRule, FrequencyChangeCandidate } from './types';
+
+export interface FirstDate {
+  date: string;
+  basis: DateBasis;
+}
+
+const isWeeks = (days: number) => days % 7 === 0;
+
+/** When the next visit is due under the new frequency, before the days are evened out. */
+export function firstDate(
+  series: FrequencyChangeCandidate,
+  target: string,
+  rule: DateRule,
+  today: string,
+): FirstDate {
+  const kept: FirstDate = { date: series.next_date, basis: 'kept' };
+  const current = intervalDays(series.frequency);
+  const step = intervalDays(target);
+  if (rule === 'keep' || !current || !step || current === step || series.next_date <= today) return kept;
+
+  const next = dayNumber(series.next_date);
+  const tomorrow = dayNumber(today) + 1;
+  if (!series.last_done_date) {
+    const stepsBack = step < current ? Math.floor((next - tomorrow) / step) : 0;
+    return stepsBack ? { date: dateOf(next - stepsBack * step), basis: 'next_booking' } : kept;
+  }
+
+  const usual = weekdayOf(isWeeks(current) && series.anchor_date ? dayNumber(series.anchor_date) : next);
+  const onUsualWeekdayFrom = (day: number) => day + ((usual - weekdayOf(day) + 7) % 7);
+  let due = dayNumber(series.last_done_date) + step;
+  // The nearest usual weekday lies at most three days back or ahead.
+  if (isWeeks(step)) due = onUsualWeekdayFrom(due - 3);
+  if (step > current) return due > next ? { date: dateOf(due), basis: 'last_done' } : kept;
+
+  const isOverdue = due < tomorrow;
+  if (isOverdue) due = isWeeks(step) ? onUsualWeekdayFrom(tomorrow) : tomorrow;
+  return due < next ? { date: dateOf(due), basis: isOverdue ? 'overdue' : 'last_done' } : kept;
+}
+
+/** The first date, then those that lie whole weeks nearer to the booked one, for less than one interval. */
+export function dateOptions(series: FrequencyChangeCandidate, first: FirstDate, target: string): string[] {
+  const options = [first.date];
+  const step = intervalDays(target);
+  if (step && isWeeks(step) && (first.basis === 'last_done' || first.basis === 'next_booking')) {
+    const start = dayNumber(first.date);
+    const distance = dayNumber(series.next_date) - start;
+    for (let days = 7; days < step && days <= Math.abs(distance); days += 7) {
+      options.push(dateOf(start + Math.sign(distance) * days));
+    }
+  }
+  return options.filter((date) => !endsBefore(series, date));
+}
+
+export const endsBefore = (series: FrequencyChangeCandidate, date: string): boolean =>
+  !!series.end_on_date && series.end_on_date < date;

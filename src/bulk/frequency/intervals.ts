@@ -1,0 +1,48 @@
+import type { FrequencyChangeCandidate } from './types';
+
+const INTERVALS = new Map([
+  ['Daily', 1],
+  ['Weekly', 7],
+  ['Fortnightly', 14],
+  ['3 Weekly', 21],
+  ['Monthly (4w)', 28],
+  ['Every 4 Weeks', 28],
+  ['6 Weekly', 42],
+  ['Bi-Monthly (8w)', 56],
+  ['Quarterly', 90],
+  ['6 Months', 180],
+]);
+
+export const TARGETS_PRIMARY = [
+  'Weekly',
+  'Fortnightly',
+  '3 Weekly',
+  'Monthly (4w)',
+  '6 Weekly',
+  'Bi-Monthly (8w)',
+];
+export const TARGETS_MORE = ['Quarterly', '6 Months'];
+
+/** The days between two visits. Older names such as "Monthly" have none: the book sends today's names. */
+export const intervalDays = (name: string | null | undefined): number | null =>
+  INTERVALS.get(name ?? '') ?? null;
+
+/** On a tie, the one that comes first. */
+export function mostCommon<T>(values: readonly T[]): T | undefined {
+  const counts = new Map<T, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  return [...counts].sort(([, a], [, b]) => b - a)[0]?.[0];
+}
+
+/** For the series of the last change it offers the way back. */
+export function suggestTarget(
+  selected: readonly FrequencyChangeCandidate[],
+  fromLastChange: boolean,
+): string {
+  if (fromLastChange) {
+    const old = mostCommon(selected.map((series) => series.last_change_old_frequency).filter(Boolean));
+    if (old && [...TARGETS_PRIMARY, ...TARGETS_MORE].includes(old)) return old;
+  }
+  const usual = mostCommon(selected.map((series) => intervalDays(series.frequency) ?? 28)) ?? 0;
+  return usual > 14 ? 'Fortnightly' : 'Monthly (4w)';
+}

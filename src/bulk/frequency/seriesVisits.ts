@@ -1,0 +1,32 @@
+import { parseTemplate, resolveTemplateAt } from '@/invoicing/lines/recurringTemplate';
+import type { FrequencyChangeCandidate, FrequencyChangeVisit } from './types';
+
+const DEFAULT_MINUTES = 30;
+
+/** Lead and helper. A visit without a lead is the owner's. */
+export function peopleOf(
+  { assigned_to, helper_id }: Pick<FrequencyChangeVisit, 'assigned_to' | 'helper_id'>,
+  ownerId: string,
+): string[] {
+  const lead = assigned_to ?? ownerId;
+  return helper_id && helper_id !== lead ? [lead, helper_id] : [lead];
+}
+
+/** Who works the k-th planned visit; 0 is the head. */
+export const crewAt = (series: FrequencyChangeCandidate, k: number, ownerId: string): string[] =>
+  peopleOf(
+    k === 0 ? series : { assigned_to: series.grown_assigned_to, helper_id: series.grown_helper_id },
+    ownerId,
+  );
+
+export function minutesAt(series: FrequencyChangeCandidate, k: number): number {
+  const template = k > 0 ? parseTemplate(series.recurring_items) : null;
+  if (!template) return series.duration_minutes ?? DEFAULT_MINUTES;
+  return resolveTemplateAt(template, (series.visit_number ?? 1) + k).duration_minutes;
+}
+
+/** The items that come on some visits only. */
+export const nthItems = (series: FrequencyChangeCandidate): { label: string; every: number }[] =>
+  (parseTemplate(series.recurring_items)?.items ?? [])
+    .filter((item) => item.every_n_visits > 1)
+    .map((item) => ({ label: item.description, every: item.every_n_visits }));
