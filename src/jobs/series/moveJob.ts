@@ -284,15 +284,16 @@ const isStill =
       update,
     );
 
-const tellOfMove = (memberId: string): void =>
+/** Tells a member that so many of their jobs have another day. */
+export const tellOfMove = (memberId: string, count = 1): void =>
   notifyCrewI18n(
     memberId,
     {
       titleKey: 'calendar.scheduleUpdateTitle',
       bodyKey: 'calendar.jobsMovedNotify',
-      params: { count: 1 },
+      params: { count },
       fallbackTitle: t('calendar.scheduleUpdateTitle'),
-      fallbackBody: tPlural('calendar.jobsMovedNotify', 1),
+      fallbackBody: tPlural('calendar.jobsMovedNotify', count),
     },
     { screen: 'OperatorHome' },
   );

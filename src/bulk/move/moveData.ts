@@ -1,0 +1,124 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf, withTimeout } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
+import { t } from '@/i18n/messages';
+import { formatJobFromDB, type Job, JOB_WITH_CLIENT } from '@/jobs/job';
+import { compareRunOrder } from '@/scheduling/runOrder';
+
+export const READ_MS = 15_000;
+const PROBE_MS = 8000;
+/** More would make the request's address too long. */
+const IDS_A_READ = 100;
+
+/** All that a card shows: a moved job goes into the phone's copy as it was read here. */
+export const MOVE_JOB_SELECT = JOB_WITH_CLIENT;
+export const rowToJob = formatJobFromDB;
+
+export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
+  getClient().from('jobs').select(columns).eq('user_id', businessId);
+
+async function readByIds<Found>(ids: string[], read: (ids: string[]) => Promise<Found[]>): Promise<Found[]> {
+  const rows: Found[] = [];
+  for (const piece of piecesOf(ids, IDS_A_READ)) rows.push(...(await read(piece)));
+  return rows;
+}
+
+export async function loadJobsByIds(businessId: string, ids: string[]): Promise<Job[]> {
+  const rows = await readByIds(ids, (piece) =>
+    dataOf(jobsOf(businessId, MOVE_JOB_SELECT).in('id', piece), READ_MS),
+  );
+  return rows.map(rowToJob);
+}
+
+/** In run order. */
+export async function loadPendingOn(businessId: string, day: string): Promise<Job[]> {
+  const rows = await dataOf(
+    jobsOf(businessId, MOVE_JOB_SELECT)
+      .eq('scheduled_date', day)
+      .eq('status', 'pending')
+      .not('archived', 'is', true)
+      .order('sort_order'),
+    READ_MS,
+  );
+  return rows.map(rowToJob).sort(compareRunOrder);
+}
+
+/** The highest `sort_order` of each day, of done and skipped jobs too; 0 for an empty day. */
+export async function loadDayMax(businessId: string, days: string[]): Promise<Map<string, number>> {
+  const highest = new Map(days.map((day) => [day, 0]));
+  if (!days.length) return highest;
+  const rows = await dataOf(
+    jobsOf(businessId, 'scheduled_date, sort_order')
+      .in('scheduled_date', days)
+      .not('archived', 'is', true)
+      .neq('status', 'washed_out'),
+    READ_MS,
+  );
+  for (const { scheduled_date, sort_order } of rows) {
+    highest.set(scheduled_date!, Math.max(highest.get(scheduled_date!)!, sort_order ?? 0));
+  }
+  return highest;
+}
+
+/** Where the backend has the job; null when that can't be found out. */
+export async function probeVisit(businessId: string, jobId: string) {
+  try {
+    return await dataOf(
+      jobsOf(businessId, 'scheduled_date, sort_order').eq('id', jobId).maybeSingle(),
+      PROBE_MS,
+    );
+  } catch {
+    return null;
+  }
+}
+
+const STATE_COLUMNS =
+  'id, scheduled_date, status, archived, invoice_id, paid_at, stripe_payment_intent_id, payment_status';
+
+/** Each visit's day, and whether it is still open and unbilled. */
+export const loadVisitStates = (businessId: string, ids: string[]) =>
+  readByIds(ids, (piece) => dataOf(jobsOf(businessId, STATE_COLUMNS).in('id', piece), READ_MS));
+
+export type VisitState = Awaited<ReturnType<typeof loadVisitStates>>[number];
+
+export async function loadWorkingWeek(businessId: string) {
+  const client = getClient();
+  const [profile, schedules] = await withTimeout(
+    Promise.all([
+      client.from('profiles').select('tzid, home_lat, home_lng').eq('id', businessId).maybeSingle(),
+      client.from('user_schedules').select('day_of_week, max_minutes, is_active').eq('user_id', businessId),
+    ]),
+    READ_MS,
+  );
+  if (!profile.data || !schedules.data) throw new Error(t('rain.couldNotLoadSchedule'));
+  return { profile: profile.data, schedules: schedules.data };
+}
+
+/** By client id. A plan can do without them, so a refused read gives none; a time-out throws. */
+export async function loadPreferredWeekdays(clientIds: string[]): Promise<Map<string, number | null>> {
+  const rows = await readByIds(clientIds, async (piece) => {
+    const read = getClient()
+      .from('clients')
+      .select('id, preferred_day_of_week')
+      .in('id', piece)
+      .not('preferred_day_of_week', 'is', null);
+    return (await withTimeout(read, READ_MS)).data ?? [];
+  });
+  return new Map(rows.map((client) => [client.id, client.preferred_day_of_week]));
+}
+
+/** What takes up time on these days, both included. */
+export async function loadBookedBetween(businessId: string, firstDay: string, lastDay: string) {
+  const { data, error } = await jobsOf(
+    businessId,
+    'scheduled_date, duration_minutes, client_id, property_id, lat, lng, clients(lat, lng)',
+  )
+    .not('archived', 'is', true)
+    .gte('scheduled_date', firstDay)
+    .lte('scheduled_date', lastDay)
+    .neq('status', 'washed_out');
+  if (error) throw new Error(t('rain.couldNotReadSchedule', { message: error.message }));
+  return data;
+}
+
+export type BookedJob = Awaited<ReturnType<typeof loadBookedBetween>>[number];

@@ -1,0 +1,104 @@
+import { t } from '@/i18n/messages';
+import type { Job } from '@/jobs/job';
+import { isBilled } from '@/jobs/series/moveScope';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+import { parseFixedTime } from '@/scheduling/clock';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import { jobMinutes } from '@/scheduling/runStops';
+import { dayLabel } from './dayLabel';
+import { buildSwap, isReanchorable } from './moveRules';
+import { leftJob } from './outcome';
+import type { MovePlan, MoveScope, PlannedMove } from './types';
+
+/** It has an invoice, or money was taken for it. */
+export const isMoneyCommitted = isBilled;
+
+/** `every`: the user wants the following visits to move too. A billed visit always moves alone. */
+export const scopeFor = (job: Job, every: boolean): MoveScope =>
+  every && isReanchorable(job) && !isMoneyCommitted(job) ? 'all_following' : 'this_one';
+
+function fixedSpan(job: Job): { start: number; end: number } | null {
+  const start = parseFixedTime(job.fixed_start_time);
+  return start === null ? null : { start, end: start + jobMinutes(job.duration_minutes) };
+}
+
+/** A text for the user when the job's fixed time overlaps that of another job on the day. */
+export function fixedClash(job: Job, others: readonly Job[], day: string): string | null {
+  const span = fixedSpan(job);
+  if (!span) return null;
+  const overlaps = others.some((other) => {
+    const taken = other.id !== job.id && fixedSpan(other);
+    return taken && span.start < taken.end && taken.start < span.end;
+  });
+  if (!overlaps) return null;
+  return t('phaseM1.fixedClash', { time: formatAppointmentTime(job.fixed_start_time!), date: dayLabel(day) });
+}
+
+/**
+ * Puts the jobs, in the given order, after `dayMax`, the day's highest `sort_order`. A job stays if its fixed time
+ * clashes with one of the day's `pending` jobs, or with one that came before it.
+ */
+export function appendToDay(
+  jobs: readonly Job[],
+  day: string,
+  dayMax: number,
+  pending: readonly Job[],
+  every = false,
+): MovePlan {
+  const { moves, left }: MovePlan = { moves: [], left: [] };
+  const onDay = [...pending];
+  for (const job of jobs) {
+    const clash = fixedClash(job, onDay, day);
+    if (clash) {
+      left.push(leftJob(job, clash));
+      continue;
+    }
+    onDay.push(job);
+    moves.push({ job, toDate: day, sortOrder: dayMax + moves.length + 1, scope: scopeFor(job, every) });
+  }
+  return { moves, left };
+}
+
+export const planPickDay = (
+  ticked: readonly Job[],
+  day: string,
+  dayMax: number,
+  pending: readonly Job[],
+  every: boolean,
+): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, every);
+
+/** Why these moves can't be made: a season's schedule is changed from its own visit only. */
+export const pickDayError = (moves: readonly PlannedMove[]): string | null =>
+  moves.some(({ job, scope }) => scope === 'all_following' && job.seasonal_plan_id)
+    ? t('seasonals.ongoingUseSingleVisit')
+    : null;
+
+export function planSwap(
+  jobs: Job[],
+  targetJobs: Job[],
+  day: string,
+  targetDay: string,
+  dayMax: number,
+  targetMax: number,
+  every: boolean,
+): { moves: PlannedMove[]; error?: string } {
+  if (!targetJobs.length) return { moves: [], error: t('phaseM1.swapEmpty', { date: dayLabel(targetDay) }) };
+
+  // One series can't follow two of its visits to two different days.
+  const seriesOf = (side: Job[]) =>
+    side.filter((job) => scopeFor(job, every) === 'all_following').map(seriesKey);
+  const leaving = new Set(seriesOf(jobs));
+  if (seriesOf(targetJobs).some((series) => leaving.has(series))) {
+    return { moves: [], error: t('calendar.moveSeparatelyError') };
+  }
+
+  const byId = new Map([...jobs, ...targetJobs].map((job) => [job.id, job]));
+  const moves = buildSwap(jobs, targetJobs, day, targetDay, dayMax, targetMax).moves.map((row) => {
+    const job = byId.get(row.id)!;
+    return { job, toDate: row.scheduled_date, sortOrder: row.sort_order, scope: scopeFor(job, every) };
+  });
+  const error = pickDayError(moves);
+  return error ? { moves: [], error } : { moves };
+}
+
+const seriesKey = (job: Job): string => `${job.clientId} ${job.service_type}`;

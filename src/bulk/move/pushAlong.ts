@@ -1,0 +1,71 @@
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import type { Job } from '@/jobs/job';
+import { jobMinutes } from '@/scheduling/runStops';
+import { loadDayMax, loadPendingOn } from './moveData';
+import { appendToDay } from './movePlan';
+import type { PushAlongPlan } from './types';
+import { loadCapacity, pushDayAfter } from './workdays';
+
+export const MAX_CASCADE_DAYS = 14;
+
+const minutesOf = (jobs: Job[]): number =>
+  jobs.reduce((sum, job) => sum + jobMinutes(job.duration_minutes), 0);
+
+/**
+ * Sends the ticked jobs to the next working day. A day that gets too full sends all its own jobs but the fixed
+ * appointments to the working day after it, and so on.
+ */
+export async function planPushAlong(request: {
+  businessId: string;
+  viewingDate: string;
+  ticked: Job[];
+}): Promise<PushAlongPlan> {
+  const { businessId, viewingDate, ticked } = request;
+  breadcrumb('action', 'rain_push_back_24', { count: ticked.length });
+  const capacity = await loadCapacity(businessId);
+  const plan: PushAlongPlan = {
+    firstDate: viewingDate,
+    moves: [],
+    tickedCount: 0,
+    pushed: [],
+    fixedStay: [],
+    left: [],
+    overfull: [],
+  };
+  // Another device may move a job between two reads. It must not be planned twice.
+  const seen = new Set(ticked.map(({ id }) => id));
+  let movers = ticked;
+  let day = viewingDate;
+
+  for (let step = 1; movers.length; step += 1) {
+    day = pushDayAfter(day, capacity);
+    const [pending, dayMax] = await Promise.all([
+      loadPendingOn(businessId, day),
+      loadDayMax(businessId, [day]),
+    ]);
+    const own = pending.filter(({ id }) => !seen.has(id));
+    for (const { id } of own) seen.add(id);
+
+    const { moves, left } = appendToDay(movers, day, dayMax.get(day)!, own);
+    plan.moves.push(...moves);
+    plan.left.push(...left);
+    if (step === 1) {
+      plan.firstDate = day;
+      plan.tickedCount = moves.length;
+    } else {
+      plan.pushed.push(...moves);
+    }
+
+    const room = capacity.getCapacity(day) - minutesOf(moves.map(({ job }) => job));
+    if (minutesOf(own) <= room) break;
+    if (step === MAX_CASCADE_DAYS) {
+      plan.overfull.push(day);
+      break;
+    }
+    const fixed = own.filter((job) => job.fixed_start_time);
+    plan.fixedStay.push(...fixed);
+    if (minutesOf(fixed) > room) plan.overfull.push(day);
+    movers = own.filter((job) => !job.fixed_start_time);
+  }
+  return plan;
+}

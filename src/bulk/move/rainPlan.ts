@@ -1,0 +1,127 @@
+import { getBusinessDateOffset, getIsoDateInTz, isoDayWeekday } from '@/core/businessDay';
+import { nameOfWeekday } from '@/i18n/dates';
+import { getDeviceTimezone } from '@/i18n/locale';
+import { calculateOrvaneBonus, getOrvaneOverflowMins, getOrvaneTightRadius } from '@/scheduling/clusters';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { jobMinutes } from '@/scheduling/runStops';
+import { getDistanceKm, type MaybePlaced } from '@/scheduling/travel';
+import { type BookedJob, loadBookedBetween } from './moveData';
+import type { WorkdaySchedule } from './types';
+import { DEFAULT_DAY_MINUTES, scheduleOn } from './workdays';
+
+const WINDOW_DAYS = 7;
+const DEFAULT_HOME = { lat: -16.92, lng: 145.77 };
+/** Added to each placed job's length. */
+const TRAVEL_MINUTES = 10;
+// A day's score is in km, and the lowest wins.
+const UNKNOWN_KM = 50;
+const EMPTY_DAY_KM = 10;
+const PREFERRED_DAY_KM = -20;
+
+interface Stop extends MaybePlaced {
+  client_id?: string | null;
+}
+
+export interface RainJob extends Stop {
+  duration_minutes?: number | null;
+  clients?: MaybePlaced | null;
+  /** 0 is Sunday. */
+  preferred_day_of_week?: number | null;
+}
+
+export interface RainPlanDay<Placed = RainJob> {
+  date: string;
+  /** "Mon", in every language. */
+  dayName: string;
+  bookedMinutes: number;
+  /** Below 0 when the day runs over for a close neighbour. */
+  freeMinutes: number;
+  jobsToMove: Placed[];
+  existingJobsRaw: Stop[];
+  isInactive: boolean;
+}
+
+export interface RainPlan<Placed = RainJob> {
+  /** Only the days that received jobs. */
+  schedule: RainPlanDay<Placed>[];
+  leftovers: Placed[];
+}
+
+/** Spreads the jobs over the 7 days after today: where there is room, and near other work. Writes nothing. */
+export async function calculateRainPlan<Placed extends RainJob>(
+  businessId: string,
+  jobs: readonly Placed[],
+  schedules: readonly WorkdaySchedule[],
+  { tzid, homePos }: { tzid?: string | null; homePos?: MapPoint | null } = {},
+): Promise<RainPlan<Placed>> {
+  const today = getIsoDateInTz(tzid || getDeviceTimezone(), new Date());
+  const dates = Array.from({ length: WINDOW_DAYS }, (_, index) => getBusinessDateOffset(today, index + 1));
+  const booked = await loadBookedBetween(businessId, dates[0]!, dates.at(-1)!);
+  const days = dates.map((date) => dayAsBooked<Placed>(date, scheduleOn(date, schedules), booked));
+  const home = homePos ?? DEFAULT_HOME;
+
+  // Far jobs choose first: they have the most to gain from a neighbour.
+  const kmFromHome = (job: RainJob) => kmBetween(home, placeOf(job)) ?? 0;
+  const leftovers: Placed[] = [];
+  for (const job of [...jobs].sort((a, b) => kmFromHome(b) - kmFromHome(a))) {
+    const scores = days.map((day) => scoreOf(job, day, home));
+    const best = Math.min(...scores);
+    if (best === Infinity) {
+      leftovers.push(job);
+      continue;
+    }
+    const day = days[scores.indexOf(best)]!;
+    day.jobsToMove.push(job);
+    day.bookedMinutes += minutesNeeded(job);
+    day.freeMinutes -= minutesNeeded(job);
+  }
+  return { schedule: days.filter((day) => day.jobsToMove.length), leftovers };
+}
+
+function dayAsBooked<Placed>(
+  date: string,
+  schedule: WorkdaySchedule | undefined,
+  booked: BookedJob[],
+): RainPlanDay<Placed> {
+  const isInactive = schedule?.is_active === false;
+  // Unlike in pushing along, a working day whose length was left empty has no room.
+  const dayMinutes = schedule ? (schedule.max_minutes ?? 0) : DEFAULT_DAY_MINUTES;
+  const existing = booked.filter((job) => job.scheduled_date === date);
+  const bookedMinutes = existing.reduce((sum, job) => sum + jobMinutes(job.duration_minutes), 0);
+  return {
+    date,
+    dayName: nameOfWeekday(isoDayWeekday(date), 'short', 'en-US'),
+    bookedMinutes,
+    freeMinutes: isInactive ? 0 : Math.max(dayMinutes - bookedMinutes, 0),
+    jobsToMove: [],
+    existingJobsRaw: existing.map(({ property_id, lat, lng, clients, client_id }) => ({
+      lat: (property_id ? lat : null) ?? clients?.lat ?? null,
+      lng: (property_id ? lng : null) ?? clients?.lng ?? null,
+      client_id,
+    })),
+    isInactive,
+  };
+}
+
+/** `Infinity` when the day can't take the job. */
+function scoreOf(job: RainJob, day: RainPlanDay, home: MapPoint): number {
+  const others = [...day.existingJobsRaw, ...day.jobsToMove];
+  const hasSameClient = !!job.client_id && others.some((other) => other.client_id === job.client_id);
+  if (day.isInactive || hasSameClient) return Infinity;
+
+  const place = placeOf(job);
+  const nearestKm = Math.min(...others.map((other) => kmBetween(place, placeOf(other)) ?? Infinity));
+  const allowedOverflow = nearestKm < getOrvaneTightRadius() ? getOrvaneOverflowMins() : 0;
+  if (minutesNeeded(job) - day.freeMinutes > allowedOverflow) return Infinity;
+
+  const preference = job.preferred_day_of_week === isoDayWeekday(day.date) ? PREFERRED_DAY_KM : 0;
+  if (!others.length) return (kmBetween(home, place) ?? UNKNOWN_KM) + EMPTY_DAY_KM + preference;
+  return (nearestKm === Infinity ? UNKNOWN_KM : nearestKm + calculateOrvaneBonus(nearestKm)) + preference;
+}
+
+const minutesNeeded = (job: RainJob): number => jobMinutes(job.duration_minutes) + TRAVEL_MINUTES;
+
+const placeOf = (job: RainJob): MaybePlaced =>
+  typeof job.lat === 'number' && typeof job.lng === 'number' ? job : (job.clients ?? {});
+
+const kmBetween = (from: MaybePlaced, to: MaybePlaced) => getDistanceKm(from.lat, from.lng, to.lat, to.lng);

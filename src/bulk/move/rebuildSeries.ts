@@ -1,0 +1,66 @@
+import { normalizeFrequency } from '@/jobs/frequencies';
+import { isMoneyCommitted, type Job } from '@/jobs/job';
+import { reanchorSeries } from '@/jobs/series/reanchor';
+import { jobMinutes } from '@/scheduling/runStops';
+import { loadVisitStates, type VisitState } from './moveData';
+import type { MovedVisit, MoveOutcome } from './types';
+
+export interface SeriesMove {
+  job: Job;
+  /** The very object that the outcome lists, not a copy: `seriesChanged` is set on it. */
+  visit: MovedVisit;
+}
+
+const COUNTS = { done: 'seriesDone', queued: 'seriesQueued', refused: 'seriesRefused' } as const;
+
+/** Lets each series follow its moved visit, and counts in `outcome` how that went. */
+export async function rebuildSeries(
+  businessId: string,
+  series: SeriesMove[],
+  outcome: MoveOutcome,
+): Promise<void> {
+  const ids = series.map(({ visit }) => visit.id);
+  const states = await loadVisitStates(businessId, ids).catch(() => null);
+  if (!states) {
+    outcome.seriesSkipped += series.length;
+    return;
+  }
+  for (const move of series) {
+    const state = states.find(({ id }) => id === move.visit.id);
+    try {
+      const result = state && canLead(state, move.visit) ? await follow(businessId, move) : 'refused';
+      outcome[COUNTS[result]] += 1;
+      move.visit.seriesChanged = result !== 'refused';
+    } catch {
+      // The phone could not store the rest of the work. Later visits may be gone already, which rules out an undo.
+      outcome.seriesSkipped += 1;
+      move.visit.seriesChanged = true;
+    }
+  }
+}
+
+/** Another device may have finished, billed or moved the visit since. */
+const canLead = (state: VisitState, visit: MovedVisit): boolean =>
+  state.status === 'pending' &&
+  !state.archived &&
+  state.scheduled_date === visit.toDate &&
+  !(state.invoice_id || state.paid_at || state.stripe_payment_intent_id) &&
+  !isMoneyCommitted(state.payment_status);
+
+async function follow(businessId: string, { job, visit }: SeriesMove): Promise<keyof typeof COUNTS> {
+  const frequency = normalizeFrequency(job.frequency);
+  if (!frequency || !job.clientId) return 'refused';
+  return reanchorSeries({
+    businessId,
+    jobId: job.id,
+    clientId: job.clientId,
+    serviceType: job.service_type,
+    price: job.price,
+    durationMinutes: jobMinutes(job.duration_minutes),
+    frequency,
+    newDate: visit.toDate,
+    originalDate: visit.fromDate,
+    inheritTemplate: true,
+    silent: true,
+  });
+}

@@ -1,0 +1,57 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { t } from '@/i18n/messages';
+import type { Job } from '@/jobs/job';
+import { moveJob } from '@/jobs/series/moveJob';
+import { sendQueueFor } from '@/jobs/writes/waiting';
+import { loadJobsByIds } from './moveData';
+import { notifyMovedCrew } from './notifyMovedCrew';
+import { refusalText } from './outcome';
+import type { MovedVisit, MoveUndoResult } from './types';
+
+/**
+ * Puts the visits back, the last one first. After a failed write the rest stay where they are, and are in neither
+ * list. Throws when the jobs can't be loaded.
+ */
+export async function undoMoves(
+  businessId: string,
+  ownerId: string,
+  moved: readonly MovedVisit[],
+): Promise<MoveUndoResult> {
+  const ids = moved.map(({ id }) => id);
+  // A move whose answer was lost still waits in the queue. Replayed after the undo, it would move the visit again.
+  await sendQueueFor(ids);
+  const jobs = new Map((await loadJobsByIds(businessId, ids)).map((job) => [job.id, job]));
+
+  const { restored, left }: MoveUndoResult = { restored: [], left: [] };
+  for (const visit of [...moved].reverse()) {
+    const job = jobs.get(visit.id);
+    const refusal =
+      job && isAsMoved(job, visit)
+        ? await moveBack(job, visit, { businessId, ownerId })
+        : { reason: t('phase3.bookingChanged'), stops: false };
+    if (refusal) left.push({ id: visit.id, name: visit.name, reason: refusal.reason });
+    else restored.push(visit);
+    if (refusal?.stops) break;
+  }
+  notifyMovedCrew(restored);
+  return { restored, left };
+}
+
+const isAsMoved = (job: Job, { toDate, toSort }: MovedVisit): boolean =>
+  !job.archived && job.status === 'pending' && job.scheduled_date === toDate && job.sort_order === toSort;
+
+/** Returns null once the backend has the visit on its old day. */
+async function moveBack(
+  job: Job,
+  { fromDate, fromSort }: MovedVisit,
+  who: { businessId: string; ownerId: string },
+): Promise<{ reason: string; stops: boolean } | null> {
+  try {
+    const updates = { sort_order: fromSort };
+    const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
+    if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };
+    return result.dateSaved ? null : { reason: refusalText(result.refusedReason), stops: false };
+  } catch (failure) {
+    return { reason: humanizeDbError(failure, t('calendar.undoFailed')), stops: true };
+  }
+}

@@ -1,0 +1,47 @@
+import { getBusinessDateOffset, getIsoDateInTz, isoDayWeekday, zoneOrNone } from '@/core/businessDay';
+import { getDeviceTimezone } from '@/i18n/locale';
+import { loadWorkingWeek } from './moveData';
+import type { WorkdayCapacity, WorkdaySchedule } from './types';
+
+export const DEFAULT_DAY_MINUTES = 400;
+
+export const scheduleOn = (day: string, schedules: readonly WorkdaySchedule[]): WorkdaySchedule | undefined =>
+  schedules.find(({ day_of_week }) => day_of_week === isoDayWeekday(day));
+
+export async function loadCapacity(businessId: string): Promise<WorkdayCapacity> {
+  const { profile, schedules } = await loadWorkingWeek(businessId);
+  const { tzid, home_lat: lat, home_lng: lng } = profile;
+  const zone = zoneOrNone(tzid);
+  return {
+    zone: zone && isKnownZone(zone) ? zone : getDeviceTimezone(),
+    schedules,
+    tzid,
+    homePos: lat !== null && lng !== null ? { lat, lng } : undefined,
+    getCapacity: (day) => scheduleOn(day, schedules)?.max_minutes ?? DEFAULT_DAY_MINUTES,
+    isDayInactive: (day) => scheduleOn(day, schedules)?.is_active === false,
+  };
+}
+
+function isKnownZone(timeZone: string): boolean {
+  try {
+    return !!new Intl.DateTimeFormat('en', { timeZone });
+  } catch {
+    return false;
+  }
+}
+
+/** With every weekday off, it is the day 8 days on. */
+export function nextWorkingDay(day: string, capacity: Pick<WorkdayCapacity, 'isDayInactive'>): string {
+  let daysOn = 1;
+  while (daysOn < 8 && capacity.isDayInactive(getBusinessDateOffset(day, daysOn))) daysOn += 1;
+  return getBusinessDateOffset(day, daysOn);
+}
+
+/** Where a day's jobs are pushed to. What is left over from a past day goes to today at the earliest. */
+export function pushDayAfter(day: string, capacity: WorkdayCapacity): string {
+  const yesterday = getBusinessDateOffset(getIsoDateInTz(capacity.zone, new Date()), -1);
+  return nextWorkingDay(day < yesterday ? yesterday : day, capacity);
+}
+
+export const firstPushDay = async (businessId: string, day: string): Promise<string> =>
+  pushDayAfter(day, await loadCapacity(businessId));
