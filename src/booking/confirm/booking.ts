@@ -1,3 +1,4 @@
+import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { type JobLineColumns, linesToJobColumns } from '@/invoicing/lines/jobLines';
 import { seriesGuardApplies } from '../day/seriesGuard';
@@ -16,6 +17,8 @@ import type { BookingClient, Wizard, WizardState } from '../types';
 /** What the owner has confirmed. It is fixed at the tap: what is still loading can't change it half way. */
 export interface Booking {
   businessId: string;
+  /** The member who confirmed it. */
+  userId: string | null;
   client: BookingClient;
   date: string;
   /** As the crew is told it. */
@@ -40,6 +43,7 @@ export function bookingFrom(w: Wizard, businessId: string, client: BookingClient
   const usesQuote = !isSiteVisit && !w.props.jobToReschedule && !seasonalTerms(w);
   return {
     businessId,
+    userId: getCachedUserId(),
     client,
     date,
     serviceLabel: isSiteVisit ? t('siteVisit.serviceName') : serviceName,

@@ -3,13 +3,14 @@ import { getCachedClients } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { keepUnansweredJob } from '@/core/offline/writers';
 import { t, type TextKey } from '@/i18n/messages';
+import { isSignedIn } from '@/jobs/writes/member';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { queueJobFromBooking } from '../outcomes';
 import type { Wizard } from '../types';
 import { type Booking, jobRow } from './booking';
 import { offerEndOfDayOnly } from './dayCheck';
 import { reportBooking, tellCrew } from './ending';
-import { BookingError, requireBusiness } from './failures';
+import { BookingError } from './failures';
 import type { Placement } from './placement';
 
 /** The backend can't take a job for a client that it doesn't have yet. */
@@ -39,11 +40,18 @@ export async function queueBooking(
   return reportQueued(w, booking, isOnline ? 'quickAdd.queuedBehindClient' : 'quickAdd.jobSavedOffline');
 }
 
-/** The insert may have landed. It is queued under its id, so the replay finds it if it has. */
+/**
+ * The insert may have landed. It is queued under its id, so the replay finds it if it has. If the member has signed
+ * out during the wait, it is sent at their next sign-in.
+ */
 export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
   const { bookingId, bushNoteId } = w.store.get();
-  requireBusiness(booking.businessId);
-  await keepUnansweredJob(jobRow(booking, bookingId, UNCHECKED_APPEND_SORT_ORDER), bushNoteId ?? undefined);
+  await keepUnansweredJob(jobRow(booking, bookingId, UNCHECKED_APPEND_SORT_ORDER), {
+    userId: booking.userId ?? undefined,
+    businessId: booking.businessId,
+    bushNoteId: bushNoteId ?? undefined,
+  });
+  if (!isSignedIn(booking)) return 'stop';
   // The phone may never have lost its network, and then nothing else would start the replay.
   void syncOfflineActions();
   return reportQueued(w, booking, 'quickAdd.jobSavedPositionUncertain');

@@ -8,7 +8,7 @@ import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { fetchClientProperties } from '@/clients/properties/properties';
-import { setCachedBusinessId } from '@/core/identity';
+import { clearAllAuthCaches, setCachedBusinessId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { updateJobOffline } from '@/core/offline/writers';
 import { shortDay } from '@/i18n/dates';
@@ -89,6 +89,25 @@ describe('an insert without an answer', () => {
     await handleConfirm(await phone.wizard());
     await landed();
   });
+
+  test.each(['nobody', 'office'] as const)(
+    'waits for its own member when %s is signed in by then',
+    async (next) => {
+      backend.faults.next(INSERT, 'stall');
+      const confirmed = handleConfirm(await phone.wizard());
+      await vi.waitFor(() => expect(backend.faults.requests(INSERT)).toHaveLength(1), 30_000);
+      clearAllAuthCaches();
+      if (next === 'office') await phone.signIn('office');
+      backend.faults.reset();
+      await confirmed;
+      await phone.sync();
+      expect([await phone.booked(), phone.toasts]).toEqual([[], []]);
+
+      await phone.signIn('owner');
+      await phone.sync();
+      expect(await phone.booked()).toHaveLength(1);
+    },
+  );
 
   test("that can't be queued either is found by the next confirm, with its quote", async () => {
     const quote = anInvoice({
@@ -173,6 +192,7 @@ describe('an insert without an answer', () => {
     ['as it was', {}, false],
     ['with another note', { notes: 'Bring a ladder' }, true],
     ['without its note', { notes: '' }, true],
+    ['at a fixed time', { manualTimeEnabled: true, manualTimeText: '14:30' }, true],
     ['for another member', { assignedTo: people.crew.id }, true],
   ])('whose draft is resumed offline %s says whether it differs', async (_how, change, isTold) => {
     await killedDuringInsert({ notes: 'Side gate' });

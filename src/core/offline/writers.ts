@@ -37,8 +37,10 @@ export const createJobOffline = (job: Partial<CachedJob>, noteId?: string): Prom
  * For a booking that was sent and got no answer. The backend may have it, so no later change is made a part of it:
  * the replay would find the job there, and send nothing.
  */
-export const keepUnansweredJob = (job: CachedJob, noteId?: string): Promise<CachedJob> =>
-  keepNewJob(job, { bushNoteId: noteId, sentAt: new Date().toISOString() });
+export const keepUnansweredJob = (
+  job: CachedJob,
+  origin: Pick<QueuedAction, 'userId' | 'businessId' | 'bushNoteId'>,
+): Promise<CachedJob> => keepNewJob(job, { ...origin, sentAt: new Date().toISOString() });
 
 async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>): Promise<CachedJob> {
   const now = new Date().toISOString();
