@@ -1,5 +1,6 @@
 import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
 import { confirmDialog } from '@/core/dialogs';
 import { isNetReachable } from '@/core/net';
 import { getQueuedNoteBookingIds } from '@/core/offline/queue';
@@ -20,22 +21,13 @@ const NONE: Listed = { notes: [], queuedIds: new Set() };
 
 /** The notes that wait to be booked, and the network, for as long as the screen is in front. */
 export function useNotes() {
-  const [listed, setListed] = useState<Listed>();
+  const { data: listed, reload } = useLoad(() => readListed().catch(() => null), []);
   const [isOnline, setIsOnline] = useState(true);
-  const [failure, setFailure] = useState('');
-  const loads = useRef(0);
-
-  const reload = useCallback(async () => {
-    const load = ++loads.current;
-    const found = await readListed().catch(() => null);
-    if (load !== loads.current) return;
-    setListed(found ?? NONE);
-    if (!found) setFailure(t('bush.loadFailed'));
-  }, []);
+  const [saveFailure, setSaveFailure] = useState('');
 
   useFocusEffect(
     useCallback(() => {
-      setFailure('');
+      setSaveFailure('');
       void reload();
       const stops = [
         network.subscribe((state) => setIsOnline(isNetReachable(state))),
@@ -47,13 +39,13 @@ export function useNotes() {
 
   /** Answers whether the change is stored. */
   async function attempt(change: () => Promise<unknown>): Promise<boolean> {
-    setFailure('');
+    setSaveFailure('');
     try {
       await change();
       void reload();
       return true;
     } catch {
-      setFailure(t('bush.saveFailed'));
+      setSaveFailure(t('bush.saveFailed'));
       return false;
     }
   }
@@ -70,7 +62,8 @@ export function useNotes() {
     if (isSure) await attempt(() => deleteNote(id));
   }
 
-  return { ...(listed ?? NONE), isLoaded: !!listed, isOnline, failure, save, remove };
+  const failure = saveFailure || (listed === null ? t('bush.loadFailed') : '');
+  return { ...(listed ?? NONE), isLoaded: listed !== undefined, isOnline, failure, save, remove };
 }
 
 async function readListed(): Promise<Listed> {

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
 import { logger } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { onJobPhotosChanged } from '@/jobs/photos/changes';
@@ -34,26 +35,24 @@ export function useCardPhotos({
   compact,
 }: Card): CardPhotos {
   const hasRows = cardSize === 'full' && !compact;
-  const [loaded, setLoaded] = useState({ id, ...NONE });
-  const [round, nextRound] = useReducer((before: number) => before + 1, 0);
+  const { latest, reload: recount } = useLoad(
+    async () => (id && hasRows ? countPhotos(id, isOffline) : null),
+    // eslint-disable-next-line react/exhaustive-deps -- photos are often taken as the job is finished
+    [id, status, isOffline, hasRows],
+  );
   const reload = useCallback(() => {
     forgetPhotoCount(id);
-    nextRound();
-  }, [id]);
-
-  useEffect(() => {
-    if (!id || !hasRows) return;
-    let isCurrent = true;
-    void Promise.all([fetchJobPhotoCount(id), getQueuedPhotos(id)]).then(([count, queued]) => {
-      if (!isCurrent) return;
-      setLoaded({ id, count: count ?? 0, waiting: queued.length, hasFailed: count === null && !isOffline });
-    });
-    return () => void (isCurrent = false);
-  }, [id, status, isOffline, hasRows, round]);
+    void recount();
+  }, [id, recount]);
 
   useEffect(() => onJobPhotosChanged((jobId) => jobId === id && reload()), [id, reload]);
 
-  return { ...(loaded.id === id ? loaded : NONE), reload };
+  return { ...(latest?.id === id ? latest : NONE), reload };
+}
+
+async function countPhotos(id: string, isOffline?: boolean) {
+  const [count, queued] = await Promise.all([fetchJobPhotoCount(id), getQueuedPhotos(id)]);
+  return { id, count: count ?? 0, waiting: queued.length, hasFailed: count === null && !isOffline };
 }
 
 /** The job's photos, and what is wrong with them. */
