@@ -3,7 +3,7 @@ import { getCachedClients } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { keepUnansweredJob } from '@/core/offline/writers';
 import { t, type TextKey } from '@/i18n/messages';
-import { isSignedIn } from '@/jobs/writes/member';
+import { authoredBy, isSignedIn } from '@/jobs/writes/member';
 import { UNCHECKED_APPEND_SORT_ORDER } from '@/scheduling/runOrder';
 import { queueJobFromBooking } from '../outcomes';
 import type { Wizard } from '../types';
@@ -47,8 +47,7 @@ export async function queueBooking(
 export async function queueUnanswered(w: Wizard, booking: Booking): Promise<'stop'> {
   const { bookingId, bushNoteId } = w.store.get();
   await keepUnansweredJob(jobRow(booking, bookingId, UNCHECKED_APPEND_SORT_ORDER), {
-    userId: booking.userId ?? undefined,
-    businessId: booking.businessId,
+    ...authoredBy(booking),
     bushNoteId: bushNoteId ?? undefined,
   });
   if (!isSignedIn(booking)) return 'stop';

@@ -11,6 +11,8 @@ import type { ReanchorIntent } from './steps';
 
 type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
+/** Whose change it is, if that may no longer be who is signed in. */
+type Author = Pick<QueuedAction, 'userId' | 'businessId'>;
 
 const toAction = (change: Change): QueuedAction => ({
   actionId: generateLocalUuid(),
@@ -39,7 +41,7 @@ export const createJobOffline = (job: Partial<CachedJob>, noteId?: string): Prom
  */
 export const keepUnansweredJob = (
   job: CachedJob,
-  origin: Pick<QueuedAction, 'userId' | 'businessId' | 'bushNoteId'>,
+  origin: Author & Pick<QueuedAction, 'bushNoteId'>,
 ): Promise<CachedJob> => keepNewJob(job, { ...origin, sentAt: new Date().toISOString() });
 
 async function keepNewJob(job: Partial<CachedJob>, rest: Partial<QueuedAction>): Promise<CachedJob> {
@@ -121,8 +123,8 @@ export const keepJobUpdate = (
     }
   });
 
-export const deleteJobOffline = (id: string, sweepFuture = false): Promise<void> =>
-  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture } });
+export const deleteJobOffline = (id: string, sweepFuture = false, author: Author = {}): Promise<void> =>
+  keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture }, ...author });
 
 export async function queueSeasonalCompletion(id: string, completedAt?: string): Promise<void> {
   if (!getCachedUserId() || !getCachedBusinessId()) throw new Error('seasonal_business_unavailable');

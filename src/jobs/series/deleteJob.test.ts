@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedCountry, setCachedUserId } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
@@ -136,6 +136,20 @@ test('paid work stays, also when only the server knows of the payment', async ()
     events: ['removed', 'restored', expect.stringMatching('^Already Paid: '), 'refreshed'],
   });
   expect(await days(job.client_id)).toEqual([0]);
+});
+
+test('an unanswered deletion waits for its own member, though another has signed in meanwhile', async () => {
+  onTestFinished(async () => {
+    setCachedUserId(people.owner.id);
+    await storage.remove('tavrel_pending_actions');
+  });
+  backend.faults.next(archive, 'stall');
+  const removed = remove(await book(), true);
+  await vi.waitFor(() => expect(backend.faults.requests(archive)).toHaveLength(1), 30_000);
+  setCachedUserId(people.office.id);
+  backend.faults.reset();
+  await removed;
+  expect(await getQueue()).toMatchObject([{ op: 'DELETE', userId: people.owner.id }]);
 });
 
 test('without a network a deletion waits, and the row comes back if the phone has no room for it', async () => {

@@ -12,7 +12,9 @@ import { pulseWarning } from '@/platform/haptics';
 import { offerSeasonChoice } from '@/seasonal/billingSeason';
 import { isMoneyCommitted } from '../job';
 import type { JobDeleteResult } from '../types';
+import { authoredBy, signedInMember } from '../writes/member';
 import { withItsSeries } from '../writes/phoneCopy';
+import type { Member } from '../writes/types';
 import { writeJobsOnline } from '../writes/writeOnline';
 
 // Nothing is deleted for good: a deleted visit is archived, and its invoice void.
@@ -227,12 +229,13 @@ async function archiveRow<Row extends JobListRow>(
 ): Promise<boolean> {
   const { job, feedback, removeInvoice, refresh, refreshAfterSuccess } = request;
   if (!businessOf(job)) return putBack(request, t('common.error'), t('invoices.couldNotResolveAccount'));
+  const member = signedInMember();
   let result: JobDeleteResult;
   try {
     result = await deleteJobSoft({ jobId: job.id, sweepFuture });
   } catch (failure) {
     const isUnreached = isOfflineFailure(failure) || /network|fetch/i.test((failure as Error).message);
-    if (isUnreached) return queueDeletion(request, sweepFuture);
+    if (isUnreached) return queueDeletion(request, sweepFuture, member);
     return putBack(request, t('common.error'), t('invoices.couldNotDeleteJob'));
   }
   if (result.blockedByPayment) {
@@ -248,9 +251,10 @@ async function archiveRow<Row extends JobListRow>(
 async function queueDeletion<Row extends JobListRow>(
   request: DeleteRowRequest<Row>,
   sweepFuture: boolean,
+  member: Member,
 ): Promise<boolean> {
   try {
-    await deleteJobOffline(request.job.id, sweepFuture);
+    await deleteJobOffline(request.job.id, sweepFuture, authoredBy(member));
   } catch (failure) {
     return putBack(request, t('common.error'), (failure as Error).message);
   }

@@ -18,3 +18,9 @@ export async function senderFor(member: Member): Promise<Sender> {
   if (sender && (await sender.checkSignIn()) && isSignedIn(member)) return sender;
   throw new Error('Not authenticated');
 }
+
+/** For a queued change, which is sent only while this member is signed in. */
+export const authoredBy = ({ userId, businessId }: Member) => ({
+  userId: userId ?? undefined,
+  businessId: businessId ?? undefined,
+});

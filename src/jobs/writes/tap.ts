@@ -1,7 +1,7 @@
 import { type CachedJob, getCachedJobs, replacing } from '@/core/offline/caches';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { CLOSED_STATUSES, isOneOf } from '@/core/states';
-import { isSignedIn, signedInMember } from './member';
+import { authoredBy, isSignedIn, signedInMember } from './member';
 import { readStoredJob } from './phoneCopy';
 import { noteTap } from './tapJournal';
 import type { JobChange, Member, Written } from './types';
@@ -57,8 +57,7 @@ export async function keepForLater(tap: Tap): Promise<Written> {
     if (job && isOneOf(CLOSED_STATUSES, job.status)) return job.status === patch.status ? 'sent' : 'refused';
   }
   const action = {
-    userId: member.userId ?? undefined,
-    businessId: member.businessId ?? undefined,
+    ...authoredBy(member),
     reanchor,
     moveGuard: moveGuard && { ...moveGuard, writtenAt },
     timerGuard,
