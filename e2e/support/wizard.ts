@@ -31,6 +31,10 @@ export async function fromGallery(phone: Phone, entry: string | RegExp): Promise
 /** Leads on to the service step. */
 export async function pickClient(phone: Phone, name: string): Promise<void> {
   await wizard(phone).getByRole('textbox').first().fill(name);
+  // The search follows a moment after the typing, and would pull the row from under the finger.
+  const rows = wizard(phone).locator('[aria-pressed]');
+  await rows.filter({ hasText: name }).first().waitFor();
+  await rows.filter({ hasNotText: name }).first().waitFor({ state: 'detached' });
   await tap(phone, new RegExp(`^${name},`));
   await field(phone, 'Duration').waitFor();
 }
