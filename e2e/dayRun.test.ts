@@ -144,6 +144,14 @@ test('a card counts a photo from the editor, and one that had to wait for the si
   expect(await card(phone, 'Lee').innerText()).not.toContain('waiting');
 });
 
+test('a finished job is swiped to mark it paid', async () => {
+  await done('Lee');
+  await tab(phone, 'Completed (2)').tap();
+  await drag(phone, card(phone, 'Lee').getByText('Hedging'), 120);
+  await button(card(phone, 'Lee'), 'Paid').tap();
+  await expect.poll(() => todaysJob('Lee')).toMatchObject({ payment_status: 'paid' });
+});
+
 test('work that was paid ahead is counted, and earns nothing today', async () => {
   await sees(card(phone, 'Ivy'), 'PREPAID');
   await done('Ivy');
