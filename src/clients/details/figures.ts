@@ -1,6 +1,6 @@
 import type { Row } from '@/core/database';
 import { round2Money } from '@/core/money';
-import { isOneOf } from '@/core/states';
+import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { dayAndMonth } from '@/i18n/dates';
 
 type Job = Row<'jobs'>;
@@ -33,6 +33,6 @@ export const outstandingOf = (
 export const lifetimeValueOf = (jobs: readonly Pick<Job, 'status' | 'payment_status' | 'price'>[]): number =>
   sum(
     jobs
-      .filter((job) => job.status === 'completed' && isOneOf(['paid', 'prepaid'], job.payment_status))
+      .filter((job) => job.status === 'completed' && isOneOf(SETTLED_STATES, job.payment_status))
       .map(({ price }) => price),
   );

@@ -2,7 +2,8 @@ import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal } from '../_shared/answer.ts';
 import { hasProcessor } from '../_shared/cards/processor.ts';
 import { createSetupLink, type PayingClient } from '../_shared/cards/setup.ts';
-import { centsOf, merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { merchantOf, methodsOf, refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { toCents } from '../_shared/money.ts';
 import { REFUSALS, type SetupLinkAnswer, type SetupLinkRequest } from '../_shared/cards/wire.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
@@ -32,7 +33,7 @@ export const handler: Handler = async (request, env) => {
       error: REFUSALS.rate_limit,
     } satisfies SetupLinkAnswer);
   }
-  const link = await createSetupLink({ server, env }, client, autoPayLimit ? centsOf(autoPayLimit) : null, {
+  const link = await createSetupLink({ server, env }, client, autoPayLimit ? toCents(autoPayLimit) : null, {
     // Two ways are a card and a bank debit. With one way there is nothing to prefer.
     withCardUrl: methodsOf(merchant).length > 1,
   });

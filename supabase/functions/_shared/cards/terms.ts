@@ -1,5 +1,6 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { calculateInvoiceFee } from '../fees/fees.ts';
+import { fromCents, toCents } from '../money.ts';
 import { refusal } from './processor.ts';
 import type { RefusalCode } from './wire.ts';
 
@@ -46,14 +47,12 @@ const MOST_CENTS = 99_999_999;
 export const currencyOf = ({ country }: Pick<Merchant, 'country'>): string =>
   CURRENCIES[country ?? ''] ?? 'aud';
 
-export const centsOf = (amount: number | null): number => Math.round((amount ?? 0) * 100);
-
 export const amountText = (cents: number, merchant: Pick<Merchant, 'country'>): string =>
   new Intl.NumberFormat('en', {
     style: 'currency',
     currency: currencyOf(merchant),
     currencyDisplay: 'narrowSymbol',
-  }).format(cents / 100);
+  }).format(fromCents(cents));
 
 export const invoiceTitle = ({ invoice_number }: Pick<PayableInvoice, 'invoice_number'>): string =>
   invoice_number === null ? 'Invoice' : `Invoice INV-${invoice_number}`;
@@ -88,21 +87,21 @@ const feeOn = (amount: number | null, isPassed: boolean, merchant: Merchant, met
 /** This method's fee, if the invoice's total is the price of the work with just that fee on top. Else null. */
 export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: string | null): number | null {
   const { fee, clientPays } = feeOn(invoice.net_amount, true, merchant, method);
-  return invoice.fees_passed && centsOf(clientPays) === centsOf(invoice.total_amount) ? fee : null;
+  return invoice.fees_passed && toCents(clientPays) === toCents(invoice.total_amount) ? fee : null;
 }
 
 /** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
 export function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
   // Not always the fee on the total: one that was passed on can lift a small amount over the limit of the lower
   // fixed part.
-  return centsOf(
+  return toCents(
     passedFee(invoice, merchant, method) ?? feeOn(invoice.total_amount, false, merchant, method).fee,
   );
 }
 
 /** The invoice's total, and how the processor shares it between the business and us. */
 export function paymentTerms(invoice: PayableInvoice, merchant: Merchant, method: string | null) {
-  const amount = centsOf(invoice.total_amount);
+  const amount = toCents(invoice.total_amount);
   const fee = feeCents(invoice, merchant, method);
   if (amount <= 0 || amount > MOST_CENTS) throw refusal('invalid_amount');
   if (fee >= amount) throw refusal('net_amount_too_low');
