@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { RefreshControl, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import { openScreen } from '@/app/navigation/ref';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -14,6 +14,7 @@ import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnb
 import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
 import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { links } from '@/platform/links';
+import { PullToReload } from '@/platform/pullToReload';
 import { dismissSetupItem, useSetupChecklist } from './checklist';
 import { normalizeBusinessCountry } from './country';
 import { fetchSetup } from './setupData';
@@ -59,7 +60,7 @@ export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist
     <View style={styles.screen}>
       <AppHeader showBack title={t('home.setupChecklistTitle')} />
       <ScrollView
-        refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
+        refreshControl={<PullToReload refreshing={isRefreshing} onRefresh={refresh} />}
         contentContainerStyle={styles.page}
       >
         {failure ? (

@@ -1,4 +1,4 @@
-import { RefreshControl, SectionList, StyleSheet, Text, View } from 'react-native';
+import { SectionList, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Icon } from '@/app/ui/Icon';
 import { Loading } from '@/app/ui/Loading';
@@ -6,6 +6,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
+import { PullToReload } from '@/platform/pullToReload';
 import { CardSizeToggle, useCardSize } from '@/run/cards/cardSize';
 import { WorkCard } from '@/run/cards/WorkCard';
 import { quoteCard } from '../list/quoteCard';
@@ -69,7 +70,7 @@ export function QuoteGroups({ list, today, isRefreshing, onRefresh, onOpen, onSc
             <Text style={styles.emptyText}>{t('quotes.emptySub')}</Text>
           </View>
         }
-        refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={onRefresh} />}
+        refreshControl={<PullToReload refreshing={isRefreshing} onRefresh={onRefresh} />}
         contentContainerStyle={[styles.list, { paddingBottom: bottom + ADD_BUTTON_ROOM }]}
       />
     </>
