@@ -1,7 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Colors } from '@/app/ui/theme';
 import { setCachedCountry, setCachedHasOperators, setCachedTzid } from '@/core/identity';
 import { WorkCard } from './WorkCard';
+import { cardColors } from './workCardColors';
 import { fromHomeJob, fromInvoiceRow, fromQuote, type RunJob } from './workItem';
 
 afterEach(cleanup);
@@ -34,6 +36,14 @@ test.each([
   expect(buttons()).toEqual(expected);
   rerender(<WorkCard model={model} size={size} />);
   expect(buttons()).toEqual([]);
+});
+
+test.each([
+  ['2025-04-09', Colors.warningText],
+  ['2025-04-10', Colors.danger],
+])('on %s a quote that is valid until the 9th has a badge in %s', (today, badge) => {
+  const { status } = fromQuote({ id: 'q', status: 'sent', valid_until: '2025-04-09' }, false, false, today);
+  expect(cardColors(status, Colors)).toMatchObject({ stripe: Colors.warningText, badge });
 });
 
 test('each tap reaches its own handler and no other', () => {

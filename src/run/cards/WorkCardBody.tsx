@@ -47,7 +47,7 @@ export function WorkCardBody(props: BodyProps) {
       </View>
       {showsStatus(model) ? (
         <View style={styles.row}>
-          <WorkCardStatusBadge label={status.label} color={cardColors(status, colors).stripe} />
+          <WorkCardStatusBadge label={status.label} color={cardColors(status, colors).badge} />
           {model.invoiceNumber ? (
             <Line text={t('phase2.invoiceNumber', { number: model.invoiceNumber })} style={styles.detail} />
           ) : null}

@@ -1,4 +1,4 @@
-import type { ThemePalette } from '@/app/ui/theme';
+import { Colors, type ThemePalette } from '@/app/ui/theme';
 import type { CardState, CardStatus, CardTone } from './cardStatus';
 
 type Role = keyof ThemePalette;
@@ -30,7 +30,10 @@ const LOOKS: Record<CardState, [background: Role, stripe?: Role]> = {
 
 export function cardColors({ state, badgeColor }: CardStatus, colors: ThemePalette) {
   const [background, stripe] = LOOKS[state];
-  return { background: colors[background], stripe: stripe ? colors[stripe] : badgeColor };
+  const edge = stripe ? colors[stripe] : badgeColor;
+  // An expired quote is still a pending one, but its badge must stand out among them.
+  const isExpired = state === 'pending' && badgeColor === Colors.danger;
+  return { background: colors[background], stripe: edge, badge: isExpired ? colors.danger : edge };
 }
 
 const TONES: Record<CardTone, Role> = {
