@@ -68,7 +68,7 @@ function makeStyles(colors: ThemePalette) {
     facts: { gap: Spacing.xs, padding: Spacing.md },
     pressed: { opacity: 0.5 },
     row: { flexDirection: 'row', gap: Spacing.sm },
-    name: { ...title, flex: 1 },
+    name: { ...title, flex: 1, minWidth: 0 },
     amount: title,
     subject: { ...hint, flex: 1 },
     hint,
