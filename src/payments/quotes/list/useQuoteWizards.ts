@@ -52,6 +52,7 @@ export function useQuoteWizards(reload: () => Promise<void>) {
     isQuote: true,
     startQuoteAtReview: opened?.atReview,
     onClose: () => setOpened(undefined),
+    onRunStopped: () => void reload(),
     onInvoiceSent() {
       setOpened(undefined);
       void reload();
