@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { addBookingClients } from './support/bookingClients.ts';
 import { fromMenu, openClient, rows } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
+import { faysBusiness } from './support/faysBusiness.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card } from './support/home.ts';
 import { finish, invoiceWizard, sendButton } from './support/invoiceWizard.ts';
@@ -135,6 +136,18 @@ test('an invoice can be written and sent without seeing it', async () => {
   await sees(phone, 'Book Lee in again?');
   await expectAccessible(phone, 'done');
   await finish(phone, 'Invoice Sent!');
+});
+
+test('the received payments can be read and paid out without seeing them', async () => {
+  const phone = await (await faysBusiness(demo)).phoneOf('Fay');
+  await fromMenu(phone, /^Invoices/);
+  await phone.getByRole('tab', { name: /^Payments/ }).tap();
+  await button(phone, 'Pay out now').waitFor();
+  await button(phone, /^Gil/).waitFor();
+  await expectAccessible(phone, 'payments');
+  await button(phone, /^Gil/).tap();
+  await sees(sheet(phone), 'Mowing');
+  await expectAccessible(phone, 'paid work', { include: '[role=dialog]' });
 });
 
 test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {

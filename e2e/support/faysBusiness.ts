@@ -137,7 +137,13 @@ function books(user_id: string, clientId: (name: ClientName) => string, days: Da
     return id;
   }
   const sent = (day: number, sent_via = 'email') =>
-    ({ status: 'sent', issue_date: days.date(day), last_sent_at: days.moment(day, 10), sent_via }) as const;
+    ({
+      status: 'sent',
+      created_at: days.moment(day, 5),
+      issue_date: days.date(day),
+      last_sent_at: days.moment(day, 10),
+      sent_via,
+    }) as const;
   const owed = (day: number, channel?: string) => ({ ...sent(day, channel), due_date: days.date(day + 7) });
 
   function invoicedVisit(
