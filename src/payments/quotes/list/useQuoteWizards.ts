@@ -13,6 +13,8 @@ export function useQuoteWizards(reload: () => Promise<void>) {
   /** Another object for each opening of the booking wizard, and null while that is closed. */
   const writing = useRef<object | null>(null);
   const [opened, setOpened] = useState<{ quote: ListedQuote; atReview: boolean }>();
+  /** A send stopped part-way. The reload waits for the wizard to close: should it fail, its question would cover it. */
+  const isListStale = useRef(false);
 
   function showBookingWizard(isShown: boolean): void {
     writing.current = isShown ? {} : null;
@@ -51,9 +53,14 @@ export function useQuoteWizards(reload: () => Promise<void>) {
     mode: 'send',
     isQuote: true,
     startQuoteAtReview: opened?.atReview,
-    onClose: () => setOpened(undefined),
-    onRunStopped: () => void reload(),
+    onClose() {
+      setOpened(undefined);
+      if (isListStale.current) void reload();
+      isListStale.current = false;
+    },
+    onRunStopped: () => void (isListStale.current = true),
     onInvoiceSent() {
+      isListStale.current = false;
       setOpened(undefined);
       void reload();
     },
