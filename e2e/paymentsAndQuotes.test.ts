@@ -43,6 +43,17 @@ test('received payments stand under their days, and lead to their work or their 
   await button(sheet(phone), /^Download PDF/).waitFor();
 });
 
+test('payments keep the business’s currency when the invoices can’t be loaded', async () => {
+  demo.backend.faults.next(
+    { path: /get_invoice_history_page/, method: 'POST' },
+    { status: 400 },
+    { times: Infinity },
+  );
+  phone = await demo.phoneOf('owner.uk');
+  await openPayments();
+  await sees(phone, /^£\d+\.\d\d$/);
+});
+
 test('a payout whose answer is lost is not called failed, and trying again pays nothing more', async () => {
   const payouts = () => demo.backend.regions.AU.cards.accounts.payouts(fay.cardAccount);
   async function payOut(): Promise<void> {
@@ -99,8 +110,6 @@ test('an edited quote whose sending stops part-way is listed as it was saved', a
   demo.backend.faults.next({ method: 'PATCH', body: 'pdf_storage_path' }, 'cut', { times: Infinity });
   await repriceIdasQuote();
   await sees(invoiceWizard(phone), /^Failed to finalise/);
-  await phone
-    .getByLabel(/Deck wash.*Valid until/)
-    .getByText('$350.00')
-    .waitFor();
+  await button(invoiceWizard(phone), /^Close/).tap();
+  await sees(button(phone, /Deck wash.*Valid until/), '$350.00');
 });

@@ -1,6 +1,6 @@
 import { canReconcile, canSeeBankFeedWalkthrough } from '@/app/capabilities';
 import { ReconcileModal } from '@/bankfeed/reconcile/ReconcileModal';
-import { getCachedUserId, isOffice } from '@/core/identity';
+import { getCachedCountry, getCachedTzid, getCachedUserId, isOffice } from '@/core/identity';
 import { getInvoicingCapability } from '../../../../supabase/functions/_shared/invoices/capability';
 import { StripeEmbeddedPayments } from '../../processor/StripeEmbeddedPayments';
 import { PaymentReceiptList } from '../received/PaymentReceiptList';
@@ -9,6 +9,7 @@ import type { Workspace } from '../useWorkspace';
 /** The received payments, with the two sheets that they lead to. */
 export function PaymentsTab({ workspace }: { workspace: Workspace }) {
   const { history, navigation, sheet, openSheet, closeSheet } = workspace;
+  // It comes with the first page of invoices, which may be slower than the payments, or fail.
   const profile = history.userProfile;
   const userId = getCachedUserId();
   const hasPayouts = profile?.stripe_platform === 'us' && !!profile.stripe_account_id && !isOffice();
@@ -23,8 +24,8 @@ export function PaymentsTab({ workspace }: { workspace: Workspace }) {
     <>
       <PaymentReceiptList
         {...workspace.requests.bank}
-        country={profile?.country ?? null}
-        tzid={profile?.tzid ?? null}
+        country={profile?.country ?? getCachedCountry()}
+        tzid={profile?.tzid ?? getCachedTzid()}
         hasFeed={canSeeBankFeedWalkthrough(userId)}
         isOwner={!isOffice()}
         onAttentionChange={() => void workspace.refreshAttention()}
