@@ -5,6 +5,7 @@ import { alertDialog } from '@/core/dialogs';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getInvoiceViewUrl, viewInvoice } from '@/invoicing/invoiceLinks';
+import { cancelPress } from '@/platform/drag';
 import type { CardSize } from '@/run/cards/cardSize';
 import type { SwipeAction } from '@/run/cards/swipeRow';
 import { WorkCard } from '@/run/cards/WorkCard';
@@ -73,7 +74,11 @@ export const InvoiceRow = memo(function InvoiceRow({ row, size, hasTimes, handle
       model={fromInvoiceRow(row)}
       size={size}
       onPress={() => handlers.open(row)}
-      onLongPress={() => void handlers.offerStatuses(row)}
+      onLongPress={() => {
+        // In a browser, lifting the finger would tap what has opened under it.
+        cancelPress();
+        void handlers.offerStatuses(row);
+      }}
       onPrimary={() =>
         !isUnsent && getInvoiceViewUrl(row.invoice) ? void viewInvoice(row.invoice) : handlers.write(row)
       }

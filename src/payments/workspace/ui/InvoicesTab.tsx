@@ -97,7 +97,7 @@ function ListEnd({ loadingMore, hasMore, loadMore }: JobHistoryData) {
 }
 
 const styles = StyleSheet.create({
-  search: { paddingHorizontal: Spacing.md, paddingVertical: Spacing.xs },
-  list: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
+  search: { paddingTop: Spacing.xs },
+  list: { flexGrow: 1, paddingHorizontal: Spacing.md, paddingBottom: Spacing.sm },
   spinner: { padding: Spacing.md },
 });
