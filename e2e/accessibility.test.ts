@@ -87,6 +87,9 @@ test('the main screens and the wizard can be used without seeing them', async ()
     .first()
     .waitFor();
   await expectAccessible(phone, 'calendar');
+  await fromMenu(phone, /^Invoices/);
+  await sees(phone, 'Owed (2)');
+  await expectAccessible(phone, 'invoices');
   await fromMenu(phone, /^Quotes/);
   await button(phone, 'Schedule').waitFor();
   await expectAccessible(phone, 'quotes');

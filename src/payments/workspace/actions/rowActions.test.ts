@@ -1,0 +1,131 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { anOwedInvoice, withCardAccount } from '../../../../tests/support/cards.ts';
+import { aMailableInvoice } from '../../../../tests/support/mail.ts';
+import { offlinePhone } from '../../../../tests/support/offlinePhone.ts';
+import { aTextableClient, withTextSender } from '../../../../tests/support/sms.ts';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
+import { setCachedCountry, setCachedRole } from '@/core/identity';
+import { chargeNow } from '../collect';
+import { createHistoryStore } from '../history/historyStore';
+import { invoiceIdOf } from '../rows';
+import { updateJobStatus } from './paymentStatus';
+import { voidInvoice } from './removal';
+import { resendExistingInvoice } from './resendInvoice';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+withCardAccount(backend);
+withTextSender(backend);
+
+const ask = vi.fn<DialogHost>();
+beforeEach(() => {
+  setCachedRole('admin');
+  setCachedCountry('AU');
+  __registerDialogHost(ask.mockReset().mockResolvedValue(true));
+});
+const titles = () => ask.mock.calls.map(([request]) => request.title);
+const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
+
+/** The loaded list, and its rows of one invoice. */
+async function listWith(invoiceId: string) {
+  const store = createHistoryStore();
+  await store.actions.fetchHistory();
+  const rows = () => store.get().allJobs.filter((row) => invoiceIdOf(row) === invoiceId);
+  return { list: store.actions, rows, row: () => rows()[0]! };
+}
+
+test('a payment that is undone while jobs can’t be written leaves invoice and job owed', async () => {
+  const owed = await anOwedInvoice(backend, { last_sent_at: new Date().toISOString() });
+  const { list, row } = await listWith(owed.invoiceId);
+  await updateJobStatus(list, row(), 'paid');
+  expect(row().payment_status).toBe('paid');
+
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut', { times: Infinity });
+  await updateJobStatus(list, row(), 'invoiced');
+  expect(titles()).toEqual(['Undo this payment?', 'Sync Error']);
+  expect(row()).toMatchObject({ payment_status: 'invoiced', invoice: { status: 'sent', paid_at: null } });
+});
+
+test('a list that doesn’t know of a card payment yet can neither reopen nor void its invoice', async () => {
+  const owed = await anOwedInvoice(backend);
+  const { list, row } = await listWith(owed.invoiceId);
+  const stale = row();
+  await chargeNow(stale, async () => {});
+  ask.mockClear();
+
+  await updateJobStatus(list, stale, 'unpaid');
+  await voidInvoice(list, stale);
+  expect(titles()).toEqual(['Paid through Stripe', 'Void Invoice', 'Could Not Void Invoice']);
+  expect(row()).toMatchObject({ payment_status: 'paid', invoice: { status: 'paid' } });
+});
+
+test('an invoice without a visit that is declined and then charged is one row throughout, and one payment', async () => {
+  const owed = await anOwedInvoice(backend);
+  await sql('delete from jobs where id = $1', owed.jobId);
+  const saveCard = (id: string) =>
+    sql(
+      'update payment_authorities set platform_payment_method_id = $1 where client_id = $2',
+      id,
+      owed.clientId,
+    );
+  const { list, row, rows } = await listWith(owed.invoiceId);
+
+  await saveCard('pm_declines');
+  await chargeNow(row(), list.fetchHistory);
+  expect(rows()).toMatchObject([
+    { _isStandaloneInvoice: true, payment_status: expect.not.stringMatching('^paid') },
+  ]);
+  await saveCard('pm_ada');
+  await chargeNow(row(), list.fetchHistory);
+  expect(rows()).toMatchObject([{ _isStandaloneInvoice: true, payment_status: 'paid' }]);
+  expect(phone.toasts.at(-1)).toBe('Payment successful.');
+  expect(owed.payments().filter(({ status }) => status === 'succeeded')).toHaveLength(1);
+});
+
+test('after a bounce, sending again offers a text first and no e-mail', async () => {
+  const sent = {
+    sent_via: 'email',
+    email_status: 'bounced',
+    last_sent_at: new Date().toISOString(),
+  } as const;
+  const { invoice, client } = await aMailableInvoice(
+    backend,
+    { ...sent, invoice_number: 7 },
+    { phone: '0412 555 100' },
+  );
+  ask.mockResolvedValue(1);
+  expect(await resendExistingInvoice(invoice.id)).toBe(false);
+  expect(ask.mock.calls[0]![0]).toMatchObject({
+    items: [
+      { label: 'SMS', disabled: false },
+      { label: 'Email', disabled: true },
+      { label: 'Both', disabled: true },
+      { label: 'Share link', disabled: false },
+    ],
+  });
+  expect(backend.regions.AU.outbox.list().filter(({ to }) => to.includes(client.email!))).toEqual([]);
+});
+
+test('two taps send one text, and record it', async () => {
+  const { invoice, texts } = await aTextableClient(backend, { email: null });
+  ask.mockResolvedValue(0);
+  expect(await Promise.all([resendExistingInvoice(invoice.id), resendExistingInvoice(invoice.id)])).toEqual([
+    true,
+    false,
+  ]);
+  expect(phone.toasts).toEqual(["Invoice texted to your client from Tavrel's number."]);
+  expect(texts()).toHaveLength(1);
+  expect((await sql('select sent_via from invoices where id = $1', invoice.id)).rows).toEqual([
+    { sent_via: 'sms' },
+  ]);
+});
+
+test('an invoice that is paid while the channel is chosen is not texted', async () => {
+  const { invoice, texts } = await aTextableClient(backend, { email: null });
+  ask.mockImplementation(() =>
+    sql(`update invoices set status = 'paid' where id = $1`, invoice.id).then(() => 0),
+  );
+  await expect(resendExistingInvoice(invoice.id)).rejects.toThrow(/managed by its payment record/);
+  expect(texts()).toEqual([]);
+});
