@@ -258,6 +258,41 @@ begin
     columns) using changed;
 end $$;
 
+/** Why the series can't get another rhythm from this open visit on; null if it can. */
+create function private.rhythm_block(visit public.jobs, later public.jobs[]) returns text
+  language plpgsql stable set search_path = '' as $$
+begin
+  return case
+    when visit.seasonal_plan_id is not null then 'season_plan'
+    when not private.is_untouched(visit) then 'has_work'
+    else (
+      select case
+        when bool_or(status <> 'pending') then 'later_done'
+        when bool_or(not private.is_untouched(j)) then 'future_work'
+        when bool_or(scheduled_date < visit.scheduled_date) then 'out_of_order'
+      end
+      from unnest(later) j)
+  end;
+end $$;
+
+/** Builds the series anew from this visit, on another day and rhythm. Answers the visit's version. */
+create function private.restart_series(visit public.jobs, new_date date, new_frequency text, updates json,
+    keeps_version boolean default false)
+  returns timestamptz
+  language plpgsql set search_path = '' as $$
+begin
+  perform private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
+  perform private.hold_versions(keeps_version);
+  perform private.update_visit(visit, updates);
+  update public.jobs
+    set scheduled_date = new_date, recurrence_anchor_date = new_date, frequency = new_frequency
+    where id = visit.id
+    returning updated_at into visit.updated_at;
+  perform private.hold_versions(false);
+  perform private.grow_series(visit.id, from_the_start => true);
+  return visit.updated_at;
+end $$;
+
 /** Moves a visit and gives its series another rhythm from there, all or nothing. */
 create function change_job_date_and_frequency(p_job_id uuid, p_expected_updated_at timestamptz, p_new_date date,
     p_frequency text, p_updates json)
@@ -271,28 +306,13 @@ begin
     when visit.id is null then 'not_found'
     when visit.archived or visit.status <> 'pending' then 'not_open'
     when visit.updated_at <> p_expected_updated_at then 'booking_changed'
-    when visit.seasonal_plan_id is not null then 'season_plan'
-    when not private.is_untouched(visit) then 'has_work'
     when p_new_date is null then 'unknown'
     when p_frequency is not null and private.frequency_days(p_frequency) is null then 'unknown'
-    else (
-      select case
-        when bool_or(status <> 'pending') then 'later_done'
-        when bool_or(not private.is_untouched(later)) then 'future_work'
-        when bool_or(scheduled_date < visit.scheduled_date) then 'out_of_order'
-      end
-      from private.visits_after(visit.id) later)
+    else private.rhythm_block(visit, array(select later from private.visits_after(visit.id) later))
   end;
   if reason is not null then
     return json_build_object('refused', true, 'reason', reason);
   end if;
-
-  perform private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
-  perform private.update_visit(visit, p_updates);
-  update public.jobs
-    set scheduled_date = p_new_date, recurrence_anchor_date = p_new_date, frequency = p_frequency
-    where id = visit.id
-    returning updated_at into visit.updated_at;
-  perform private.grow_series(visit.id, from_the_start => true);
-  return json_build_object('refused', false, 'updated_at', visit.updated_at);
+  return json_build_object('refused', false,
+    'updated_at', private.restart_series(visit, p_new_date, p_frequency, p_updates));
 end $$;
