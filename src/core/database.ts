@@ -284,6 +284,60 @@ export type Database = {
           },
         ]
       >;
+      frequency_change_items: Table<
+        {
+          id: string;
+          change_id: string;
+          root_job_id: string;
+          head_job_id: string;
+          planned_date: string;
+          fingerprint: string;
+          status: 'waiting' | 'changed' | 'not_changed' | 'put_back';
+          reason: string | null;
+          put_back_refused: string | null;
+          old_frequency: string | null;
+          client_name: string | null;
+          service_type: string | null;
+          undo_state: Json | null;
+        },
+        'change_id' | 'root_job_id' | 'head_job_id' | 'planned_date' | 'fingerprint',
+        [
+          {
+            foreignKeyName: 'frequency_change_items_change_id_fkey';
+            columns: ['change_id'];
+            isOneToOne: false;
+            referencedRelation: 'frequency_changes';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      frequency_changes: Table<
+        {
+          id: string;
+          business_id: string;
+          request_id: string;
+          request_digest: string | null;
+          started_by: string;
+          target_frequency: string;
+          date_rule: 'fit' | 'keep';
+          status: 'running' | 'paused' | 'finished';
+          paused_reason: string | null;
+          crew_notice: Json;
+          is_notice_due: boolean;
+          acknowledged_at: string | null;
+          created_at: string;
+        },
+        'business_id' | 'request_id' | 'started_by' | 'target_frequency' | 'date_rule',
+        [
+          {
+            foreignKeyName: 'frequency_changes_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       hours_requests: Table<
         {
           id: string;
@@ -1159,8 +1213,16 @@ export type Database = {
     };
     Views: { [_ in never]: never };
     Functions: {
+      acknowledge_frequency_change: {
+        Args: { p_change_id: string | null };
+        Returns: Json | null;
+      };
       add_sms: {
         Args: { p_text: Json | null };
+        Returns: Json | null;
+      };
+      advance_frequency_change: {
+        Args: { p_change_id: string | null };
         Returns: Json | null;
       };
       archive_job_with_recurrence_scope: {
@@ -1273,9 +1335,21 @@ export type Database = {
         Args: { p_job_id: string | null; p_horizon_days: number | null; p_anchor_date?: string | null };
         Returns: undefined;
       };
+      finish_frequency_change: {
+        Args: { p_change_id: string | null };
+        Returns: Json | null;
+      };
+      frequency_change_candidates: {
+        Args: Record<PropertyKey, never>;
+        Returns: Json | null;
+      };
       get_business_id: {
         Args: Record<PropertyKey, never>;
         Returns: string | null;
+      };
+      get_frequency_change: {
+        Args: { p_change_id: string | null };
+        Returns: Json | null;
       };
       get_invoice_history_page: {
         Args: {
@@ -1333,6 +1407,18 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      pause_frequency_change: {
+        Args: { p_change_id: string | null };
+        Returns: Json | null;
+      };
+      process_frequency_change: {
+        Args: { p_change_id: string | null };
+        Returns: Json | null;
+      };
+      put_back_frequency_change: {
+        Args: { p_change_id: string | null; p_item_ids?: string[] | null };
+        Returns: Json | null;
+      };
       queue_booking_mails: {
         Args: { p_mails: Json | null };
         Returns: Json | null;
@@ -1381,6 +1467,10 @@ export type Database = {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
         Returns: undefined;
       };
+      resume_frequency_change: {
+        Args: { p_change_id: string | null; p_items?: Json | null };
+        Returns: Json | null;
+      };
       reword_booking_mail: {
         Args: {
           p_mail_id: string | null;
@@ -1420,6 +1510,15 @@ export type Database = {
       };
       sms_balance: {
         Args: { p_business_id: string | null };
+        Returns: Json | null;
+      };
+      start_frequency_change: {
+        Args: {
+          p_request_id: string | null;
+          p_target: string | null;
+          p_rule: string | null;
+          p_items: Json | null;
+        };
         Returns: Json | null;
       };
       sweep_recurrence_future: {

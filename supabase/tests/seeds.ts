@@ -12,6 +12,7 @@ export interface DemoIds {
   balance: string;
 }
 
+const changeId = randomUUID();
 const moment = '2025-01-06T08:00:00Z';
 
 /**
@@ -44,6 +45,21 @@ export const seedsFor = ({
     kind: 'booking',
     subject: 'Booked',
     body: 'Monday',
+  },
+  frequency_changes: {
+    id: changeId,
+    business_id: business,
+    request_id: randomUUID(),
+    started_by: member,
+    target_frequency: 'Weekly',
+    date_rule: 'fit',
+  },
+  frequency_change_items: {
+    change_id: changeId,
+    root_job_id: job,
+    head_job_id: job,
+    planned_date: '2025-01-06',
+    fingerprint: 'seed',
   },
   hours_requests: {
     business_id: business,

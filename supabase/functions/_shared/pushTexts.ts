@@ -17,6 +17,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedBulkNotifBody': 'Reason: {reason}',
     'crew.skippedBulkNotifTitle': '{name} skipped {count} remaining jobs',
     'crew.skippedJobNotifTitle': '{name} skipped a job',
+    'push.frequencyChanged': 'Some of your repeating jobs have a new frequency. Check your next days.',
     'push.jobLine': '{client} — {service} on {date}',
     'push.jobRemovedTitle': 'Job removed from your run',
     'push.newJobTitle': 'New job added',
@@ -41,6 +42,8 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'crew.skippedBulkNotifBody': 'Motivo: {reason}',
     'crew.skippedBulkNotifTitle': '{name} saltó los trabajos que quedaban: {count}',
     'crew.skippedJobNotifTitle': '{name} saltó un trabajo',
+    'push.frequencyChanged':
+      'Algunos de tus trabajos recurrentes cambiaron de frecuencia. Revisa tus próximos días.',
     'push.jobLine': '{client} — {service}, {date}',
     'push.jobRemovedTitle': 'Se quitó un trabajo de tu ruta',
     'push.newJobTitle': 'Nuevo trabajo',

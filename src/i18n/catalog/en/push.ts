@@ -1,4 +1,5 @@
 export const push = {
+  frequencyChanged: 'Some of your repeating jobs have a new frequency. Check your next days.',
   jobLine: '{client} — {service} on {date}',
   jobRemovedTitle: 'Job removed from your run',
   newJobTitle: 'New job added',

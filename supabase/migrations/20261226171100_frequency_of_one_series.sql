@@ -1,0 +1,152 @@
+-- Changing one series of a frequency change, and putting it back. The caller holds `private.lock_series`.
+
+/** The business's visit with this id. It and all that follow stay as they are until the transaction ends. */
+create function private.lock_head(business uuid, head_id uuid) returns public.jobs
+  language plpgsql set search_path = '' as $$
+declare
+  head public.jobs;
+begin
+  select * into head from public.jobs where id = head_id and user_id = business for no key update;
+  perform from public.jobs where id = any (array(select id from private.visits_after(head.id))) for no key update;
+  return head;
+end $$;
+
+create function private.visits_with_ids(ids jsonb) returns public.jobs[]
+  language sql stable set search_path = '' as $$
+  select array(select j from public.jobs j where id = any (array(select jsonb_array_elements_text(ids)::uuid)))
+$$;
+
+/** The minutes of the day that a visit with a locked time takes; null without one. */
+create function private.locked_minutes(visit public.jobs) returns int4range
+  language sql immutable set search_path = '' as $$
+  select int4range(start, start + greatest(coalesce(visit.duration_minutes, 30), 0))
+  from regexp_match(visit.fixed_start_time, '^(\d{1,2}):(\d\d)') clock,
+    lateral (select clock[1]::integer * 60 + clock[2]::integer as start) minutes
+  where start is not null
+$$;
+
+/** Whether somebody of the head's crew has another locked visit at its time on the planned day. */
+create function private.has_lock_clash(item public.frequency_change_items, head public.jobs) returns boolean
+  language plpgsql stable set search_path = '' as $$
+begin
+  return head.fixed_start_time is not null and item.planned_date <> head.scheduled_date and exists (
+    select from public.jobs other
+    where user_id = head.user_id and scheduled_date = item.planned_date and status = 'pending' and not archived
+      and array[coalesce(assigned_to, user_id), helper_id]
+        && array[coalesce(head.assigned_to, head.user_id), head.helper_id]
+      and private.locked_minutes(other) && private.locked_minutes(head)
+      -- Series that still wait for their turn, this one among them, are about to leave their days.
+      and not exists (select from public.frequency_change_items
+        where change_id = item.change_id and status = 'waiting'
+          and (head_job_id = other.id or head_job_id in (select id from private.visits_before(other.id)))));
+end $$;
+
+/** Gives one series its new date and frequency. Answers why not, or null. */
+create function private.change_series(change public.frequency_changes, item public.frequency_change_items)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  head public.jobs := private.lock_head(change.business_id, item.head_job_id);
+  later public.jobs[] := private.later_visits(head.id);
+  old_ids jsonb := to_jsonb(array(select id from unnest(later)));
+  today date := private.today_of(change.business_id);
+  stays boolean := head.scheduled_date = item.planned_date;
+  refusal text;
+  grown public.jobs[];
+begin
+  refusal := coalesce(
+    case
+      when head.id is null or head.archived then 'gone'
+      when head.status <> 'pending' then 'not_open'
+    end,
+    private.rhythm_block(head, later),
+    case
+      when item.planned_date < today then 'invalid_date'
+      when head.scheduled_date = today and not stays then 'due_today'
+      when head.scheduled_date < today or private.fingerprint_of(head || later) <> item.fingerprint
+        then 'changed_since'
+    end,
+    private.frequency_block(head, later),
+    case
+      when private.frequency_name(head.frequency) = change.target_frequency then 'no_change'
+      when item.planned_date > head.end_on_date then 'series_ends'
+      when private.has_lock_clash(item, head) then 'lock_clash'
+    end);
+  if refusal is not null then
+    return refusal;
+  end if;
+
+  perform private.restart_series(head, item.planned_date, change.target_frequency,
+    -- On another day it joins the end of the run, and what the client was told no longer holds.
+    updates => case when stays then '{}' else json_build_object(
+      'sort_order', (select coalesce(max(sort_order), 0) + 1 from public.jobs
+        where user_id = head.user_id and scheduled_date = item.planned_date and not archived),
+      'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end,
+    keeps_version => stays);
+  -- The new visits were copied from the head, whose crew may be for that day only.
+  update public.jobs set assigned_to = (later[1]).assigned_to, helper_id = (later[1]).helper_id
+    where id = any (array(select id from private.visits_after(head.id))) and cardinality(later) > 0
+      and (assigned_to, helper_id) is distinct from ((later[1]).assigned_to, (later[1]).helper_id);
+
+  grown := private.later_visits(head.id);
+  update public.frequency_change_items
+    set old_frequency = private.frequency_name(head.frequency), undo_state = json_build_object(
+      'head', json_build_object('scheduled_date', head.scheduled_date, 'frequency', head.frequency,
+        'recurrence_anchor_date', head.recurrence_anchor_date, 'sort_order', head.sort_order,
+        'start_time', head.start_time, 'confirmation_sent_at', head.confirmation_sent_at,
+        'email_status', head.email_status, 'resend_message_id', head.resend_message_id),
+      'head_fingerprint', private.fingerprint_of(private.visits_with_ids(jsonb_build_array(head.id))),
+      -- In the order of the series: archiving took their links.
+      'old_ids', old_ids,
+      'old_fingerprint', private.fingerprint_of(private.visits_with_ids(old_ids)),
+      'grown_ids', array(select id from unnest(grown)),
+      'grown_fingerprint', private.fingerprint_of(grown),
+      'crew', array(select distinct unnest(array[assigned_to, helper_id]) from unnest(head || later)))
+    where id = item.id;
+  return null;
+end $$;
+
+/** Gives a changed series its old frequency and its old visits again. Answers why not, or null. */
+create function private.put_back_series(business uuid, item public.frequency_change_items) returns text
+  language plpgsql set search_path = '' as $$
+declare
+  undo jsonb := item.undo_state;
+  head public.jobs := private.lock_head(business, item.head_job_id);
+  was public.jobs := jsonb_populate_record(head, undo -> 'head');
+  refusal text;
+  last_id uuid := head.id;
+  old_id uuid;
+begin
+  refusal := case
+    when private.fingerprint_of(array[head]) <> undo ->> 'head_fingerprint' then 'next_visit_changed'
+    when private.fingerprint_of(private.visits_with_ids(undo -> 'grown_ids')) <> undo ->> 'grown_fingerprint'
+      -- The series may have grown since, and those visits must be as plain as the others.
+      or private.frequency_block(head, private.later_visits(head.id)) <> 'series_ends'
+      then 'future_visit_changed'
+    when private.fingerprint_of(private.visits_with_ids(undo -> 'old_ids')) <> undo ->> 'old_fingerprint'
+      then 'old_visit_changed'
+    when was.scheduled_date < private.today_of(business) then 'date_passed'
+  end;
+  if refusal is not null then
+    return refusal;
+  end if;
+
+  perform private.sweep_visits(head, head.scheduled_date - 1, detach_all => false);
+  perform private.hold_versions(was.scheduled_date = head.scheduled_date);
+  perform private.update_visit(head,
+    case when was.scheduled_date = head.scheduled_date
+      then json_build_object('frequency', was.frequency, 'recurrence_anchor_date', was.recurrence_anchor_date)
+      else item.undo_state -> 'head' end,
+    further => '{scheduled_date, frequency, recurrence_anchor_date}');
+  perform private.hold_versions(false);
+  for old_id in select jsonb_array_elements_text(undo -> 'old_ids') loop
+    -- A corrected address reaches only the visits that are on the calendar.
+    update public.jobs
+      set archived = false, recurrence_source_id = last_id, location_address = head.location_address,
+        lat = head.lat, lng = head.lng
+      where id = old_id;
+    last_id := old_id;
+  end loop;
+  perform private.grow_series(head.id);
+  return null;
+end $$;
