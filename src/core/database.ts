@@ -697,6 +697,26 @@ export type Database = {
           },
         ]
       >;
+      orvane_placement_log: Table<
+        { id: string; user_id: string; job_id: string; ideal_date: string | null; created_at: string },
+        'user_id' | 'job_id',
+        [
+          {
+            foreignKeyName: 'orvane_placement_log_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'orvane_placement_log_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       outside_events: Table<
         { provider: string; event_ref: string; created_at: string },
         'provider' | 'event_ref',
@@ -1239,6 +1259,10 @@ export type Database = {
           p_page_method?: string | null;
         };
         Returns: string | null;
+      };
+      bulk_move_jobs: {
+        Args: { p_business_id: string | null; p_moves: Json | null };
+        Returns: number | null;
       };
       business_of_login: {
         Args: { p_email: string | null };

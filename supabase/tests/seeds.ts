@@ -80,6 +80,7 @@ export const seedsFor = ({
     storage_path: `${business}/photo.jpg`,
   },
   mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
+  orvane_placement_log: { user_id: business, job_id: job, ideal_date: '2025-01-06' },
   outside_events: { provider: 'cards', event_ref: 'evt_1' },
   prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
   push_tokens: { user_id: member, token: 'ExponentPushToken[seed]' },

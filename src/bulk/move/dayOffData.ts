@@ -1,0 +1,65 @@
+import { getClient } from '@/core/backend/state';
+import { withTimeout } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
+import { readAllPages } from '@/core/readAllPages';
+import { jobsOf, READ_MS } from './moveData';
+
+const IDS_A_READ = 50;
+
+const BOOKING_COLUMNS = `id, scheduled_date, status, archived, sort_order, payment_status, invoice_id,
+  bill_to_invoice_id, frequency, seasonal_plan_id, recurrence_anchor_date, confirmation_sent_at, fixed_start_time,
+  duration_minutes`;
+
+export async function loadPendingFrom(businessId: string, firstDay: string) {
+  const rows = await readAllPages(
+    () =>
+      jobsOf(businessId, BOOKING_COLUMNS)
+        .gte('scheduled_date', firstDay)
+        .eq('status', 'pending')
+        .not('archived', 'is', true)
+        .order('scheduled_date')
+        .order('id'),
+    { ms: READ_MS },
+  );
+  return rows.map((row) => ({ ...row, scheduled_date: row.scheduled_date! }));
+}
+
+export type DayOffBooking = Awaited<ReturnType<typeof loadPendingFrom>>[number];
+
+/** Every job of these days that isn't archived. */
+export async function loadJobsOnDays(businessId: string, days: string[]) {
+  if (!days.length) return [];
+  return readAllPages(
+    () =>
+      jobsOf(businessId, 'id, scheduled_date, sort_order, status, duration_minutes')
+        .in('scheduled_date', days)
+        .not('archived', 'is', true)
+        .order('id'),
+    { ms: READ_MS },
+  );
+}
+
+/** The day that each job was last placed for, by job id. A refused read gives those found so far; a time-out throws. */
+export async function loadIdealDays(businessId: string, jobIds: string[]): Promise<Map<string, string>> {
+  const idealDays = new Map<string, string>();
+  for (const ids of piecesOf(jobIds, IDS_A_READ)) {
+    const read = getClient()
+      .from('orvane_placement_log')
+      .select('job_id, ideal_date, created_at')
+      .eq('user_id', businessId)
+      .in('job_id', ids)
+      .order('created_at', { ascending: false });
+    const { data, error } = await withTimeout(read, READ_MS);
+    if (error) {
+      console.warn(
+        '[dayOff] Could not read placement preference; using the recurrence anchor:',
+        error.message,
+      );
+      break;
+    }
+    for (const { job_id, ideal_date } of data) {
+      if (ideal_date && !idealDays.has(job_id)) idealDays.set(job_id, ideal_date);
+    }
+  }
+  return idealDays;
+}
