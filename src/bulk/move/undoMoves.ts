@@ -18,7 +18,7 @@ export async function undoMoves(
   moved: readonly MovedVisit[],
 ): Promise<MoveUndoResult> {
   const ids = moved.map(({ id }) => id);
-  // A move whose answer was lost still waits in the queue. Replayed after the undo, it would move the visit again.
+  // Changes may still wait on the phone, such as a move whose answer was lost. The jobs are read as those leave them.
   await sendQueueFor(ids);
   const jobs = new Map((await loadJobsByIds(businessId, ids)).map((job) => [job.id, job]));
 
