@@ -4,7 +4,6 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
 import type { Row } from '@/core/database';
 import { amountWithCents } from '@/core/money';
 import { shortDay } from '@/i18n/dates';
@@ -78,7 +77,7 @@ function OfferedVisit({ visit, currencySymbol, ...offer }: VisitOffer & { curren
       </Text>
       <SelectableWorkCard
         icon="calendar-outline"
-        title={scheduled_date ? shortDay(getIsoDateInTz(resolveBusinessTz(), scheduled_date)) : ''}
+        title={scheduled_date ? shortDay(scheduled_date) : ''}
         detail={visit.service_type ?? ''}
         amount={amountWithCents(visit.price ?? 0, currencySymbol)}
         selected={offer.selected}
