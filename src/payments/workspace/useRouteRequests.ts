@@ -24,7 +24,7 @@ interface Workspace {
 }
 
 export function useRouteRequests({ route, navigation }: Route, workspace: Workspace) {
-  const params = route.params ?? {};
+  const params = textsOf(route.params);
   const clear: Clear = useStableCallback((...names) =>
     navigation.setParams(Object.fromEntries(names.map((name) => [name, undefined]))),
   );
@@ -45,6 +45,10 @@ export function useRouteRequests({ route, navigation }: Route, workspace: Worksp
     (retryWizard && { message: t('invoices.openFailed'), retry: retryWizard });
   return { bank, failure };
 }
+
+/** A push notice may bring params of any type. */
+const textsOf = (params: Params | undefined): Params =>
+  Object.fromEntries(Object.entries(params ?? {}).filter(([, value]) => typeof value === 'string'));
 
 /** A request for the bank sheet waits until the payments tab is shown. */
 function useBankRequest({ focus }: Params, clear: Clear) {
