@@ -71,3 +71,9 @@ test('a request for the bank sheet waits until it is taken, and any other focus 
   act(() => now().navigate({ tab: 'payments', focus: 'undo:7' }));
   expect([now().bank.openBank, now().bank.focus, now().params]).toEqual([0, 'undo:7', { focus: 'undo:7' }]);
 });
+
+test('what a notice brings in place of a text is ignored', () => {
+  const { now } = open({ clientSearch: 7, focus: true, statusFilter: 'paid' } as never);
+  expect(now().history).toMatchObject({ searchQuery: '', statusFilter: 'paid' });
+  expect(now().bank.focus).toBeUndefined();
+});
