@@ -6,7 +6,7 @@ import {
   type Contacts,
   sendsEmail,
 } from '../../quote/channels';
-import { ChoiceCard } from './ChoiceCard';
+import { ChoiceCard } from '@/app/ui/ChoiceCard';
 import { UndeliveredEmailLine } from './UndeliveredEmailLine';
 
 interface Props {

@@ -2,7 +2,7 @@ import { Chip } from '@/app/ui/Chip';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { SITE_VISIT_MINUTE_OPTIONS } from '../../quote/visitLengths';
-import { ChoiceCard } from './ChoiceCard';
+import { ChoiceCard } from '@/app/ui/ChoiceCard';
 import { ChoiceStep } from './ChoiceStep';
 import { LabelledChips } from './LabelledChips';
 

@@ -1,6 +1,6 @@
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon, type IconName } from '@/app/ui/Icon';
-import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { Icon, type IconName } from './Icon';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 
 export interface Choice {
   icon: IconName;
