@@ -40,6 +40,7 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
         isGuideActive={home.guide.active}
         onAddClient={openings.openAddClient}
         onUndoVisit={undo.undoVisit}
+        onMoveStops={(ids) => scope.modals.openMoveFlow('selection', ids)}
         onUndoAllStops={undo.undoAllRouteStops}
         onMarkAllStopsDone={home.completion.markAllRouteStopsDone}
         // Several jobs can't be invoiced at once yet: the invoices' own screen lists them.

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { BushData } from '@/booking/types';
+import type { MoveEntry } from '@/bulk/move/types';
 import type { HomeJob } from './types';
 
 interface Open {
@@ -7,6 +8,8 @@ interface Open {
   editModalVisible: boolean;
   /** The flow that moves jobs, for rain or any other reason. */
   rainModalVisible: boolean;
+  moveEntry: MoveEntry;
+  movePreselectIds?: string[];
   dayClosureVisible: boolean;
   addWorkerVisible: boolean;
   selectedJobForEdit: HomeJob | null;
@@ -41,6 +44,8 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     setJobToReschedule: setter('jobToReschedule'),
     setBushData: setter('bushData'),
     setMapJob: setter('mapJob'),
+    openMoveFlow: (moveEntry: MoveEntry, movePreselectIds?: string[]) =>
+      change({ rainModalVisible: true, moveEntry, movePreselectIds }),
     closeAllModals: () => change(CLOSED),
     openReschedule: (job: HomeJob) =>
       change({ ...CLOSED, quickAddVisible: true, jobToReschedule: job, bushData: null }),
@@ -56,6 +61,7 @@ export type HomeModals = Open & ReturnType<typeof operationsOn>;
 export function useHomeModals(): HomeModals {
   const [open, setOpen] = useState<Open>({
     ...CLOSED,
+    moveEntry: 'rain',
     selectedJobForEdit: null,
     jobToReschedule: null,
     bushData: null,

@@ -60,11 +60,10 @@ export function AboveTheRun({ home }: { home: Home }) {
       <RunHeader
         date={day}
         isToday={scope.isToday}
-        weather={weather}
+        weather={weather && { ...weather, onRainyDay: () => scope.modals.openMoveFlow('rain') }}
         onChangeDate={(step) => viewed.choose(getBusinessDateOffset(day, step === 'next' ? 1 : -1))}
         onDatePress={panel.toggleCalendar}
-        // Jobs can't be moved, assigned or announced all at once yet: the calendar moves them one by one.
-        onMoveDay={counts.pendingJobs.length ? () => scope.navigation.navigate('Calendar') : undefined}
+        onMoveDay={counts.pendingJobs.length ? () => scope.modals.openMoveFlow('moveDay') : undefined}
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
         onOptimize={order.optimiseFromHeader}

@@ -10,6 +10,7 @@ import { ReorderSlotsModal } from '../order/ReorderSlotsModal';
 import type { Home } from '../screen/useHome';
 import { BookingSheets } from './BookingSheets';
 import { InvoiceWizard } from './InvoiceWizard';
+import { MoveSheet } from './MoveSheet';
 
 /** All that the home screen's actions open. */
 export function HomeSheets({ home }: { home: Home }) {
@@ -42,6 +43,7 @@ export function HomeSheets({ home }: { home: Home }) {
         deleteJobFromRun={home.deleting.deleteJobFromRun}
       />
       {completion.sheets}
+      <MoveSheet home={home} />
       <BookingSheets home={home} rebook={rebook} />
       <JobSheets home={home} />
       <EndOfDaySheet

@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest';
+import { beasBusiness } from './support/beasBusiness.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, sees, sheet } from './support/fingers.ts';
+import { card, planTheDay, stepDays } from './support/home.ts';
+import type { Phone } from './support/phone.ts';
+
+const demo = freshDemo();
+let bea: Awaited<ReturnType<typeof beasBusiness>>;
+let phone: Phone;
+
+beforeEach(async () => {
+  bea = await beasBusiness(demo);
+  phone = await bea.phone();
+  await card(phone, 'Ada').waitFor();
+});
+
+const tap = (name: string | RegExp) => button(sheet(phone), name).tap();
+const clientsOn = (day: number) => expect.poll(() => bea.clientsOn(day));
+const closed = () => phone.getByRole('dialog').waitFor({ state: 'detached' });
+const dayName = (days: number) => bea.today.add({ days }).toLocaleString('en-AU', { dateStyle: 'full' });
+
+/** Opens the sheet and goes on to the ways of moving, with these clients ticked, or else all. */
+async function move(...clients: string[]) {
+  await planTheDay(phone, /^Bulk reschedule/);
+  if (clients.length) await tap('Deselect all');
+  for (const client of clients) await phone.getByRole('checkbox', { name: new RegExp(`^${client},`) }).tap();
+  await tap('Next');
+  await sees(phone, /^Where should/);
+}
+
+async function pickDay(days: number) {
+  if (bea.today.add({ days }).month !== bea.today.month) await tap('Next month');
+  await tap(new RegExp(`^${dayName(days).replaceAll(/,? /g, ',? ')}`));
+}
+
+async function expectNoSwap() {
+  expect(await phone.getByText('Swap with another day').count()).toBe(0);
+}
+
+test('a leftover is pushed to today, and neither a past day nor one person’s jobs can be swapped', async () => {
+  await stepDays(phone, -1);
+  await card(phone, 'Ned').waitFor();
+  await move();
+  await expectNoSwap();
+  await tap(/push the rest along/);
+  await tap('Move 1 job');
+  await tap('Done');
+  await stepDays(phone, 1);
+  await card(phone, 'Ned').waitFor();
+
+  await phone.getByText('Al (2)').tap();
+  await move();
+  await sees(phone, 'Where should these 2 jobs go?');
+  await expectNoSwap();
+});
+
+test('two jobs push a full day along past the day off, and undo brings all back', async () => {
+  await move('Ada', 'Ben');
+  await sees(phone, 'Swap with another day shows when every job is ticked.');
+  await tap(/^Tomorrow, and push the rest along/);
+  await sees(phone, /^2 other jobs/);
+  await tap('Show list');
+  await sees(phone, /Ian: stays on/);
+  await tap('Move 2 jobs');
+  await sees(phone, '4 jobs moved. Across 2 days.');
+  await clientsOn(1).toBe('Ian Ada Ben');
+  await clientsOn(3).toBe('Ida Gil Hana');
+
+  await tap('Undo');
+  await closed();
+  await clientsOn(0).toBe('Ada Ben Cal Eve Fay Guy');
+  await clientsOn(1).toBe('Gil Hana Ian');
+  await card(phone, 'Ben').waitFor();
+});
+
+test('a move that loses the line says what stayed, and its last job follows later', async () => {
+  await move('Ada', 'Ben');
+  await tap(/^Tomorrow, and push the rest along/);
+  const cut = demo.backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut', {
+    nth: 2,
+    times: Infinity,
+  });
+  await tap('Move 2 jobs');
+  await sees(phone, 'The connection dropped. The last move is saved on this phone');
+  await sees(phone, 'Hana: Not moved: the move stopped early.');
+  expect(await button(sheet(phone), 'Undo').count()).toBe(0);
+  await tap('Done');
+
+  await phone.setOnline(false);
+  await planTheDay(phone, /^Bulk reschedule/);
+  await sees(phone, 'You are offline. You can look, but moving jobs needs internet.');
+  await tap('Next');
+  await tap(/^Find the best free spots/);
+  await sees(phone, 'Online Required');
+
+  cut.release();
+  await phone.setOnline(true);
+  await clientsOn(1).toBe('Gil Hana Ian Ada Ben');
+});
+
+test('a weekly client gets a new day from now on', async () => {
+  await move('Cal');
+  await tap(/^Pick a day/);
+  await pickDay(3);
+  await phone.getByRole('radio', { name: /^Move every visit from now on/ }).tap();
+  await tap('Next');
+  await sees(phone, 'Undo will not be offered');
+  await tap('Move 1 job');
+  await sees(phone, '1 series now repeats on the new day.');
+  await clientsOn(3).toBe('Ida Cal');
+  await clientsOn(10).toBe('Cal');
+  await clientsOn(7).toBe('');
+});
+
+test('two days trade their jobs', async () => {
+  await move();
+  await tap(/^Swap with another day/);
+  await pickDay(0);
+  await sees(phone, 'Pick a different day');
+  await pickDay(3);
+  await tap('Next');
+  await sees(phone, '• 2 of Al’s.');
+  await tap('Swap the two days');
+  await sees(phone, '7 jobs moved. Across 2 days.');
+  await clientsOn(0).toBe('Ida');
+  await clientsOn(3).toBe('Ada Ben Cal Eve Fay Guy');
+});

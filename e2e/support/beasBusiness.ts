@@ -1,0 +1,90 @@
+import { Temporal } from 'temporal-polyfill';
+import { inTransaction } from '../../local/db.ts';
+import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
+import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
+import { daysAround } from '../../local/demo/days.ts';
+import { insertRows, type NewRow } from '../../local/rows.ts';
+import type { Demo } from './demo.ts';
+import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
+
+const PEOPLE = [
+  { full_name: 'Bea', email: 'bea@beas.example', role: 'admin' },
+  { full_name: 'Al', email: 'al@beas.example', role: 'operator' },
+] as const;
+
+/**
+ * A week that rain can upset: 300 minutes a day, and the day after tomorrow is off. Ned was left over yesterday.
+ * Today Bea has Ada, Ben and Cal (weekly), Al has Eve and Fay, and Guy is nobody's. Tomorrow is nearly full with
+ * Gil, Hana and Ian (locked at 13:00), and Ida is in three days.
+ */
+export async function beasBusiness(demo: Demo) {
+  const setup = demo.backend.regions.AU;
+  const tzid = morningZone();
+  const today = Temporal.Now.plainDateISO(tzid);
+  const days = daysAround(today, tzid);
+  const ids = await createAccounts(setup, [...PEOPLE], DEMO_PASSWORD);
+  const [Bea, Al] = ids as [string, string];
+  const visits: [client: string, day: number, minutes: number, more?: Partial<NewRow<'jobs'>>][] = [
+    ['Ned', -1, 30],
+    ['Ada', 0, 60],
+    ['Ben', 0, 60],
+    ['Cal', 0, 60, { frequency: 'Weekly', visit_number: 1 }],
+    ['Eve', 0, 30, { assigned_to: Al }],
+    ['Fay', 0, 30, { assigned_to: Al }],
+    ['Guy', 0, 30, { assigned_to: null }],
+    ['Gil', 1, 90],
+    ['Hana', 1, 90],
+    ['Ian', 1, 90, { fixed_start_time: '13:00' }],
+    ['Ida', 3, 60],
+  ];
+  const clients = visits.map(([name], i) => aClient(Bea, name, i));
+  const jobs = visits.map(([, day, duration_minutes, more], i) => ({
+    client_id: clients[i]!.id,
+    service_type: 'Mowing',
+    price: 60,
+    duration_minutes,
+    scheduled_date: days.date(day),
+    sort_order: i + 1,
+    assigned_to: Bea,
+    ...more,
+  }));
+  const dayOff = today.add({ days: 2 }).dayOfWeek % 7;
+  const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
+    day_of_week,
+    max_minutes: 300,
+    is_active: day_of_week !== dayOff,
+  }));
+
+  await inTransaction(setup.db, async (tx) => {
+    await createBusiness(
+      tx,
+      {
+        business_name: 'Bea’s Gardens',
+        country: 'AU',
+        tzid,
+        default_start_time: '07:30',
+        home_address: '1 Park Rd, Enmore',
+        home_lat: HOME.lat,
+        home_lng: HOME.lng,
+      },
+      PEOPLE.map((person, i) => ({ ...person, id: ids[i]!, created_at: days.moment(-90, i) })),
+    );
+    await insertRows(tx, 'user_schedules', ownedBy(Bea, week));
+    await insertRows(tx, 'clients', clients);
+    await insertRows(tx, 'jobs', ownedBy(Bea, jobs));
+  });
+
+  return {
+    today,
+    phone: () => demo.phoneOfUser(Bea, tzid),
+    /** The clients that the backend has on the day so many days from today, in the run's order. */
+    async clientsOn(day: number): Promise<string> {
+      const { rows } = await setup.db.query<{ name: string }>(
+        `select name from jobs join clients on clients.id = client_id
+         where jobs.user_id = $1 and scheduled_date = $2 and jobs.archived is not true order by sort_order`,
+        [Bea, days.date(day)],
+      );
+      return rows.map(({ name }) => name).join(' ');
+    },
+  };
+}

@@ -1,0 +1,84 @@
+import { StyleSheet, View } from 'react-native';
+import { Chip, ChipRow } from '@/app/ui/Chip';
+import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { Sheet } from '@/app/ui/Sheet';
+import { Spacing } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import type { MoveJobsOptions } from './flow/state';
+import type { MovedVisitNotice } from './types';
+import { ConfirmStep } from './ui/ConfirmStep';
+import { Notice } from './ui/Notice';
+import { ResultStep } from './ui/ResultStep';
+import { WhereStep } from './ui/WhereStep';
+import { WhichStep } from './ui/WhichStep';
+import { type MoveJobsFlowState, useMoveJobsFlow } from './useMoveJobsFlow';
+
+interface Props extends Omit<MoveJobsOptions, 'seeds' | 'ownerId'> {
+  jobs: MoveJobsOptions['seeds'];
+  ownerId?: string | null;
+  /** By member id. */
+  crewNames: Readonly<Record<string, string>>;
+  onClose: () => void;
+  /** Takes over the moved visits, to tell their clients. Without it that isn't offered. */
+  onNotify?: (visits: MovedVisitNotice[]) => void;
+}
+
+/** Moves some or all of a day's pending jobs to other days. */
+export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotify, ...options }: Props) {
+  useLanguage();
+  const flow = useMoveJobsFlow({ ...options, seeds: jobs, ownerId });
+  const { step, outcome } = flow;
+
+  function close(): void {
+    if (!flow.busy) onClose();
+  }
+
+  function body() {
+    if (flow.loading) return <Loading />;
+    if (flow.loadFailed) return <RetryRow message={t('phaseM1.loadFailed')} onRetry={flow.reload} />;
+    if (step === 3 && outcome)
+      return <ResultStep flow={flow} outcome={outcome} onClose={close} onNotify={onNotify} />;
+    return (
+      <>
+        <StepChips flow={flow} />
+        {flow.offlineList ? <Notice tone="warning" text={t('phaseM1.offlineList')} /> : null}
+        {step === 0 ? <WhichStep flow={flow} scopeLabel={options.scopeLabel} /> : null}
+        {step === 1 ? <WhereStep flow={flow} /> : null}
+        {step === 2 && flow.choice ? (
+          <ConfirmStep flow={flow} ownerId={ownerId} crewNames={crewNames} />
+        ) : null}
+      </>
+    );
+  }
+
+  return (
+    <Sheet visible={options.visible} title={t('phaseM1.title')} closeButton onClose={close}>
+      <View style={styles.body}>{body()}</View>
+    </Sheet>
+  );
+}
+
+const STEPS = [
+  [0, 'phaseM1.which'],
+  [1, 'phaseM1.where'],
+  [2, 'phaseM1.move'],
+] as const;
+
+const StepChips = ({ flow }: { flow: MoveJobsFlowState }) => (
+  <ChipRow>
+    {STEPS.map(([step, labelKey]) => (
+      <Chip
+        key={step}
+        fills
+        label={t(labelKey)}
+        selected={step === flow.step}
+        disabled={flow.busy || step > flow.furthest || (step > 0 && !flow.tickedJobs.length)}
+        onPress={() => flow.goStep(step)}
+      />
+    ))}
+  </ChipRow>
+);
+
+const styles = StyleSheet.create({ body: { gap: Spacing.sm + Spacing.xs } });

@@ -1,0 +1,51 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { getCachedBusinessId } from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { t } from '@/i18n/messages';
+import { firstState, type MoveState } from './state';
+
+/** The state of one opening of the sheet. An answer that comes late finds its own opening, never the next one. */
+export function newOpening(date: string) {
+  let state = firstState(date);
+  let isWorking = false;
+  const listeners = new Set<() => void>();
+  return {
+    get: () => state,
+    set(change: Partial<MoveState>): void {
+      state = { ...state, ...change };
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    /** True from the tap on, whereas `busy` is shown only once the network has been tested. */
+    isWorking: () => isWorking,
+    /** Plans, moves or undoes, unless one of these is under way. */
+    async alone<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
+      if (isWorking) return undefined;
+      isWorking = true;
+      try {
+        return await task();
+      } finally {
+        isWorking = false;
+      }
+    },
+  };
+}
+
+export type Opening = ReturnType<typeof newOpening>;
+
+/** Throws, in words for the user, while the app is still starting. */
+export function requireBusinessId(): string {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error(t('rain.stillWakingUp'));
+  return businessId;
+}
+
+/** Notes the failure for a debug report, and returns it in words. */
+export function reportFailure(step: string, failure: unknown, fallback?: string): string {
+  const message = humanizeDbError(failure, fallback);
+  breadcrumb('action', 'move_jobs_error', { step, message: message.slice(0, 100) });
+  return message;
+}

@@ -1,0 +1,180 @@
+import { getIsoDateInTz } from '@/core/businessDay';
+import type { ShownJob } from '@/jobs/cachedJobs';
+import type { Job } from '@/jobs/job';
+import { isReanchorable } from '../moveRules';
+import { visibleChoices } from '../choices';
+import { pickDayError, planPickDay, planSwap } from '../movePlan';
+import { canUndoOutcome, notifyHandoff } from '../outcome';
+import type {
+  BestSpotsPlan,
+  LeftJob,
+  MoveChoice,
+  MoveEntry,
+  MoveOutcome,
+  MovePlan,
+  MoveUndoResult,
+  PlannedMove,
+  PushAlongPlan,
+} from '../types';
+
+/** With the times that it has in the caller's run, such as "~ 08:15 - 09:00". */
+export type Timed<Visit> = Visit & { calculated_window?: string | null };
+
+export interface MoveJobsOptions {
+  /** Each opening starts afresh. */
+  visible: boolean;
+  entry: MoveEntry;
+  /** The day whose jobs move. */
+  date: string;
+  /** The jobs that the caller shows for that day. They are read again before they are listed. */
+  seeds: readonly Timed<ShownJob>[];
+  /** Ticked at the start of a "selection". */
+  preselectIds?: string[];
+  businessTz: string;
+  /** The business's id. */
+  ownerId: string | null;
+  /** Whose jobs the seeds are, when they aren't the whole business's. */
+  scopeLabel?: string;
+  /** Jobs were moved, or moved back. */
+  onSuccess: () => void;
+}
+
+/** Which jobs, where to, confirm, result. */
+export type MoveJobsStep = 0 | 1 | 2 | 3;
+
+export interface DestinationDay {
+  date: string;
+  pending: Job[];
+  /** The last places in the runs of the two days. */
+  sourceMax: number;
+  destMax: number;
+}
+
+export interface DayPlan extends MovePlan {
+  error?: string | null;
+}
+
+/** What one opening of the sheet holds. */
+export interface MoveState {
+  step: MoveJobsStep;
+  /** The user may jump to any step up to it. */
+  furthest: MoveJobsStep;
+  /** The day of the listed jobs. The caller's day may turn at midnight while the sheet is open. */
+  date: string;
+  jobs: Timed<Job>[];
+  loading: boolean;
+  /** The read failed, and the list is the caller's. */
+  offlineList: boolean;
+  loadFailed: boolean;
+  ticked: ReadonlySet<string>;
+  choice: MoveChoice | null;
+  target: string | null;
+  dest: DestinationDay | null;
+  destLoading: boolean;
+  /** The later visits of a series move too. */
+  every: boolean;
+  plan: BestSpotsPlan | null;
+  planLeft: LeftJob[];
+  planMoves: PlannedMove[];
+  pushPlan: PushAlongPlan | null;
+  /** Where pushing along would take the jobs, known before it is planned. */
+  pushDay: string | null;
+  whereError: string | null;
+  moveError: string | null;
+  busy: boolean;
+  /** With the number of days that the jobs went to. */
+  outcome: (MoveOutcome & { days: number }) | null;
+  undoing: boolean;
+  undoError: string | null;
+  undoResult: MoveUndoResult | null;
+}
+
+export const NO_PLAN = {
+  plan: null,
+  planLeft: [],
+  planMoves: [],
+  pushPlan: null,
+} satisfies Partial<MoveState>;
+export const NO_TARGET = { target: null, dest: null, destLoading: false } satisfies Partial<MoveState>;
+
+export const firstState = (date: string): MoveState => ({
+  ...NO_PLAN,
+  ...NO_TARGET,
+  step: 0,
+  furthest: 0,
+  date,
+  jobs: [],
+  loading: true,
+  offlineList: false,
+  loadFailed: false,
+  ticked: new Set(),
+  choice: null,
+  every: false,
+  pushDay: null,
+  whereError: null,
+  moveError: null,
+  busy: false,
+  outcome: null,
+  undoing: false,
+  undoError: null,
+  undoResult: null,
+});
+
+/** The first day that jobs can be moved to: today in that zone. */
+export const pickerFloor = (zone: string): string => getIsoDateInTz(zone, new Date());
+
+/** For these the user picks the day; the others are planned by the app. */
+export const needsDay = (choice: MoveChoice | null) => choice === 'pickDay' || choice === 'swap';
+
+export const tickedJobsOf = ({ jobs, ticked }: MoveState) => jobs.filter(({ id }) => ticked.has(id));
+
+export const areAllTicked = ({ jobs, ticked }: MoveState) =>
+  jobs.length > 0 && jobs.every(({ id }) => ticked.has(id));
+
+export function dayPlanOf(state: MoveState): DayPlan | null {
+  const { choice, dest, every } = state;
+  if (!dest) return null;
+  if (choice === 'swap') {
+    return {
+      ...planSwap(state.jobs, dest.pending, state.date, dest.date, dest.sourceMax, dest.destMax, every),
+      left: [],
+    };
+  }
+  const plan = planPickDay(tickedJobsOf(state), dest.date, dest.destMax, dest.pending, every);
+  return { ...plan, error: pickDayError(plan.moves) };
+}
+
+/** What a confirm would write and leave, whichever way was chosen. Null while that isn't worked out. */
+export function chosenPlanOf(state: MoveState): DayPlan | null {
+  if (state.choice === 'pushAlong') return state.pushPlan;
+  if (state.choice === 'bestSpots') return state.plan && { moves: state.planMoves, left: state.planLeft };
+  return dayPlanOf(state);
+}
+
+/** All that follows from the state. */
+export function derive(state: MoveState, { entry, businessTz, scopeLabel }: MoveJobsOptions) {
+  const { choice, dest, outcome, undoResult } = state;
+  const today = pickerFloor(businessTz);
+  const tickedJobs = tickedJobsOf(state);
+  const allTicked = areAllTicked(state);
+  const dayPlan = dayPlanOf(state);
+  // A swap brings back everybody's jobs of the other day: not for one person's jobs, and not into the past.
+  const canSwapDay = !scopeLabel && state.date >= today;
+  const affectedJobs = choice === 'swap' && dest ? [...state.jobs, ...dest.pending] : tickedJobs;
+  const restored = new Set(undoResult?.restored.map(({ id }) => id));
+  return {
+    today,
+    minDate: today,
+    tickedJobs,
+    allTicked,
+    canSwapDay,
+    choices: visibleChoices(entry, allTicked && canSwapDay),
+    /** The ticked jobs, and in a swap those that come back. */
+    affectedJobs,
+    scopeJobs: choice === 'pickDay' || dest ? affectedJobs.filter(isReanchorable) : [],
+    dayPlan,
+    undoWillBeOffered: !dayPlan?.moves.some(({ scope }) => scope === 'all_following'),
+    canUndo: !!outcome && canUndoOutcome(outcome) && !undoResult,
+    handoff: outcome ? notifyHandoff(outcome).filter(({ id }) => !restored.has(id)) : [],
+  };
+}

@@ -1,0 +1,82 @@
+import { Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Loading } from '@/app/ui/Loading';
+import { MonthCalendar } from '@/app/ui/MonthCalendar';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { useTheme } from '@/app/ui/theme';
+import { ChoiceCard } from '@/app/ui/ChoiceCard';
+import { t, tPlural } from '@/i18n/messages';
+import { dayLabel } from '../dayLabel';
+import type { DestinationDay } from '../flow/state';
+import { hoursOf, namesLine } from '../summaries';
+import type { MoveJobsFlowState } from '../useMoveJobsFlow';
+import { Notice } from './Notice';
+
+/** The day to move to or swap with, what it holds, and whether later visits move too. */
+export function DayPicker({ flow }: { flow: MoveJobsFlowState }) {
+  const texts = useTextStyles();
+  const { danger } = useTheme();
+  const { dest } = flow;
+  return (
+    <>
+      <Text role="heading" style={texts.label}>
+        {t('phaseM1.pickTheDay')}
+      </Text>
+      <MonthCalendar
+        selected={flow.target}
+        minDate={flow.minDate}
+        marks={{ [flow.date]: { dotColor: danger } }}
+        onSelect={flow.pickDate}
+      />
+      {flow.destLoading ? <Loading /> : null}
+      {dest ? <Notice tone="primary" text={daySummary(flow, dest)} /> : null}
+      {dest && flow.scopeJobs.length ? <ScopeChoice flow={flow} target={dest.date} /> : null}
+      <InlineError message={flow.whereError} />
+      <Button label={t('common.next')} disabled={!dest} onPress={flow.proceedToMove} />
+    </>
+  );
+}
+
+function daySummary(flow: MoveJobsFlowState, dest: DestinationDay): string {
+  const [date, count] = [dayLabel(dest.date), dest.pending.length];
+  const now = count
+    ? tPlural('calendar.targetDayHasJobs', count, { date, hours: hoursOf(dest.pending) })
+    : t('calendar.targetDayEmpty', { date });
+  const after =
+    flow.choice === 'swap'
+      ? t('calendar.destMovesToSource', { target: date, count, source: dayLabel(flow.date) })
+      : tPlural('calendar.targetWillHaveJobsCount', count + flow.tickedJobs.length, { date });
+  return `${now}\n${after}`;
+}
+
+function ScopeChoice({ flow, target }: { flow: MoveJobsFlowState; target: string }) {
+  const texts = useTextStyles();
+  const isSwap = flow.choice === 'swap';
+  return (
+    <>
+      <Text style={texts.label}>{tPlural('calendar.ofTheseRepeat', flow.scopeJobs.length)}</Text>
+      <ChoiceCard
+        icon="today-outline"
+        title={t('calendar.moveThisVisitOnly')}
+        detail={t('calendar.nextVisitStaysOn', {
+          date: isSwap ? t('calendar.theSameDays') : dayLabel(flow.date),
+        })}
+        checked={!flow.every}
+        onPress={() => flow.setEvery(false)}
+      />
+      <ChoiceCard
+        icon="repeat"
+        title={t('calendar.moveEveryVisitFromNow')}
+        detail={
+          isSwap
+            ? t('calendar.twoDaysBecomeNewRunDays')
+            : t('calendar.targetBecomesNewDay', { date: dayLabel(target) })
+        }
+        checked={flow.every}
+        onPress={() => flow.setEvery(true)}
+      />
+      {flow.every ? <Text style={texts.hint}>{namesLine(flow.scopeJobs)}</Text> : null}
+    </>
+  );
+}
