@@ -15,7 +15,7 @@ export function newOpening(date: string) {
       state = { ...state, ...change };
       for (const listener of listeners) listener();
     },
-    subscribe(listener: () => void) {
+    subscribe: (listener: () => void) => {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },

@@ -1,0 +1,147 @@
+import { render, renderHook, screen } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { homePhone, JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
+import { people } from '../../../tests/support/people.ts';
+import type { MoveJobsOptions } from './flow/state';
+import { loadPendingOn } from './moveData';
+import { MoveJobsFlow } from './MoveJobsFlow';
+import { useMoveJobsFlow } from './useMoveJobsFlow';
+
+const WEDNESDAY = '2025-04-09';
+const backend = freshBackend();
+const phone = homePhone(backend);
+
+const idsOn = async (day: string) => (await loadPendingOn(people.owner.id, day)).map(({ id }) => id);
+
+const mondaysOptions = async () => ({
+  visible: true,
+  entry: 'moveDay' as const,
+  date: MONDAY,
+  seeds: await loadPendingOn(people.owner.id, MONDAY),
+  businessTz: 'Australia/Brisbane',
+  ownerId: people.owner.id,
+  onSuccess: vi.fn(),
+});
+
+async function open(more: Partial<MoveJobsOptions> = {}) {
+  const options = { ...(await mondaysOptions()), ...more };
+  const hook = renderHook(useMoveJobsFlow, { initialProps: options });
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+  const flow = () => hook.result.current;
+  const shows = (state: Partial<ReturnType<typeof flow>>) => until(() => expect(flow()).toMatchObject(state));
+  await shows({ loading: false });
+  return {
+    flow,
+    shows,
+    onSuccess: options.onSuccess,
+    pick: async (day: string, choice: 'pickDay' | 'swap' = 'pickDay') => {
+      await flow().chooseWhere(choice);
+      await flow().pickDate(day);
+    },
+    reopen: () => {
+      hook.rerender({ ...options, visible: false });
+      hook.rerender(options);
+    },
+  };
+}
+
+test('a selection opens on the where step with those of its jobs that are still pending', async () => {
+  const [kept, gone] = [await phone.book(), await phone.book(), await phone.book()];
+  const { seeds } = await mondaysOptions();
+  await phone.sql("update jobs set status = 'skipped' where id = $1", [gone]);
+  const { shows } = await open({ entry: 'selection', seeds, preselectIds: [kept, gone] });
+  await shows({
+    step: 1,
+    furthest: 1,
+    ticked: new Set([kept]),
+    choices: ['pickDay', 'pushAlong', 'bestSpots'],
+  });
+});
+
+test('unticking a job drops a swap and a worked-out plan, but plans a picked day again', async () => {
+  const [first] = [await phone.book(), await phone.book(), await phone.book({ scheduled_date: TUESDAY })];
+  const { flow, shows, pick } = await open();
+  await pick(TUESDAY, 'swap');
+  flow().proceedToMove();
+  await shows({ step: 2 });
+  flow().toggle(first);
+  await shows({ choice: null, target: null, dayPlan: null, furthest: 1 });
+
+  await flow().chooseWhere('bestSpots');
+  await shows({ choice: 'bestSpots', furthest: 2 });
+  flow().toggle(first);
+  await shows({ choice: null, plan: null, planMoves: [], furthest: 1 });
+
+  await pick(TUESDAY);
+  flow().toggle(first);
+  await until(() => expect(flow().dayPlan?.moves).toHaveLength(1));
+});
+
+test('the day that was tapped last counts, though an earlier one answers later', async () => {
+  const id = await phone.book();
+  const { flow, pick } = await open();
+  await flow().chooseWhere('pickDay');
+  const before = backend.faults.requests(JOBS_READ).length;
+  const slow = backend.faults.next(JOBS_READ, 'stall');
+  const tuesday = flow().pickDate(TUESDAY);
+  await until(() => expect(backend.faults.requests(JOBS_READ).length).toBeGreaterThanOrEqual(before + 2));
+  await pick(WEDNESDAY);
+  slow.release();
+  await tuesday;
+  await flow().confirm();
+  expect(await idsOn(WEDNESDAY)).toEqual([id]);
+});
+
+test('offline nothing is written, and a double tap moves once', async () => {
+  await phone.book();
+  const { flow, shows, pick, onSuccess } = await open();
+  await pick(TUESDAY);
+  phone.setOnline(false);
+  await flow().confirm();
+  await shows({ moveError: expect.stringContaining('needs internet'), outcome: null });
+
+  phone.setOnline(true);
+  await Promise.all([flow().confirm(), flow().confirm()]);
+  await shows({ step: 3, canUndo: true, moveError: null });
+  expect(backend.faults.requests(JOB_WRITE)).toHaveLength(1);
+  expect(onSuccess).toHaveBeenCalledOnce();
+});
+
+test('an undo that ends after the sheet was opened again reloads the caller, and shows nothing', async () => {
+  const id = await phone.book();
+  const { flow, shows, pick, reopen, onSuccess } = await open();
+  await pick(TUESDAY);
+  await flow().confirm();
+  const slow = backend.faults.next(JOB_WRITE, 'stall');
+  const undone = flow().undo();
+  await shows({ undoing: true });
+  reopen();
+  await shows({ loading: false, step: 0, undoing: false });
+  slow.release();
+  expect(await undone).toBe(true);
+  await shows({ outcome: null, undoResult: null });
+  expect(await idsOn(MONDAY)).toEqual([id]);
+  expect(onSuccess).toHaveBeenCalledTimes(2);
+});
+
+test('the sheet stays open during a move, then hands the moved visits over for telling their clients', async () => {
+  const id = await phone.book();
+  const { seeds, ...options } = await mondaysOptions();
+  const [onClose, onNotify] = [vi.fn(), vi.fn()];
+  render(<MoveJobsFlow {...options} jobs={seeds} crewNames={{}} onClose={onClose} onNotify={onNotify} />);
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+  const tap = (name: string | RegExp) => until(() => screen.getByRole('button', { name }).click());
+  await tap('Next');
+  await tap(/push the rest along/);
+  const slow = backend.faults.next(JOB_WRITE, 'stall');
+  await tap('Move 1 job');
+  await until(() => screen.getByRole('button', { busy: true }));
+  await tap('Close');
+  expect(onClose).not.toHaveBeenCalled();
+
+  slow.release();
+  await tap('Tell this client');
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(onNotify).toHaveBeenCalledWith([{ id, previousDate: MONDAY }]);
+});
