@@ -139,13 +139,14 @@ begin
   end loop;
 end $$;
 
-/** The business whose series the caller may change. */
+/** The business that the caller's app opens: their own, else the first they joined. Refuses crew. */
 create function private.business_to_plan() returns uuid
   language plpgsql stable set search_path = '' as $$
 declare
-  business uuid := (select id from private.staff_of() id order by id = auth.uid(), id limit 1);
+  business uuid := (select business_id from public.business_members where user_id = auth.uid() and is_active
+    order by business_id = user_id desc, created_at limit 1);
 begin
-  perform private.require(business is not null);
+  perform private.require(business in (select private.staff_of()));
   return business;
 end $$;
 

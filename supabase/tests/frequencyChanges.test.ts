@@ -243,6 +243,12 @@ test('only owner and office reach a change, and another business cannot send the
   expect(await days(head)).toEqual([-3, 11, 25, 39, 53]);
 });
 
+test('an owner who is office elsewhere too gets the book of their own business', async () => {
+  const { owner, stranger } = people;
+  await backend.insert('business_members', [{ business_id: stranger.id, user_id: owner.id, role: 'office' }]);
+  expect((await loadBook()).business_id).toBe(owner.id);
+});
+
 test('the minute job carries a change to its end and tells the crew once', async () => {
   const region = backend.regions.AU;
   await sql(`update profiles set push_token = 'ExponentPushToken[cora]' where id = $1`, people.crew.id);
