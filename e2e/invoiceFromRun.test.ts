@@ -112,7 +112,7 @@ test('an invoice that is edited or closed while its send waits on a weak signal 
   await phone.getByRole('checkbox').waitFor({ state: 'detached' });
 
   await waitingSend(async () => {
-    await button(wizard, 'Edit price').tap();
+    await button(wizard, /^Edit price/).tap();
     await wizard.getByLabel('PRICE ($)').fill('1');
   });
   await wizard.getByText('SEND INVOICE · $1.00').waitFor();

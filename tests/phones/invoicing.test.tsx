@@ -48,7 +48,7 @@ test('the owner invoices a finished visit by e-mail', async () => {
   await tap(/^HISTORY/i);
   void fireEvent.press(await screen.findByText(/Deck wash/));
   await screen.findByRole('button', { name: /^SEND INVOICE/, disabled: false });
-  for (const row of [/^Note to client/, /^Photos, /, /^Advanced settings/, 'Edit price']) await tap(row);
+  for (const row of [/^Note to client/, /^Photos, /, /^Advanced settings/, /^Edit price/]) await tap(row);
 
   await tap('Change how this is sent');
   await fireEvent.press(await screen.findByText('Email'));

@@ -109,7 +109,7 @@ function Review({ prices = [60], country = 'AU', ...scene }: Scene) {
 
 test('a price is edited in place, with a comma for its decimals too, and a quantity of 0 is none', async () => {
   await show(<Review />);
-  await press('Edit price');
+  await press(/^Edit price/);
   type('PRICE ($)', '12,50');
   button('SEND INVOICE · $12.50');
 

@@ -80,8 +80,7 @@ function Line(props: LineProps) {
         <Description {...props} />
         <Pressable
           role="button"
-          aria-label={t('dayClosure.editPrice')}
-          accessibilityHint={amount}
+          aria-label={`${t('dayClosure.editPrice')}, ${amount}`}
           onPress={() => onEdit('price')}
           style={[styles.price, !onRemove && styles.last]}
         >
