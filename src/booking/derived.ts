@@ -1,13 +1,12 @@
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { ClientProperty } from '@/clients/properties/properties';
-import { t, type TextKey } from '@/i18n/messages';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
   buildTemplateFromLines,
   type RecurringTemplate,
   resolveTemplateAt,
 } from '@/invoicing/lines/recurringTemplate';
-import { type ManualTimeError, validateManualJobTime } from '@/scheduling/locks/manualTime';
+import { checkLockTime } from '@/scheduling/locks/manualTime';
 import type { WorkloadJob } from '@/scheduling/quickAddWorkload';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import type { SeasonalQuoteTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
@@ -66,27 +65,16 @@ export function jobMinutes(w: Wizard): number {
   return template ? resolveTemplateAt(template, 1).duration_minutes : typedMinutes(w);
 }
 
-const MANUAL_TIME_TEXTS: Record<ManualTimeError, TextKey> = {
-  invalid: 'quickAdd.manualTimeInvalid',
-  date: 'quickAdd.manualTimeMissingDate',
-  zone: 'quickAdd.manualTimeUnknownZone',
-  gap: 'quickAdd.manualTimeDstGap',
-  ambiguous: 'quickAdd.manualTimeDstAmbiguous',
-};
-
 function checkManualTime(w: Wizard) {
   const { manualTimeEnabled, manualTimeText, date } = w.store.get();
-  return manualTimeEnabled ? validateManualJobTime(manualTimeText, date, businessZone(w)) : null;
+  return manualTimeEnabled ? checkLockTime(manualTimeText, date, businessZone(w)) : null;
 }
 
 /** "14:30", while the manual time is on and valid. */
 export const fixedStartTime = (w: Wizard): string | null => checkManualTime(w)?.time ?? null;
 
 /** In words, while the manual time is on and not valid. */
-export function manualTimeError(w: Wizard): string | null {
-  const error = checkManualTime(w)?.error;
-  return error ? t(MANUAL_TIME_TEXTS[error]) : null;
-}
+export const manualTimeError = (w: Wizard): string | null => checkManualTime(w)?.error ?? null;
 
 /** Whether the service step shows this visit's note beside the client's lasting one. */
 export function showsNotesFields(w: Wizard): boolean {
