@@ -4,10 +4,10 @@ import { getCachedHasOperators } from '@/core/identity';
 import { amountText, fromCents } from '@/core/money';
 import { isOneOf, SETTLED_STATES, type InvoiceStatus } from '@/core/states';
 import { t, type TextKey } from '@/i18n/messages';
+import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { wasSkipped } from '@/jobs/status';
 import { UNDELIVERED_INVOICE_EMAIL_STATUSES } from '@/payments/emailStatus';
 import { isQuoteExpired } from '@/payments/quoteValidity';
-import { isSeasonalMeta } from '@/seasonal/agreements';
 import type { SeasonalAgreement } from '@/seasonal/types';
 import { jobDisplayAddress } from '@/timer/displayAddress';
 import { type CardInvoice, type CardJob, type CardStatus, getJobCardStatus } from './cardStatus';
@@ -200,7 +200,7 @@ export const fromQuote = (quote: WorkQuote, booked = false, crew = false, today?
   homeStrike: false,
   recordStrike: quote.status === 'void',
   sentVia: channelOf(quote.sent_via),
-  isSeasonal: isSeasonalMeta(quote.quote_meta),
+  isSeasonal: isSeasonOffer(quote),
   flags: { ...NO_FLAGS },
 });
 

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { DataError, dataOf } from '@/core/net';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
-import { isSeasonalQuote } from '@/seasonal/agreements';
+import { isSeasonalQuote } from '../../../../supabase/functions/_shared/invoices/seasonTerms';
 import { fetchQuoteBookings, type QuoteBooking } from '../../quoteBookings';
 import { readQuote } from '../quoteRows';
 import { fetchQuoteVisits, type QuoteVisit } from '../quoteVisits';

@@ -48,5 +48,6 @@ export function seasonalQuoteTerms(meta: unknown): SeasonalQuoteTerms | null {
   return addsUp ? terms : null;
 }
 
+/** Whether a quote offers a season on complete terms. It is then listed as an agreement, not as a quote. */
 export const isSeasonalQuote = (quote: { quote_meta?: unknown }): boolean =>
   seasonalQuoteTerms(quote.quote_meta) !== null;
