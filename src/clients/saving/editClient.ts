@@ -9,6 +9,7 @@ import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
+import { syncCustomer } from '@/payments/processor/customerData';
 import type { ClientValues } from '../form/values';
 import type { Client, SavedClient } from '../types';
 import { planLimitChange } from './authorityLimit';
@@ -115,10 +116,4 @@ async function restampJobs(businessId: string, clientId: string, address: NewAdd
     logger.logEvent('client_address_restamp_failed', { reason: reasonOf(failure) });
     toastError(t('clientForm.addressReStampFailed'));
   }
-}
-
-/** The card processor keeps a record of the client too. */
-async function syncCustomer(clientId: string): Promise<void> {
-  const { error } = await getClient().functions.invoke('sync-stripe-customer', { body: { clientId } });
-  if (error) throw error;
 }

@@ -1,7 +1,8 @@
 import { t } from '@/i18n/messages';
+import { syncCustomer } from '@/payments/processor/customerData';
 import { buildInvoiceViewUrl } from '../invoiceLinks';
 import type { InvoiceLinks } from '../types';
-import { fetchLinks, syncCustomer } from './sendData';
+import { fetchLinks } from './sendData';
 
 /** The links by which a client reads a document, pays it and sets up AutoPay. */
 export async function generateLinks(

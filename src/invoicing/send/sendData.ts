@@ -12,7 +12,6 @@ type Invoices = Database['public']['Tables']['invoices'];
 
 export const STEP_MS = 15_000;
 const RECORD_MS = 6000;
-const CUSTOMER_SYNC_MS = 10_000;
 
 const invoices = () => getClient().from('invoices');
 
@@ -66,10 +65,6 @@ export async function recordSend(id: string, via: 'sms' | 'share'): Promise<void
   const columns = { last_sent_at: new Date().toISOString(), sent_via: via };
   await dataOf(invoices().update(columns).eq('id', id).neq('status', 'paid'), RECORD_MS);
 }
-
-/** Tells the card processor the client's present name and contacts. */
-export const syncCustomer = (clientId: string) =>
-  replyOf(getClient().functions.invoke('sync-stripe-customer', { body: { clientId } }), CUSTOMER_SYNC_MS);
 
 const link = z.string().catch('');
 const LinksAnswer = z.object({ payUrl: link, setupUrl: link, viewUrl: link });
