@@ -10,6 +10,7 @@ import { createJobOffline } from '@/core/offline/writers';
 import { network } from '@/platform/network';
 import { storage } from '@/platform/storage';
 import { freshBackend } from '../../tests/support/backend.ts';
+import { field, type } from '../../tests/support/fields.ts';
 import { offlinePhone } from '../../tests/support/offlinePhone.ts';
 import { people } from '../../tests/support/people.ts';
 import { findAndPress } from '../../tests/support/taps.ts';
@@ -34,8 +35,6 @@ const open = () =>
       </Stack.Navigator>
     </NavigationContainer>,
   );
-const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
-const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const arrow = () => screen.queryByRole('button', { name: 'Turn into a job: Zed' });
 
 afterEach(() => {

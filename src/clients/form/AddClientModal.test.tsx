@@ -7,6 +7,7 @@ import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { contacts } from '@/platform/contacts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
+import { field, type } from '../../../tests/support/fields.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
@@ -43,8 +44,6 @@ function open(props: Props = {}, country = 'US') {
   };
 }
 
-const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
-const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const feeSwitch = () => screen.queryByRole('switch', { name: 'Pass card fees to client' });
 const setProfile = (columns: string) =>
   backend.regions.AU.db.query(`update profiles set ${columns} where id = $1`, [people.owner.id]);

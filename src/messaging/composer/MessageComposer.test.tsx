@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { composerPhone, inDays } from '../../../tests/support/composer.ts';
+import { field, type } from '../../../tests/support/fields.ts';
 import { findAndPress, isOff, press } from '../../../tests/support/taps.ts';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedRole } from '@/core/identity';
@@ -22,8 +23,6 @@ function open(props: Props) {
   return (changed?: Props) => rerender(draw(changed));
 }
 
-const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
-const type = (name: string, value: string) => fireEvent.change(field(name), { target: { value } });
 const loaded = () => waitFor(() => expect(screen.queryByRole('progressbar')).toBeNull());
 
 test('a missing phone is added on the way, and the message typed before is still there', async () => {
