@@ -9,7 +9,7 @@ import type { BookingClient, Wizard, WizardState, WizardStep } from './types';
 // What the owner's taps do to the wizard. Going back never clears what was entered.
 
 /** While a booking is being saved, or is saved and waits to be finished, nothing of it can change. */
-export function isLocked(w: Wizard): boolean {
+function isLocked(w: Wizard): boolean {
   const { saving, orderReceipt, pendingSeasonal } = w.store.get();
   return saving || !!orderReceipt || !!pendingSeasonal;
 }

@@ -2,7 +2,7 @@ import { readNumber, round2Money } from '@/core/money';
 
 // What was done on a visit and what it costs, as every line editor holds it.
 
-export const UNITS = ['H', 'EA', 'D', 'WK'] as const;
+const UNITS = ['H', 'EA', 'D', 'WK'] as const;
 export type Unit = (typeof UNITS)[number];
 
 export interface LineItem {

@@ -17,7 +17,7 @@ export interface Recipient extends ComposerClient {
 
 export type Reach = ReturnType<typeof reachOf>;
 
-export function daysOf(targetDate: string | undefined, today: string) {
+function daysOf(targetDate: string | undefined, today: string) {
   const runDate = targetDate ?? today;
   return {
     today,

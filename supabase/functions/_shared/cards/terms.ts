@@ -91,7 +91,7 @@ export function passedFee(invoice: PayableInvoice, merchant: Merchant, method: s
 }
 
 /** What we keep of a payment. Never the row's `stripe_fee`: that is the phone's estimate, and members write it. */
-export function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
+function feeCents(invoice: PayableInvoice, merchant: Merchant, method: string | null): number {
   // Not always the fee on the total: one that was passed on can lift a small amount over the limit of the lower
   // fixed part.
   return toCents(
