@@ -1,4 +1,4 @@
-import { useContext, type ReactNode } from 'react';
+import { useContext, type ReactNode, type Ref } from 'react';
 import {
   Animated,
   Pressable,
@@ -8,6 +8,7 @@ import {
   useWindowDimensions,
   View,
   type ModalProps,
+  type ScrollViewInstance,
 } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useLanguage } from '@/i18n/language';
@@ -38,13 +39,15 @@ interface Props {
   draggable?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
+  /** For a body that brings a part of itself into view. */
+  scrollRef?: Ref<ScrollViewInstance>;
   children?: ReactNode;
 }
 
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
   const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
-  const { closeButton, ownCloseButton, draggable, maxShare = 0.85 } = props;
+  const { closeButton, ownCloseButton, draggable, maxShare = 0.85, scrollRef, children } = props;
   useLanguage();
   const themedStyles = useThemedStyles(makeStyles);
   const styles = legacyLight ? lightStyles : themedStyles;
@@ -95,8 +98,13 @@ export function Sheet(props: Props) {
               </View>
             ) : null}
           </View>
-          <ScrollView bounces={false} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
-            {props.children}
+          <ScrollView
+            ref={scrollRef}
+            bounces={false}
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={styles.body}
+          >
+            {children}
           </ScrollView>
         </Animated.View>
       </Place>

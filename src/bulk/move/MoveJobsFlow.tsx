@@ -1,4 +1,5 @@
-import { StyleSheet, View } from 'react-native';
+import { useEffect, useRef } from 'react';
+import { type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Loading } from '@/app/ui/Loading';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -31,6 +32,12 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
   const flow = useMoveJobsFlow({ ...options, seeds: jobs, ownerId });
   const { step, outcome } = flow;
 
+  const scroller = useRef<ScrollViewInstance>(null);
+  // Each step is read from its top, however far the last one was scrolled.
+  useEffect(() => {
+    scroller.current?.scrollTo({ y: 0, animated: false });
+  }, [step]);
+
   function close(): void {
     if (!flow.busy) onClose();
   }
@@ -45,7 +52,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
         <StepChips flow={flow} />
         {flow.offlineList ? <Notice tone="warning" text={t('phaseM1.offlineList')} /> : null}
         {step === 0 ? <WhichStep flow={flow} scopeLabel={options.scopeLabel} /> : null}
-        {step === 1 ? <WhereStep flow={flow} /> : null}
+        {step === 1 ? <WhereStep flow={flow} onScrollTo={(y) => scroller.current?.scrollTo({ y })} /> : null}
         {step === 2 && flow.choice ? (
           <ConfirmStep flow={flow} ownerId={ownerId} crewNames={crewNames} />
         ) : null}
@@ -54,7 +61,13 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
   }
 
   return (
-    <Sheet visible={options.visible} title={t('phaseM1.title')} closeButton onClose={close}>
+    <Sheet
+      visible={options.visible}
+      title={t('phaseM1.title')}
+      closeButton
+      scrollRef={scroller}
+      onClose={close}
+    >
       <View style={styles.body}>{body()}</View>
     </Sheet>
   );
