@@ -99,6 +99,10 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await fromMenu(phone, 'Clients');
   await rows(phone).first().waitFor();
   await expectAccessible(phone, 'clients');
+  await button(phone, 'Change frequency').tap();
+  await sees(phone, '0 selected');
+  await expectAccessible(phone, 'change frequency');
+  await button(sheet(phone), 'Close').tap();
 
   await openClient(phone, 'Rae');
   await button(phone, /Quote #1201/).waitFor();

@@ -12,6 +12,7 @@ interface Open {
   movePreselectIds?: string[];
   dayClosureVisible: boolean;
   addWorkerVisible: boolean;
+  changeFrequencyVisible: boolean;
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;
   bushData: BushData | null;
@@ -26,6 +27,7 @@ const CLOSED = {
   rainModalVisible: false,
   dayClosureVisible: false,
   addWorkerVisible: false,
+  changeFrequencyVisible: false,
   mapJob: null,
 };
 
@@ -40,6 +42,7 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     setRainModalVisible: setter('rainModalVisible'),
     setDayClosureVisible: setter('dayClosureVisible'),
     setAddWorkerVisible: setter('addWorkerVisible'),
+    setChangeFrequencyVisible: setter('changeFrequencyVisible'),
     setSelectedJobForEdit: setter('selectedJobForEdit'),
     setJobToReschedule: setter('jobToReschedule'),
     setBushData: setter('bushData'),

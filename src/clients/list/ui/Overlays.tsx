@@ -1,4 +1,4 @@
-import { ChangeFrequencyFlow } from '@/bulk/ChangeFrequencyFlow';
+import { ChangeFrequencyFlow } from '@/bulk/frequency/ChangeFrequencyFlow';
 import { logger } from '@/core/logging/logger';
 import { AddClientModal } from '../../form/AddClientModal';
 import { ImportClientsModal } from '../../import/ImportClientsModal';

@@ -93,7 +93,6 @@ export const changeFrequency = {
   loadFailed: 'Couldn’t load your repeating jobs.',
   menuHint: 'Repeating jobs across your book',
   menuItem: 'Change frequency',
-  notAvailable: "Changing many jobs at once isn't available yet.",
   more: 'More',
   moveInstead: 'Move {name} to {date} instead',
   moveInsteadGap: 'Move {name} to {date} instead ({days} days since last visit)',

@@ -96,7 +96,6 @@ export const changeFrequency: Translation<typeof english> = {
   loadFailed: 'No se pudieron cargar tus trabajos recurrentes.',
   menuHint: 'Todos tus trabajos recurrentes',
   menuItem: 'Cambiar frecuencia',
-  notAvailable: 'Todavía no se pueden cambiar varios trabajos a la vez.',
   more: 'Más',
   moveInstead: 'Mejor mover a {name} al {date}',
   moveInsteadGap: 'Mejor mover a {name} al {date} ({days} días desde la última visita)',

@@ -1,7 +1,7 @@
 import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
 import { getBusinessDateOffset } from '@/core/businessDay';
-import { getCachedCountry, isOffice } from '@/core/identity';
+import { getCachedCountry, isAdmin, isOffice } from '@/core/identity';
 import { LegacyVersionBanner } from '@/help/appUpdates';
 import { MAP_DEBUG_DISABLED } from '@/jobs/frequencies';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
@@ -66,6 +66,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         onMoveDay={counts.pendingJobs.length ? () => scope.modals.openMoveFlow('moveDay') : undefined}
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
+        onChangeFrequency={isAdmin() ? () => scope.modals.setChangeFrequencyVisible(true) : undefined}
         onOptimize={order.optimiseFromHeader}
         isOptimising={order.isOptimising}
         onReanchor={() => data.setAnchorTime(nowIn(tzid).toPlainTime().toString({ smallestUnit: 'minute' }))}

@@ -1,3 +1,4 @@
+import { ChangeFrequencyFlow } from '@/bulk/frequency/ChangeFrequencyFlow';
 import { EndOfDaySheet } from '@/closure/EndOfDaySheet';
 import { isAdmin } from '@/core/identity';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
@@ -46,6 +47,13 @@ export function HomeSheets({ home }: { home: Home }) {
       <MoveSheet home={home} />
       <BookingSheets home={home} rebook={rebook} />
       <JobSheets home={home} />
+      {isAdmin() ? (
+        <ChangeFrequencyFlow
+          visible={modals.changeFrequencyVisible}
+          onClose={() => modals.setChangeFrequencyVisible(false)}
+          onSuccess={() => void data.fetchRemoteData()}
+        />
+      ) : null}
       <EndOfDaySheet
         visible={modals.dayClosureVisible}
         todayData={home.counts.endOfDayStats}

@@ -1,0 +1,55 @@
+import { z } from 'zod';
+import { storage } from '@/platform/storage';
+import type { FrequencyChangeBook } from '../types';
+import { headIds } from './selection';
+import type { FlowValues } from './store';
+
+// A draft only saves some ticking, so a failure of the phone's storage is never reported.
+
+const DRAFT_KEY = '@change_frequency_draft:';
+const KEPT_MS = 7 * 24 * 60 * 60 * 1000;
+
+const draftSchema = z.object({
+  selected: z.array(z.string()),
+  chips: z.array(z.string()),
+  target: z.string().nullable(),
+  rule: z.enum(['fit', 'keep']),
+  savedAt: z.number(),
+});
+type FrequencyChangeDraft = z.infer<typeof draftSchema>;
+
+/** The values of a fresh draft, without the series that can't be changed any more. */
+export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
+  try {
+    const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));
+    const unblocked = new Set(headIds(book.candidates.filter((series) => !series.blocked)));
+    const selected = new Set(draft.selected.filter((id) => unblocked.has(id)));
+    if (!selected.size || Date.now() - draft.savedAt >= KEPT_MS) return {};
+    const { chips, target, rule } = draft;
+    return { selected, chips: new Set(chips), target, rule, draftRestored: selected.size };
+  } catch {
+    return {};
+  }
+}
+
+export async function removeDraft({ book }: FlowValues): Promise<void> {
+  if (book) await storage.remove(DRAFT_KEY + book.business_id).catch(() => {});
+}
+
+export const isDrafting = ({ ownsDraft, continuing, step }: FlowValues): boolean =>
+  ownsDraft && !continuing && step !== 'progress';
+
+/** While a new selection is being made, stores it; an empty one removes the draft. */
+export async function saveDraft(values: FlowValues): Promise<void> {
+  const { book, selected, chips, target, rule } = values;
+  if (!book || !isDrafting(values)) return;
+  if (!selected.size) return removeDraft(values);
+  const draft: FrequencyChangeDraft = {
+    selected: [...selected],
+    chips: [...chips],
+    target,
+    rule,
+    savedAt: Date.now(),
+  };
+  await storage.set(DRAFT_KEY + book.business_id, JSON.stringify(draft)).catch(() => {});
+}

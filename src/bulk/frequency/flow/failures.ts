@@ -1,0 +1,28 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { DataError, isOfflineFailure, messageOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import type { FlowStore } from './store';
+
+const STATEMENT_TIMEOUT = '57014';
+
+/** The database's own time-out has "timeout" in its words, but the server was reached. */
+export function isNetworkError(failure: unknown): boolean {
+  if (failure instanceof DataError && failure.code === STATEMENT_TIMEOUT) return false;
+  return !/statement timeout/i.test(messageOf(failure)) && isOfflineFailure(failure);
+}
+
+export const failureText = (failure: unknown): string =>
+  humanizeDbError(failure, t('changeFrequency.actionFailed'));
+
+/** Runs one action at a time, and puts its failure on the sheet. */
+export async function runAction(store: FlowStore, action: () => Promise<void>): Promise<void> {
+  if (store.get().busy) return;
+  store.set({ busy: true, actionError: null });
+  try {
+    await action();
+  } catch (error) {
+    store.set({ actionError: failureText(error) });
+  } finally {
+    store.set({ busy: false });
+  }
+}

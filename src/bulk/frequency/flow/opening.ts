@@ -1,0 +1,64 @@
+import { toast } from '@/core/dialogs';
+import { logger, VIEW } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { isOnline } from '@/jobs/writes/turns';
+import { loadBook } from '../frequencyData';
+import { isDrafting, readDraft, saveDraft } from './draft';
+import { isNetworkError } from './failures';
+import { openChange, stopFollowing } from './progress';
+import { whenStartEnded } from './start';
+import { acknowledge } from './steering';
+import type { FlowStore } from './store';
+
+export interface FlowHost {
+  onClose: () => void;
+  /** Before `onClose`, when jobs were changed. */
+  onSuccess: () => void;
+}
+
+/** Begins an opening of the sheet, and answers how to end it. */
+export function open(store: FlowStore): () => void {
+  store.marks.isOpen = true;
+  logger.view(VIEW.changeFrequency);
+  void reload(store);
+  return () => {
+    store.marks.isOpen = false;
+    stopFollowing(store);
+    logger.viewEnd(VIEW.changeFrequency);
+  };
+}
+
+/** Loads the book, then shows the change that it names or else the draft. */
+export async function reload(store: FlowStore): Promise<void> {
+  store.set({ loading: true, loadError: null, actionError: null });
+  try {
+    if (!(await isOnline())) return store.set({ loadError: 'offline' });
+    await whenStartEnded();
+    const book = await loadBook();
+    if (!store.marks.isOpen) return;
+    store.set({ book });
+    const changeId = book.open_change_id ?? book.review_change_id;
+    if (changeId) await openChange(store, changeId);
+    else store.set({ ...(await readDraft(book)), ownsDraft: true });
+  } catch (error) {
+    store.set({ loadError: isNetworkError(error) ? 'offline' : 'failed' });
+  } finally {
+    if (store.marks.isOpen) store.set({ loading: false });
+  }
+}
+
+/** A page sheet can report one dismissal twice; the second report does nothing. */
+export function close(store: FlowStore, host: FlowHost): void {
+  const { marks } = store;
+  if (marks.hasClosed) return;
+  marks.hasClosed = true;
+
+  const values = store.get();
+  void saveDraft(values);
+  if (isDrafting(values) && values.selected.size && !marks.mayHaveStarted) {
+    toast(t('changeFrequency.draftSaved'));
+  }
+  if (values.change?.status === 'finished') acknowledge(values.change);
+  if (marks.hasChanged) host.onSuccess();
+  host.onClose();
+}

@@ -1,0 +1,67 @@
+import { logger } from '@/core/logging/logger';
+import { pause } from '@/core/net';
+import { getChange, processChange } from '../frequencyData';
+import type { FrequencyChange } from '../types';
+import { failureText, isNetworkError } from './failures';
+import type { FlowStore } from './store';
+
+const AFTER_FAILURE_MS = 5000;
+const WHILE_BUSY_MS = 1500;
+
+export async function refreshChange(store: FlowStore, changeId: string): Promise<FrequencyChange> {
+  const change = await getChange(changeId);
+  if (store.marks.isOpen) store.set({ change, detail: change });
+  return change;
+}
+
+/** Shows a change, and follows it while it runs. */
+export async function openChange(store: FlowStore, changeId: string): Promise<void> {
+  const change = await refreshChange(store, changeId);
+  if (!store.marks.isOpen) return;
+  store.set({ step: 'progress' });
+  if (change.status === 'running') void followChange(store, changeId);
+}
+
+export function stopFollowing({ marks }: FlowStore): void {
+  marks.loop += 1;
+}
+
+/** Moves a change on until it ends or pauses, the sheet closes, or another loop takes over. Never throws. */
+export async function followChange(store: FlowStore, changeId: string): Promise<void> {
+  const { marks } = store;
+  stopFollowing(store);
+  const { loop } = marks;
+  const isCurrent = () => marks.isOpen && marks.loop === loop;
+  // After a failure of the server we first read how the change stands: it may have paused itself.
+  let onlyReads = false;
+
+  while (isCurrent()) {
+    let change: FrequencyChange;
+    try {
+      change = await (onlyReads ? getChange(changeId) : processChange(changeId));
+    } catch (error) {
+      if (!isCurrent()) return;
+      if (isNetworkError(error)) store.set({ connectionLost: true });
+      else {
+        store.set({ actionError: failureText(error) });
+        onlyReads = true;
+      }
+      await pause(AFTER_FAILURE_MS);
+      continue;
+    }
+
+    store.set({ connectionLost: false, ...(!onlyReads && { actionError: null }) });
+    onlyReads = false;
+    if (!isCurrent()) return;
+    store.set({ change });
+    marks.hasChanged = true;
+    if (change.status !== 'running' || !change.waiting) return showResult(store, change);
+    if (change.busy) await pause(WHILE_BUSY_MS);
+  }
+}
+
+async function showResult(store: FlowStore, { change_id, status, changed, not_changed }: FrequencyChange) {
+  // The counts are shown already; this read only adds the reasons.
+  await refreshChange(store, change_id).catch(() => {});
+  logger.logEvent('frequency_change_result', { status, changed, not_changed });
+}

@@ -1,0 +1,91 @@
+import type { ReactNode } from 'react';
+import { Pressable, ScrollView, Text, View, type StyleProp, type ViewStyle } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { useTheme } from '@/app/ui/theme';
+import { useSheetStyles } from './styles';
+
+type Fold = 'moreTargets' | 'allDays' | 'jobs' | 'notChanging';
+
+/** What the user has unfolded. It stays so from step to step, and for the next opening. */
+export interface Folds {
+  isOpen: (fold: Fold) => boolean;
+  toggle: (fold: Fold) => void;
+}
+
+export const Page = ({ children }: { children: ReactNode }) => (
+  <ScrollView contentContainerStyle={useSheetStyles().page}>{children}</ScrollView>
+);
+
+/** Held at the bottom. A failure stands here, by the button that was pressed, however long the page is. */
+export const Footer = ({ error, children }: { error?: string | null; children: ReactNode }) => (
+  <View style={useSheetStyles().footer}>
+    <InlineError message={error} />
+    {children}
+  </View>
+);
+
+export function Bullets({ lines }: { lines: string[] }) {
+  const styles = useSheetStyles();
+  return lines.map((line, place) => <Text key={place} style={styles.body}>{`• ${line}`}</Text>);
+}
+
+interface ExpanderProps {
+  label: string;
+  /** In place of the label while it is open. */
+  openLabel?: string;
+  fold: Fold;
+  folds: Folds;
+  children: ReactNode;
+}
+
+export function Expander({ label, openLabel = label, fold, folds, children }: ExpanderProps) {
+  const { primary } = useTheme();
+  const styles = useSheetStyles();
+  const isOpen = folds.isOpen(fold);
+  return (
+    <View style={styles.group}>
+      <Pressable role="button" aria-expanded={isOpen} onPress={() => folds.toggle(fold)} style={styles.row}>
+        <Text style={[styles.label, { color: primary }]}>{isOpen ? openLabel : label}</Text>
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={18} color={primary} />
+      </Pressable>
+      {isOpen ? children : null}
+    </View>
+  );
+}
+
+const MARKS = {
+  checkbox: { on: 'checkbox', off: 'square-outline' },
+  radio: { on: 'radio-button-on', off: 'radio-button-off' },
+} as const;
+
+interface ChoiceProps {
+  role: keyof typeof MARKS;
+  title: string;
+  checked: boolean;
+  disabled?: boolean;
+  onPress: () => void;
+  style?: StyleProp<ViewStyle>;
+  /** The lines below the title. */
+  children?: ReactNode;
+}
+
+export function ChoiceRow({ role, title, checked, disabled, onPress, style, children }: ChoiceProps) {
+  const { primary, textSecondary } = useTheme();
+  const styles = useSheetStyles();
+  return (
+    <Pressable
+      role={role}
+      aria-checked={checked}
+      disabled={disabled}
+      onPress={onPress}
+      style={[styles.row, style, disabled && styles.dimmed]}
+    >
+      <Icon name={MARKS[role][checked ? 'on' : 'off']} size={26} color={checked ? primary : textSecondary} />
+      <View style={styles.fill}>
+        <Text style={styles.label}>{title}</Text>
+        {children}
+      </View>
+    </Pressable>
+  );
+}

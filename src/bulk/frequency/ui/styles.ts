@@ -1,0 +1,56 @@
+import { StyleSheet } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+
+const makeStyles = (colors: ThemePalette) => {
+  const texts = textStyles(colors);
+  return StyleSheet.create({
+    ...texts,
+    warning: { ...texts.body, color: colors.warningText },
+    warningLabel: { ...texts.label, color: colors.warningText },
+    warningHint: { ...texts.hint, color: colors.warningText },
+    successLabel: { ...texts.label, color: colors.successStrong },
+    successHeading: { ...texts.heading, color: colors.successStrong },
+    fill: { flex: 1 },
+    page: { padding: Spacing.md, gap: Spacing.md },
+    list: { padding: Spacing.md },
+    // The search field brings its own side margins.
+    search: { marginHorizontal: -Spacing.md, marginBottom: -Spacing.sm },
+    group: { gap: Spacing.sm },
+    listHeader: { gap: Spacing.sm, marginBottom: Spacing.sm },
+    spread: {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      alignContent: 'center',
+      justifyContent: 'space-between',
+      columnGap: Spacing.md,
+    },
+    row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    card: { paddingVertical: Spacing.sm, borderBottomWidth: 1, borderBottomColor: colors.border },
+    note: { padding: Spacing.sm, borderRadius: Radius.md, backgroundColor: colors.bgSecondary },
+    warningBox: {
+      gap: Spacing.sm,
+      padding: Spacing.md,
+      borderRadius: Radius.md,
+      backgroundColor: colors.warningBg,
+    },
+    steps: {
+      flexDirection: 'row',
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingBottom: Spacing.sm,
+    },
+    footer: {
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+      borderTopWidth: 1,
+      borderTopColor: colors.border,
+    },
+    dimmed: { opacity: 0.6 },
+  });
+};
+
+/** Shared by the sheet's views, so that they look like one. */
+export const useSheetStyles = () => useThemedStyles(makeStyles);
