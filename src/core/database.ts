@@ -547,6 +547,36 @@ export type Database = {
           },
         ]
       >;
+      job_time_logs: Table<
+        {
+          id: string;
+          user_id: string;
+          job_id: string;
+          worker_id: string;
+          arrived_at: string;
+          departed_at: string | null;
+          source: 'auto' | 'manual';
+          inferred_exit: boolean;
+          estimated: boolean;
+          corrected_arrived_at: string | null;
+          corrected_departed_at: string | null;
+          corrected_at: string | null;
+          corrected_by: string | null;
+          removed_at: string | null;
+          ignored: boolean;
+          correction_revision: number;
+        },
+        'user_id' | 'job_id' | 'worker_id' | 'arrived_at',
+        [
+          {
+            foreignKeyName: 'job_time_logs_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       jobs: Table<
         {
           id: string;
@@ -1259,6 +1289,16 @@ export type Database = {
           p_page_method?: string | null;
         };
         Returns: string | null;
+      };
+      bulk_assign_helper: {
+        Args: {
+          p_business_id: string | null;
+          p_scheduled_date: string | null;
+          p_owner_id: string | null;
+          p_helper_id?: string | null;
+          p_overwrite?: boolean | null;
+        };
+        Returns: number | null;
       };
       bulk_move_jobs: {
         Args: { p_business_id: string | null; p_moves: Json | null };

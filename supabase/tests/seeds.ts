@@ -79,6 +79,7 @@ export const seedsFor = ({
     uploaded_by: member,
     storage_path: `${business}/photo.jpg`,
   },
+  job_time_logs: { user_id: business, job_id: job, worker_id: member, arrived_at: moment },
   mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
   orvane_placement_log: { user_id: business, job_id: job, ideal_date: '2025-01-06' },
   outside_events: { provider: 'cards', event_ref: 'evt_1' },

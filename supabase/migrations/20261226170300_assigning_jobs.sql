@@ -1,0 +1,72 @@
+-- A worker's stay at a job. `job_id` has no key: a refused row would stop the timer of the phone that sends it.
+create table job_time_logs (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  job_id uuid not null,
+  worker_id uuid not null,
+  arrived_at timestamptz not null,
+  departed_at timestamptz,
+  source text not null default 'auto' check (source in ('auto', 'manual')),
+  inferred_exit boolean not null default false,
+  estimated boolean not null default false,
+  corrected_arrived_at timestamptz,
+  corrected_departed_at timestamptz,
+  corrected_at timestamptz,
+  corrected_by uuid,
+  removed_at timestamptz,
+  ignored boolean not null default false,
+  correction_revision integer not null default 0,
+  unique (job_id, worker_id, arrived_at)
+);
+create index on job_time_logs (user_id, arrived_at);
+
+alter table job_time_logs enable row level security;
+create policy "staff read" on job_time_logs for select using (user_id = any (array(select private.staff_of())));
+create policy "own are read" on job_time_logs for select using (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+create policy "own are added" on job_time_logs for insert with check (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+create policy "own are changed" on job_time_logs for update using (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+
+create trigger job_time_logs_server_columns before insert or update on job_time_logs
+  for each row execute function private.keep_server_columns(
+    'corrected_arrived_at', 'corrected_departed_at', 'corrected_at', 'corrected_by', 'removed_at', 'ignored',
+    'correction_revision');
+
+/**
+ * Puts a helper on the day's run of the member `p_owner_id`; without a helper, takes the helpers off. Returns how
+ * many visits changed. Unassigned visits belong to the run of the business's owner alone.
+ */
+create function bulk_assign_helper(
+  p_business_id uuid, p_scheduled_date date, p_owner_id uuid,
+  p_helper_id uuid default null, p_overwrite boolean default false
+) returns integer
+  language plpgsql security definer set search_path = '' as $$
+declare
+  changed integer;
+begin
+  perform private.require(p_business_id = any (array(select private.staff_of())));
+  -- Checked here, not by a trigger: that would strand offline bookings for a member switched off since.
+  if p_helper_id = p_owner_id then
+    raise exception 'helper_id cannot be the owner';
+  end if;
+  if p_helper_id is not null and not exists (
+    select from public.business_members where business_id = p_business_id and user_id = p_helper_id and is_active
+  ) then
+    raise exception 'helper_id is not an active member';
+  end if;
+
+  update public.jobs
+    set helper_id = p_helper_id, assigned_to = case when p_helper_id is null then assigned_to else p_owner_id end
+    where user_id = p_business_id and scheduled_date = p_scheduled_date and status = 'pending' and not archived
+      and coalesce(assigned_to, user_id) = p_owner_id
+      and coalesce(payment_status, 'unpaid') not in ('paid', 'prepaid', 'processing')
+      and helper_id is distinct from p_helper_id
+      and (p_helper_id is null or helper_id is null or p_overwrite);
+  get diagnostics changed = row_count;
+  return changed;
+end $$;
