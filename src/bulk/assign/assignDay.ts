@@ -1,0 +1,35 @@
+import { getCachedBusinessId } from '@/core/identity';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import { listableJobs } from '../move/choices';
+import { loadJobsByIds } from '../move/moveData';
+import { loadOpenVisits, loadSeriesTails } from './assignData';
+import type { ListedJob } from './types';
+
+const DIRECTORY_MS = 8000;
+
+export type Seed = Pick<ListedJob, 'id' | 'calculated_window'>;
+
+/** The seeds as they stand now: those that were done, moved or deleted meanwhile are left out. */
+export async function loadAssignDay(date: string, seeds: readonly Seed[]) {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error(t('rain.stillWakingUp'));
+  const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));
+  const [rows, directory] = await Promise.all([
+    loadJobsByIds(businessId, [...windows.keys()]),
+    // The caller's names stand in for it.
+    loadTeamDirectory(businessId, { timeoutMs: DIRECTORY_MS }).catch(() => null),
+  ]);
+  const jobs: ListedJob[] = listableJobs(rows, date).map((job) => ({
+    ...job,
+    calculated_window: windows.get(job.id),
+  }));
+  const ids = jobs.map(({ id }) => id);
+  const [onSite, tails] = await Promise.all([
+    loadOpenVisits(businessId, ids),
+    loadSeriesTails(businessId, jobs),
+  ]);
+  return { jobs, directory, onSite, tails };
+}
+
+export type AssignDay = Awaited<ReturnType<typeof loadAssignDay>>;

@@ -1,0 +1,129 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { Row } from '@/core/database';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { formatJobFromDB, type Job } from '@/jobs/job';
+import { day } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { loadOpenVisits, loadSeriesTails } from './assignData';
+import { executeAssign, undoAssign } from './executeAssign';
+import { planAssign } from './planAssign';
+import { changeRunHelper, runOf } from './runHelper';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const { owner, office, crew } = people;
+const UPDATE = { method: 'PATCH', path: '/rest/v1/jobs' };
+const READ = { method: 'GET', path: '/rest/v1/jobs' };
+
+const book = async (fields: Partial<Row<'jobs'>> = {}) =>
+  formatJobFromDB(await phone.job({ assigned_to: owner.id, ...fields }));
+const bookThree = async () => [await book(), await book(), await book()] as const;
+const giveToCrew = (jobs: readonly Job[]) =>
+  executeAssign(
+    planAssign('give', jobs, { id: crew.id, name: '' }, String, { tails: null }).changes,
+    owner.id,
+  );
+const leadsOf = (jobs: readonly Job[]) =>
+  Promise.all(jobs.map(async ({ id }) => (await phone.read(id)).assigned_to));
+const reasons = ({ left }: { left: { reason: string }[] }) => left.map(({ reason }) => reason);
+
+test('a job costs one read and one update, and undo leaves what was finished meanwhile', async () => {
+  const jobs = await bookThree();
+  backend.faults.reset();
+  const { changed } = await giveToCrew(jobs);
+  expect([READ, UPDATE].map((match) => backend.faults.requests(match).length)).toEqual([3, 3]);
+  expect(await leadsOf(jobs)).toEqual([crew.id, crew.id, crew.id]);
+
+  await phone.elsewhere(jobs[1].id, { status: 'completed' });
+  const undone = await undoAssign(owner.id, changed);
+  expect(undone.restored).toEqual([changed[0], changed[2]]);
+  expect(reasons(undone)).toEqual(['This job changed on another device, so it was left alone.']);
+  expect(await leadsOf(jobs)).toEqual([owner.id, crew.id, owner.id]);
+});
+
+test('a job that changed before the read, or between read and update, is left and the run goes on', async () => {
+  const jobs = await bookThree();
+  await phone.elsewhere(jobs[1].id, { notes: 'Gate code' });
+  backend.faults.reset();
+  const held = backend.faults.next({ ...UPDATE, body: crew.id }, 'stall');
+  const run = giveToCrew(jobs);
+  await expect.poll(() => backend.faults.requests(UPDATE)).toHaveLength(1);
+  await phone.elsewhere(jobs[0].id, { notes: 'Dog' });
+  held.release();
+  expect(reasons(await run)).toEqual(Array(2).fill(expect.stringContaining('updated since')));
+  expect(await leadsOf(jobs)).toEqual([owner.id, owner.id, crew.id]);
+});
+
+test.each([
+  ['lost-answer', 2, []],
+  ['cut', 1, [expect.stringContaining('No connection')]],
+] as const)('%s at the second update: %i changed, and the run stops', async (fault, count, failed) => {
+  const jobs = await bookThree();
+  backend.faults.next(UPDATE, fault, { nth: 2 });
+  const outcome = await giveToCrew(jobs);
+  expect(outcome).toMatchObject({ stopped: true, unknown: 0, changed: { length: count } });
+  expect(reasons(outcome)).toEqual([...failed, 'Not changed: it stopped early.']);
+  expect((await leadsOf(jobs)).filter((id) => id === crew.id)).toHaveLength(count);
+});
+
+test('a write that can’t be looked up again counts as unknown', async () => {
+  const job = await book();
+  backend.faults.next(UPDATE, 'lost-answer');
+  backend.faults.next(READ, { status: 400, body: { message: 'No' } }, { nth: 2, times: Infinity });
+  expect(await giveToCrew([job])).toMatchObject({ changed: [], stopped: true, unknown: 1 });
+});
+
+test('on a slow clock the job still gets a later version', async () => {
+  const job = await book();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(job.updated_at!) - 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await giveToCrew([job]);
+  expect(Date.parse((await phone.read(job.id)).updated_at)).toBeGreaterThan(Date.parse(job.updated_at!));
+});
+
+test('open visits are the recent ones that nobody has left', async () => {
+  const ids = (await bookThree()).map(({ id }) => id);
+  const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
+  const stays = [
+    { arrived_at: ago(11) },
+    { arrived_at: ago(13) },
+    { arrived_at: ago(2), departed_at: ago(1) },
+  ];
+  await backend.insert(
+    'job_time_logs',
+    stays.map((stay, i) => ({ user_id: owner.id, worker_id: crew.id, job_id: ids[i]!, ...stay })),
+  );
+  expect([...(await loadOpenVisits(owner.id, ids))]).toEqual([ids[0]]);
+});
+
+test('of a series only its last booked visit is a tail', async () => {
+  const { clientId } = await book({ frequency: 'Weekly', scheduled_date: day(0) });
+  const sql = 'select id, frequency from jobs where client_id = $1 order by scheduled_date';
+  const { rows } = await backend.regions.AU.db.query(sql, [clientId]);
+  expect(await loadSeriesTails(owner.id, rows)).toEqual(new Set([rows.at(-1).id]));
+  backend.faults.next(READ, { status: 400, body: { message: 'No' } });
+  expect(await loadSeriesTails(owner.id, rows)).toBeNull();
+});
+
+test('a helper added offline lands on the owner’s run, of which the office has no part', async () => {
+  const jobs = [
+    await book({ assigned_to: null }),
+    await book({ helper_id: office.id }),
+    await book({ payment_status: 'paid' }),
+    await book({ assigned_to: crew.id }),
+  ];
+  const key = { businessId: owner.id, ownerId: owner.id, scheduledDate: jobs[0]!.scheduled_date! };
+  expect(runOf(jobs, { ...key, ownerId: office.id })).toEqual([]);
+
+  const change = { ...key, run: runOf(jobs, key), helper: { id: crew.id, name: 'Cora' }, replaces: false };
+  expect(await changeRunHelper({ ...change, isOffline: true })).toMatch(/^Cora added to 1 job\..* Will sync/);
+  await syncOfflineActions();
+  expect(await Promise.all(jobs.map(({ id }) => phone.read(id)))).toMatchObject([
+    { assigned_to: owner.id, helper_id: crew.id },
+    { helper_id: office.id },
+    { helper_id: null },
+    { helper_id: null },
+  ]);
+});

@@ -1,0 +1,73 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { t, type TextKey } from '@/i18n/messages';
+import { probeCrew, readCurrent, updateCrew } from './assignData';
+import { changesMain, crewOfJob, isOnSite, keepsHelper, reversed, sameCrew } from './jobCrew';
+import type { AssignChange, AssignOutcome, AssignRecord, AssignUndoResult, CrewWriteResult } from './types';
+
+interface CrewWrite {
+  record: AssignRecord;
+  /** The job's `updated_at` as the user saw it. Without it, any version will do. */
+  seen?: string | null;
+}
+
+/** Never throws: every failure is in the outcome. */
+export const executeAssign = (changes: readonly AssignChange[], businessId: string): Promise<AssignOutcome> =>
+  writeInOrder(
+    businessId,
+    changes.map(({ job, from, to }) => ({
+      record: { id: job.id, name: job.clientName, date: job.scheduled_date, from, to },
+      seen: job.updated_at ?? null,
+    })),
+  );
+
+export async function undoAssign(
+  businessId: string,
+  records: readonly AssignRecord[],
+): Promise<AssignUndoResult> {
+  const writes = records.map((record) => ({ record: reversed(record) }));
+  const { changed, left } = await writeInOrder(businessId, writes);
+  return { restored: changed.map(reversed), left };
+}
+
+/** A refused job is passed over. An error stops the run, so that the untried jobs are known to be unchanged. */
+async function writeInOrder(businessId: string, writes: CrewWrite[]): Promise<AssignOutcome> {
+  const outcome: AssignOutcome = { changed: [], left: [], stopped: false, unknown: 0 };
+  for (const write of writes) {
+    const { record } = write;
+    const leave = (reason: string) => outcome.left.push({ id: record.id, name: record.name, reason });
+    if (outcome.stopped) {
+      leave(t('assignJobs.notTried'));
+      continue;
+    }
+    try {
+      const result = await guardedCrewWrite(businessId, write);
+      if (result.ok) outcome.changed.push(record);
+      else leave(result.reason);
+    } catch (error) {
+      outcome.stopped = true;
+      // The write may have landed, and only its answer been lost.
+      const crew = await probeCrew(businessId, record.id);
+      if (crew && sameCrew(crew, record.to)) outcome.changed.push(record);
+      else if (crew && sameCrew(crew, record.from))
+        leave(humanizeDbError(error, t('assignJobs.failedFallback')));
+      else {
+        outcome.unknown += 1;
+        leave(t('assignJobs.unknownState'));
+      }
+    }
+  }
+  return outcome;
+}
+
+const refused = (key: TextKey): CrewWriteResult => ({ ok: false, reason: t(key) });
+
+async function guardedCrewWrite(businessId: string, { record, seen }: CrewWrite): Promise<CrewWriteResult> {
+  const row = await readCurrent(businessId, record.id);
+  const isOpenThatDay = row?.status === 'pending' && !row.archived && row.scheduled_date === record.date;
+  if (!isOpenThatDay || !sameCrew(crewOfJob(row), record.from)) return refused('assignJobs.changedElsewhere');
+  if (seen !== undefined && seen !== row.updated_at) return refused('assignJobs.updatedSince');
+  if (changesMain(record) && isOnSite(row)) return refused('assignJobs.reasonOnSite');
+  if (!changesMain(record) && keepsHelper(row)) return refused('assignJobs.reasonPaid');
+  const isWritten = await updateCrew(businessId, record, row.updated_at);
+  return isWritten ? { ok: true } : refused('assignJobs.updatedSince');
+}

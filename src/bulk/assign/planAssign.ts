@@ -1,0 +1,89 @@
+import { t } from '@/i18n/messages';
+import type { Job } from '@/jobs/job';
+import { changesMain, crewOfJob, isOnSite, keepsHelper } from './jobCrew';
+import type { AssignAction, AssignChange, AssignPlan, JobCrew, Worker } from './types';
+
+interface LookUps {
+  onSite?: ReadonlySet<string>;
+  /** The last booked visits of their series; null when unknown. */
+  tails: ReadonlySet<string> | null;
+}
+
+type Verdict = 'already' | { reason: string } | { to: JobCrew };
+type NameOf = (userId: string) => string;
+
+/** What one action would do to these jobs. */
+export function planAssign(
+  action: AssignAction,
+  jobs: readonly Job[],
+  person: Worker | null,
+  nameOf: NameOf,
+  { onSite, tails }: LookUps,
+): AssignPlan {
+  const plan: AssignPlan = {
+    changes: [],
+    skipped: [],
+    already: 0,
+    helperDropped: 0,
+    helperPromoted: 0,
+    helperKept: 0,
+    tailFollow: 0,
+    repeatKeep: 0,
+  };
+  const decide = ruleOf(action, person, nameOf, onSite);
+  if (!decide) return plan;
+  for (const job of jobs) {
+    const verdict = decide(job);
+    if (verdict === 'already') plan.already += 1;
+    else if ('reason' in verdict) plan.skipped.push({ id: job.id, name: job.clientName, ...verdict });
+    else addChange(plan, { job, from: crewOfJob(job), to: verdict.to }, tails);
+  }
+  return plan;
+}
+
+/** Nothing while the action lacks its person. */
+function ruleOf(action: AssignAction, person: Worker | null, nameOf: NameOf, onSite: LookUps['onSite']) {
+  if (action === 'removeHelper') return removeHelper;
+  if (action === 'give') return person && ((job: Job) => give(job, person.id, onSite));
+  if (!person?.id) return null;
+  if (action === 'addHelper') return (job: Job) => addHelper(job, person, nameOf);
+  return (job: Job): Verdict => {
+    if (job.assigned_to === person.id) return give(job, null, onSite);
+    return job.helper_id === person.id ? removeHelper(job) : 'already';
+  };
+}
+
+function give(job: Job, workerId: string | null, onSite: LookUps['onSite']): Verdict {
+  const { assigned_to, helper_id } = crewOfJob(job);
+  if (assigned_to === workerId) return 'already';
+  if (isOnSite(job, onSite)) return { reason: t('assignJobs.reasonOnSite') };
+  return { to: { assigned_to: workerId, helper_id: workerId && helper_id !== workerId ? helper_id : null } };
+}
+
+function addHelper(job: Job, { id, name }: Worker, nameOf: NameOf): Verdict {
+  if (job.helper_id === id) return 'already';
+  if (job.assigned_to === id) return { reason: t('assignJobs.reasonIsMain', { name }) };
+  if (!job.assigned_to) return { reason: t('assignJobs.reasonNoMain') };
+  if (job.helper_id) return { reason: t('assignJobs.reasonHasHelper', { name: nameOf(job.helper_id) }) };
+  return withHelper(job, id);
+}
+
+const removeHelper = (job: Job): Verdict => (job.helper_id ? withHelper(job, null) : 'already');
+
+const withHelper = (job: Job, helper_id: string | null): Verdict =>
+  keepsHelper(job) ? { reason: t('assignJobs.reasonPaid') } : { to: { ...crewOfJob(job), helper_id } };
+
+function addChange(plan: AssignPlan, change: AssignChange, tails: LookUps['tails']): void {
+  const { job, from, to } = change;
+  plan.changes.push(change);
+  if (changesMain(change) && from.helper_id) {
+    if (to.helper_id) plan.helperKept += 1;
+    else if (to.assigned_to) plan.helperPromoted += 1;
+    else plan.helperDropped += 1;
+  }
+  if (!job.frequency) return;
+  if (!changesMain(change)) plan.repeatKeep += 1;
+  else if (!tails) plan.tailFollow = null;
+  else if (tails.has(job.id)) plan.tailFollow = (plan.tailFollow ?? 0) + 1;
+  else plan.repeatKeep += 1;
+}

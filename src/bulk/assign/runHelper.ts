@@ -1,0 +1,51 @@
+import { t, tPlural } from '@/i18n/messages';
+import type { Job } from '@/jobs/job';
+import { queueJobChange } from '@/jobs/writes/writeJob';
+import { type RunKey, saveRunHelper } from './assignData';
+import { keepsHelper } from './jobCrew';
+import type { Worker } from './types';
+
+// One helper for a member's whole day. `bulk_assign_helper` picks its jobs by the same rules.
+
+export type DayJob = Pick<Job, 'id' | 'assigned_to' | 'helper_id' | 'payment_status' | 'updated_at'> & {
+  status: string;
+  helper_name?: string | null;
+};
+
+/** The member's jobs whose helper may change. Unassigned work is the business owner's, and nobody else's. */
+export const runOf = (jobs: readonly DayJob[], { businessId, ownerId }: RunKey): DayJob[] =>
+  jobs.filter(
+    (job) => job.status === 'pending' && (job.assigned_to || businessId) === ownerId && !keepsHelper(job),
+  );
+
+/** Those that get this helper; for null, those that lose theirs. */
+export const jobsToChange = (run: readonly DayJob[], helperId: string | null, replaces: boolean): DayJob[] =>
+  run.filter(({ helper_id }) => (helper_id ? helper_id !== helperId && (replaces || !helperId) : !!helperId));
+
+interface HelperChange extends RunKey {
+  run: readonly DayJob[];
+  /** With the id null the helpers come off, and the name is the one to report. */
+  helper: Worker;
+  replaces: boolean;
+  isOffline: boolean;
+}
+
+/** Returns what happened, in words. */
+export async function changeRunHelper(change: HelperChange): Promise<string> {
+  const { run, helper, replaces, isOffline } = change;
+  const jobIds = run.map(({ id }) => id);
+  const count = await (isOffline ? queueChanges(change) : saveRunHelper(change, jobIds, helper.id, replaces));
+  if (!helper.id && !count) return t('runHeader.awNoWorkerToRemove');
+  const key = helper.id ? 'runHeader.awAddedResult' : 'runHeader.awRemovedResult';
+  const result = tPlural(key, count, { name: helper.name });
+  return isOffline ? `${result} ${t('runHeader.awSyncNote')}` : result;
+}
+
+async function queueChanges({ run, helper, replaces, ownerId }: HelperChange): Promise<number> {
+  const patch = helper.id ? { assigned_to: ownerId, helper_id: helper.id } : { helper_id: null };
+  let count = 0;
+  for (const { id, updated_at } of jobsToChange(run, helper.id, replaces)) {
+    if ((await queueJobChange({ id, patch, known: updated_at })) !== 'refused') count += 1;
+  }
+  return count;
+}

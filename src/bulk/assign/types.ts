@@ -1,0 +1,91 @@
+import type { Job } from '@/jobs/job';
+
+/** A job's main worker and helper, by user id. */
+export interface JobCrew {
+  assigned_to: string | null;
+  helper_id: string | null;
+}
+
+export interface CrewChange {
+  from: JobCrew;
+  to: JobCrew;
+}
+
+export type AssignAction = 'give' | 'addHelper' | 'removeHelper' | 'takeOff';
+
+/** A member; with the id null, "Unassigned". */
+export interface Worker {
+  id: string | null;
+  name: string;
+}
+
+export interface AssignPerson extends Worker {
+  color: string | null;
+  /** The owner's own entry, when the owner is looking. */
+  me: boolean;
+}
+
+/** With the time that the day's run expects for it. */
+export type ListedJob = Job & { calculated_window?: string | null };
+
+/** A job that stays as it is. `name` is its client's. */
+export interface AssignSkip {
+  id: string;
+  name: string;
+  reason: string;
+}
+
+export interface AssignChange extends CrewChange {
+  job: Job;
+}
+
+export interface AssignPlan {
+  changes: AssignChange[];
+  skipped: AssignSkip[];
+  /** Jobs that are set as asked already. */
+  already: number;
+  helperDropped: number;
+  helperPromoted: number;
+  helperKept: number;
+  /** Last booked visits of a series, whose new main worker later visits inherit; null when unknown. */
+  tailFollow: number | null;
+  /** Visits whose series keeps its crew. */
+  repeatKeep: number;
+}
+
+export type CrewWriteResult = { ok: true } | { ok: false; reason: string };
+
+export interface AssignRecord extends CrewChange {
+  id: string;
+  name: string;
+  date: string | null;
+}
+
+export interface AssignOutcome {
+  changed: AssignRecord[];
+  left: AssignSkip[];
+  stopped: boolean;
+  /** Jobs of which we can't tell whether they changed. */
+  unknown: number;
+}
+
+export interface AssignUndoResult {
+  restored: AssignRecord[];
+  left: AssignSkip[];
+}
+
+export interface AssignPush {
+  personId: string;
+  titleKey: 'admin.jobsAssignedToYouTitle' | 'admin.jobsReassignedTitle' | 'push.jobRemovedTitle';
+  bodyKey: 'admin.jobsForDate' | 'admin.jobsMovedTo';
+  params: Record<string, string | number>;
+}
+
+export interface AssignPushContext {
+  ownerId: string | null;
+  actorId: string | null;
+  date: string;
+  /** The new main worker. */
+  movedToName: string | null;
+  inactiveIds: readonly string[];
+}

@@ -1,0 +1,81 @@
+import { useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
+import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import type { RunKey } from './assignData';
+import { changeRunHelper, type DayJob, runOf } from './runHelper';
+import type { Worker } from './types';
+
+const DIRECTORY_MS = 10_000;
+
+export interface AddWorkerOptions extends RunKey {
+  /** Of every member. */
+  dayPendingJobs: readonly DayJob[];
+  isOffline: boolean;
+  onApplied: () => void;
+}
+
+export type Member = Worker & { color: string | null };
+
+const memberOf = ({ user_id, display_name, color }: TeamMember): Member => ({
+  id: user_id,
+  name: display_name ?? '',
+  color,
+});
+
+export type AddWorkerState = ReturnType<typeof useAddWorker>;
+
+/** The state of one opening of the page that adds a helper to a run. */
+export function useAddWorker({ dayPendingJobs, isOffline, onApplied, ...runKey }: AddWorkerOptions) {
+  const { businessId, ownerId } = runKey;
+  const { data, failure } = useLoad(
+    () => loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: DIRECTORY_MS }),
+    [businessId],
+  );
+  const [picked, setPicked] = useState<Member | null>(null);
+  const [replaces, setReplaces] = useState(false);
+  const [result, setResult] = useState('');
+  const [error, setError] = useState('');
+  const [isBusy, whileBusy] = useBusy();
+
+  const team = data?.map(memberOf) ?? [];
+  const run = runOf(dayPendingJobs, runKey);
+  const helped = run.find((job) => job.helper_id);
+  const known = team.find(({ id }) => id === helped?.helper_id);
+
+  const apply = (helper: Worker) =>
+    whileBusy(async () => {
+      setError('');
+      try {
+        setResult(await changeRunHelper({ ...runKey, run, helper, replaces, isOffline }));
+        onApplied();
+      } catch (refusal) {
+        setError(humanizeDbError(refusal, t('common.somethingWrongRetry')));
+      }
+    });
+
+  return {
+    run,
+    isLoading: !data && !failure,
+    members: team.filter(({ id }) => id !== ownerId),
+    currentHelper: helped && {
+      id: helped.helper_id,
+      name: known?.name || helped.helper_name || t('runHeader.awWorkerFallback'),
+      color: known?.color ?? null,
+    },
+    picked,
+    pick(member: Member | null): void {
+      setReplaces(false);
+      setError('');
+      setPicked(member);
+    },
+    replaces,
+    setReplaces,
+    apply,
+    isBusy,
+    result,
+    error,
+  };
+}
