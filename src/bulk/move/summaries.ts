@@ -11,11 +11,13 @@ export const hoursOf = (jobs: readonly Job[]): number =>
 export const nameOf = (job: Job): string => job.clientName || t('term.client');
 
 /** "Ada, Ben, Cal and 2 more" */
-export function namesLine(jobs: readonly Job[]): string {
-  const names = jobs.slice(0, NAMES_SHOWN).map(nameOf).join(', ');
-  const count = jobs.length - NAMES_SHOWN;
-  return count > 0 ? `${names} ${t('phaseB2.andMore', { count })}` : names;
+export function shortList(names: readonly string[]): string {
+  const shown = names.slice(0, NAMES_SHOWN).join(', ');
+  const count = names.length - NAMES_SHOWN;
+  return count > 0 ? `${shown} ${t('phaseB2.andMore', { count })}` : shown;
 }
+
+export const namesLine = (jobs: readonly Job[]): string => shortList(jobs.map(nameOf));
 
 /** What the user should know before these jobs change their day. */
 export function caveatsOf(

@@ -18,6 +18,19 @@ const PILLS: Partial<Record<PaymentStatus, TextKey>> = {
   processing: 'phaseM1.processing',
 };
 
+/** "Mowing · Fixed 1:00 pm" */
+export function jobDetail(job: Timed<Job>): string {
+  const start = startText(job);
+  const time = job.fixed_start_time && start ? t('phaseM1.fixedAt', { time: start }) : start;
+  return [job.service_type, time].filter(Boolean).join(' · ');
+}
+
+export function PaymentPill({ status }: { status: PaymentStatus }) {
+  const styles = useThemedStyles(makeStyles);
+  const key = PILLS[status];
+  return key ? <Text style={styles.pill}>{t(key)}</Text> : null;
+}
+
 interface Props {
   job: Timed<Job>;
   isTicked: boolean;
@@ -27,9 +40,7 @@ interface Props {
 export function JobRow({ job, isTicked, onPress }: Props) {
   const { primary, textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);
-  const start = startText(job);
-  const time = job.fixed_start_time && start ? t('phaseM1.fixedAt', { time: start }) : start;
-  const detail = [job.service_type, time].filter(Boolean).join(' · ');
+  const detail = jobDetail(job);
   const pillKey = PILLS[job.payment_status];
   const [price, pill] = isOperator() ? [] : [amountText(job.price), pillKey && t(pillKey)];
   return (
@@ -58,7 +69,7 @@ export function JobRow({ job, isTicked, onPress }: Props) {
       </View>
       <View style={styles.money}>
         {price ? <Text style={styles.label}>{price}</Text> : null}
-        {pill ? <Text style={styles.pill}>{pill}</Text> : null}
+        {pill ? <PaymentPill status={job.payment_status} /> : null}
       </View>
     </Pressable>
   );

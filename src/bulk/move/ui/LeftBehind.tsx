@@ -1,13 +1,18 @@
-import { t, tPlural } from '@/i18n/messages';
+import { type PluralKey, t, tPlural } from '@/i18n/messages';
 import type { LeftJob } from '../types';
 import { Notice } from './Notice';
 
 const SHOWN = 8;
 
-/** The jobs that stay where they are, and why. */
-export function LeftBehind({ jobs }: { jobs: readonly LeftJob[] }) {
+interface Props {
+  jobs: readonly LeftJob[];
+  titleKey?: PluralKey;
+}
+
+/** The jobs that stay as they are, and why. */
+export function LeftBehind({ jobs, titleKey = 'phaseM1.leftBehind' }: Props) {
   if (!jobs.length) return null;
   const lines = jobs.slice(0, SHOWN).map(({ name, reason }) => `${name}: ${reason}`);
   if (jobs.length > SHOWN) lines.push(t('phaseB2.andMore', { count: jobs.length - SHOWN }));
-  return <Notice tone="warning" title={tPlural('phaseM1.leftBehind', jobs.length)} text={lines.join('\n')} />;
+  return <Notice tone="warning" title={tPlural(titleKey, jobs.length)} text={lines.join('\n')} />;
 }
