@@ -10,6 +10,7 @@ import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 const PEOPLE = [
   { full_name: 'Bea', email: 'bea@beas.example', role: 'admin' },
   { full_name: 'Al', email: 'al@beas.example', role: 'operator' },
+  { full_name: 'Dot', email: 'dot@beas.example', role: 'office' },
 ] as const;
 
 /**
@@ -23,7 +24,7 @@ export async function beasBusiness(demo: Demo) {
   const today = Temporal.Now.plainDateISO(tzid);
   const days = daysAround(today, tzid);
   const ids = await createAccounts(setup, [...PEOPLE], DEMO_PASSWORD);
-  const [Bea, Al] = ids as [string, string];
+  const [Bea, Al, Dot] = ids as [string, string, string];
   const visits: [client: string, day: number, minutes: number, more?: Partial<NewRow<'jobs'>>][] = [
     ['Ned', -1, 30],
     ['Ada', 0, 60],
@@ -75,8 +76,19 @@ export async function beasBusiness(demo: Demo) {
   });
 
   return {
+    id: Bea,
     today,
     phone: () => demo.phoneOfUser(Bea, tzid),
+    officePhone: () => demo.phoneOfUser(Dot, tzid),
+    /** Who the backend has on the client's first visit, such as "Bea + Al". */
+    async crewOf(client: string): Promise<string> {
+      const { rows } = await setup.db.query<{ crew: (string | null)[] }>(
+        `select array[assigned_to, helper_id] as crew from jobs join clients on clients.id = client_id
+         where jobs.user_id = $1 and name = $2 order by scheduled_date`,
+        [Bea, client],
+      );
+      return rows[0]!.crew.flatMap((id) => (id ? PEOPLE[ids.indexOf(id)]!.full_name : [])).join(' + ');
+    },
     /** The clients that the backend has on the day so many days from today, in the run's order. */
     async clientsOn(day: number): Promise<string> {
       const { rows } = await setup.db.query<{ name: string }>(

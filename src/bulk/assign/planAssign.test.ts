@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TeamMember } from '@/crew/teamDirectory';
-import type { Job } from '@/jobs/job';
-import { aHomeJob } from '../../../tests/support/homeJobs';
+import { formatJobFromDB, type Job } from '@/jobs/job';
+import { aJob } from '../../../tests/support/records';
 import { assignPeople, openingTicks } from './people';
 import { planAssign } from './planAssign';
 import { assignmentPushes } from './pushes';
@@ -12,7 +12,11 @@ function crew(names: string): JobCrew {
   const [lead, helper] = names.split('+');
   return { assigned_to: lead || null, helper_id: helper || null };
 }
-const job = (names: string, more: Partial<Job> = {}) => aHomeJob({ ...crew(names), ...more });
+const job = (names: string, more: Partial<Job> = {}) => ({
+  ...formatJobFromDB(aJob()),
+  ...crew(names),
+  ...more,
+});
 const plan = (action: AssignAction, id: string | null, jobs: Job[], tails: Set<string> | null = new Set()) =>
   planAssign(action, jobs, { id, name: id ?? '' }, (name) => name, { onSite: new Set(['arrived']), tails });
 

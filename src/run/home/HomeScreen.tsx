@@ -3,6 +3,7 @@ import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { InlineError } from '@/app/ui/InlineError';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { canAssign } from './crew/assigning';
 import { RunList } from './list/RunList';
 import { AboveTheRun } from './screen/AboveTheRun';
 import { useHome } from './screen/useHome';
@@ -39,6 +40,7 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
         activeClientCount={home.clients.activeClientCount}
         isGuideActive={home.guide.active}
         onAddClient={openings.openAddClient}
+        onAssign={canAssign(scope) ? (id, name) => scope.modals.openAssignFlow({ id, name }) : undefined}
         onUndoVisit={undo.undoVisit}
         onMoveStops={(ids) => scope.modals.openMoveFlow('selection', ids)}
         onUndoAllStops={undo.undoAllRouteStops}

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import type { BushData } from '@/booking/types';
 import type { MoveEntry } from '@/bulk/move/types';
+import type { Worker } from '@/bulk/assign/types';
 import type { HomeJob } from './types';
 
 interface Open {
@@ -13,6 +14,9 @@ interface Open {
   dayClosureVisible: boolean;
   addWorkerVisible: boolean;
   changeFrequencyVisible: boolean;
+  assignVisible: boolean;
+  /** Whose jobs the assign flow ticks at the start. */
+  assignFrom?: Worker;
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;
   bushData: BushData | null;
@@ -28,6 +32,7 @@ const CLOSED = {
   dayClosureVisible: false,
   addWorkerVisible: false,
   changeFrequencyVisible: false,
+  assignVisible: false,
   mapJob: null,
 };
 
@@ -43,6 +48,8 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     setDayClosureVisible: setter('dayClosureVisible'),
     setAddWorkerVisible: setter('addWorkerVisible'),
     setChangeFrequencyVisible: setter('changeFrequencyVisible'),
+    openAssignFlow: (assignFrom?: Worker) => change({ assignVisible: true, assignFrom }),
+    closeAssignFlow: () => change({ assignVisible: false }),
     setSelectedJobForEdit: setter('selectedJobForEdit'),
     setJobToReschedule: setter('jobToReschedule'),
     setBushData: setter('bushData'),

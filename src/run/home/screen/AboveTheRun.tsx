@@ -7,6 +7,7 @@ import { MAP_DEBUG_DISABLED } from '@/jobs/frequencies';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { MapCalendarToggle } from '@/run/calendar/MapCalendarToggle';
 import { nowIn } from '@/scheduling/clock';
+import { canAssign, filteredWorker } from '../crew/assigning';
 import { FirstJobGuide } from '../guide/FirstJobGuide';
 import { HOME_NEW_LAYOUT } from '../layout';
 import { CrewProgressBar } from '../list/CrewProgressBar';
@@ -67,6 +68,12 @@ export function AboveTheRun({ home }: { home: Home }) {
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}
         onChangeFrequency={isAdmin() ? () => scope.modals.setChangeFrequencyVisible(true) : undefined}
+        onAssignJobs={
+          canAssign(scope)
+            ? () => scope.modals.openAssignFlow(filteredWorker(scope, choices.person.name))
+            : undefined
+        }
+        onAddWorker={data.crewIds.size ? () => scope.modals.setAddWorkerVisible(true) : undefined}
         onOptimize={order.optimiseFromHeader}
         isOptimising={order.isOptimising}
         onReanchor={() => data.setAnchorTime(nowIn(tzid).toPlainTime().toString({ smallestUnit: 'minute' }))}

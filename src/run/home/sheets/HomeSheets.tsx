@@ -10,6 +10,7 @@ import { NavigateSheet } from '../order/NavigateSheet';
 import { ReorderSlotsModal } from '../order/ReorderSlotsModal';
 import type { Home } from '../screen/useHome';
 import { BookingSheets } from './BookingSheets';
+import { CrewSheets } from './CrewSheets';
 import { InvoiceWizard } from './InvoiceWizard';
 import { MoveSheet } from './MoveSheet';
 
@@ -54,6 +55,7 @@ export function HomeSheets({ home }: { home: Home }) {
           onSuccess={() => void data.fetchRemoteData()}
         />
       ) : null}
+      <CrewSheets home={home} />
       <EndOfDaySheet
         visible={modals.dayClosureVisible}
         todayData={home.counts.endOfDayStats}

@@ -1,0 +1,63 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, useTheme } from '@/app/ui/theme';
+
+interface Props {
+  /** An icon or an avatar. */
+  leading: ReactNode;
+  title: string;
+  hint?: string;
+  /** Makes it one of a set of radio choices; without it, it is a button. */
+  isChosen?: boolean;
+  isWarning?: boolean;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+/** An action or a person to pick. */
+export function PickRow({ leading, title, hint, isChosen, isWarning, disabled, onPress }: Props) {
+  const texts = useTextStyles();
+  const { primary, border, warning, warningText, textSecondary } = useTheme();
+  const borderColor = isWarning ? warning : border;
+  return (
+    <Pressable
+      role={isChosen === undefined ? 'button' : 'radio'}
+      aria-checked={isChosen}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        { borderColor: isChosen ? primary : borderColor },
+        (pressed || disabled) && styles.dimmed,
+      ]}
+    >
+      {leading}
+      <View style={styles.words}>
+        <Text style={[texts.label, isWarning && { color: warningText }]}>{title}</Text>
+        {hint ? <Text style={texts.hint}>{hint}</Text> : null}
+      </View>
+      <Icon
+        name={isChosen ? 'radio-button-on' : 'chevron-forward'}
+        size={22}
+        color={isChosen ? primary : textSecondary}
+      />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.sm + Spacing.xs,
+    paddingHorizontal: Spacing.sm + Spacing.xs,
+    paddingVertical: Spacing.sm,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+  },
+  words: { flex: 1 },
+  dimmed: { opacity: 0.5 },
+});

@@ -1,0 +1,59 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend';
+import { setOnline } from '../../../tests/support/network';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { useAssignJobsFlow } from './useAssignJobsFlow';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const { owner, crew } = people;
+
+/** Opened from the crew member, who leads both jobs and has the owner's help on the first. */
+async function open() {
+  const seeds = [
+    await phone.job({ assigned_to: crew.id, helper_id: owner.id }),
+    await phone.job({ assigned_to: crew.id }),
+  ] as const;
+  const options = {
+    visible: true,
+    date: seeds[0].scheduled_date!,
+    seeds,
+    fromWorker: { id: crew.id, name: 'Cora' },
+    ownerId: owner.id,
+    fallbackNames: new Map(),
+    fallbackCrewIds: [],
+    onSuccess: vi.fn(),
+  };
+  const { result: flow } = renderHook(() => useAssignJobsFlow(options));
+  await waitFor(() => expect(flow.current.tickedJobs).toHaveLength(2), { timeout: 10_000 });
+  return { flow, seeds, onSuccess: options.onSuccess };
+}
+
+test('unticking the last job with a helper drops "remove the helper" and closes the review', async () => {
+  const { flow, seeds } = await open();
+  act(() => flow.current.chooseAction('removeHelper'));
+  expect(flow.current).toMatchObject({ step: 2, furthest: 2 });
+  act(() => flow.current.toggle(seeds[0].id));
+  expect(flow.current).toMatchObject({ action: 'give', furthest: 1, readyToAssign: false });
+});
+
+test('offline nothing is written; a double tap writes once; an undo that leaves a job says so', async () => {
+  const { flow, seeds, onSuccess } = await open();
+  act(() => flow.current.chooseAction('takeOff'));
+  setOnline(false);
+  await act(() => flow.current.confirm());
+  expect(flow.current).toMatchObject({ step: 2, error: expect.stringContaining('needs internet') });
+
+  setOnline(true);
+  await act(() => Promise.all([flow.current.confirm(), flow.current.confirm()]));
+  expect(backend.faults.requests({ method: 'PATCH' })).toHaveLength(2);
+  expect(flow.current).toMatchObject({ step: 3, error: null, pushCount: 1, outcome: { left: [] } });
+  expect(onSuccess).toHaveBeenCalledOnce();
+
+  await phone.elsewhere(seeds[1].id, { status: 'skipped' });
+  expect(await act(() => flow.current.undo())).toBe(false);
+  expect(flow.current).toMatchObject({ canUndo: false, undoResult: { left: [{ id: seeds[1].id }] } });
+  expect(await phone.read(seeds[0].id)).toMatchObject({ assigned_to: crew.id, helper_id: owner.id });
+});
