@@ -1,10 +1,10 @@
 import { getCachedUserId } from '@/core/identity';
 import { generateLocalUuid } from '@/core/net';
-import { syncOfflineActions } from '@/core/offline/replay';
 import { keepJobUpdate } from '@/core/offline/writers';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import type { JobChange } from './types';
+import { sendQueueFor } from './waiting';
 
 // On a weak signal a write is on its way for many seconds before it fails and is queued. Until then the tap is
 // noted here, so that it outlives an app that is killed in the owner's pocket.
@@ -33,12 +33,12 @@ export const queueInterruptedTaps = (): Promise<void> =>
     const own = entries.filter(({ userId }) => userId === getCachedUserId());
     if (!own.length) return entries;
     const sentAt = new Date().toISOString();
-    for (const { id, patch, known, reanchor, moveGuard, timerGuard } of own.flatMap(
-      ({ changes }) => changes,
-    )) {
+    const changes = own.flatMap((entry) => entry.changes);
+    for (const { id, patch, known, reanchor, moveGuard, timerGuard } of changes) {
       await keepJobUpdate(id, patch, known, { reanchor, moveGuard, timerGuard, sentAt });
     }
-    void syncOfflineActions();
+    // The start's own replay may be under way, without these. What fails here waits for the next one.
+    sendQueueFor(changes.map(({ id }) => id)).catch(() => {});
     return entries.filter((entry) => !own.includes(entry));
   });
 

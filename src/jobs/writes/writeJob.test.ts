@@ -17,6 +17,7 @@ import { editOf, type JobEdit, withLines } from '../editor/edit';
 import { saveEdit } from '../editor/saveEdit';
 import { formatJobFromDB } from '../job';
 import { moveJob } from '../series/moveJob';
+import { noteTap, queueInterruptedTaps } from './tapJournal';
 import { writeJob } from './writeJob';
 import { updateJobsOnline, writeJobsOnline } from './writeOnline';
 
@@ -54,6 +55,24 @@ async function reconnect() {
   expect(await getQueue()).toEqual([]);
   expect(phone.toasts).toEqual([]);
 }
+
+test('a tap that a kill interrupted is sent although the start’s replay is under way already', async () => {
+  const [earlier, tapped] = [await book(), await book()];
+  await mergeServerJobs([earlier, tapped]);
+  setOnline(false);
+  await done(earlier);
+  setOnline(true);
+  noteTap([{ id: tapped.id, patch: { status: 'completed' } }]);
+
+  const stalled = backend.faults.next(WRITE, 'stall');
+  const replay = syncOfflineActions();
+  await expect.poll(() => backend.faults.requests(WRITE), { timeout: 20_000 }).toHaveLength(1);
+  await queueInterruptedTaps();
+  stalled.release();
+  await replay;
+  await expect.poll(getQueue, { timeout: 20_000 }).toEqual([]);
+  expect(await phone.read(tapped.id)).toMatchObject({ status: 'completed' });
+});
 
 // Each is made on the job as the screen first loaded it.
 describe.each<[string, (job: Job) => Promise<unknown>, Partial<Job>]>([
