@@ -74,5 +74,5 @@ test('a function that fails is logged, and tells the caller nothing of it', asyn
   const response = await call('broken');
   expect(response.status).toBe(500);
   expect(await response.text()).not.toContain('4242');
-  expect(log).toHaveBeenCalledWith(expect.objectContaining({ message: 'card 4242' }));
+  expect(log).toHaveBeenCalledWith(expect.stringContaining('card 4242'));
 });
