@@ -50,7 +50,7 @@ test('documents that are saved at once get a number each, and no other clash is 
 
   backend.faults.reset();
   await expect(save('a')).rejects.toThrow('share_token');
-  expect(backend.faults.requests({ method: 'POST' })).toHaveLength(1);
+  expect(backend.faults.requests({ method: 'POST', path: '/rest/v1/invoices' })).toHaveLength(1);
 });
 
 test('a share token is 32 hex digits', () => {

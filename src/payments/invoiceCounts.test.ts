@@ -26,5 +26,5 @@ test('lost mail is counted once for each invoice, by its jobs alone where the da
   expect(await count()).toBe(2);
   backend.faults.reset();
   expect(await count()).toBe(2);
-  expect(backend.faults.requests()).toHaveLength(1);
+  expect(backend.faults.requests({ path: /^\/rest\// })).toHaveLength(1);
 });

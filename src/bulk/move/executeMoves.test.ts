@@ -51,10 +51,10 @@ test.each([5, 50])(
     backend.faults.reset();
     const jobs = await loadPendingOn(owner.id, day(0));
     await loadDayMax(owner.id, [day(1)]);
-    expect(backend.faults.requests()).toHaveLength(2);
+    expect(backend.faults.requests({ path: /^\/rest\// })).toHaveLength(2);
     backend.faults.reset();
     expect((await toTomorrow(jobs)).moved).toHaveLength(count);
-    expect(backend.faults.requests().map(({ method }) => method)).toEqual(
+    expect(backend.faults.requests({ path: /^\/rest\// }).map(({ method }) => method)).toEqual(
       jobs.flatMap(() => ['GET', 'PATCH']),
     );
   },

@@ -197,7 +197,8 @@ test('the page asks as much for 200 visits as for 5', async () => {
     await open({ clientId: client.id });
     fireEvent.click(await screen.findByText(`HISTORY (${visits})`));
     expect(await screen.findAllByLabelText(/Edging/)).toHaveLength(visits);
-    const count = fetched.mock.calls.length;
+    // The log is sent by the clock.
+    const count = fetched.mock.calls.filter(([url]) => !JSON.stringify(url).includes('log-events')).length;
     cleanup();
     fetched.mockRestore();
     return count;
