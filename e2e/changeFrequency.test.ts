@@ -3,7 +3,7 @@ import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { planTheDay } from './support/home.ts';
+import { planTheDay, runShown } from './support/home.ts';
 import { aClient, samsBusiness } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
@@ -44,6 +44,7 @@ test('a change carries on after its sheet is closed, and can be put back', async
   const { sam, dueIn } = await withFortnightlyClients();
   expect(await dueIn(11)).toBe('Jim Kay Lou');
   const phone = await sam.phoneOf('Sam');
+  await runShown(phone);
 
   await planTheDay(phone, /^Change frequency/);
   await button(phone, 'Every 2 weeks · 3').tap();

@@ -78,7 +78,9 @@ test('a quote from another region opens where a member is signed in, and only wh
   await button(phone, 'Accept').tap();
   await phone.getByText(/^Accepted on/).waitFor();
   expect(await phone.getByRole('alert').count()).toBe(0);
-  expect(new Set(asked)).toEqual(new Set(['/functions/v1/invoice-page']));
+  // The log is sent by the clock.
+  const reads = asked.filter((path) => !path.endsWith('/log-events'));
+  expect(new Set(reads)).toEqual(new Set(['/functions/v1/invoice-page']));
 });
 
 test('a link is called wrong only when every region has said so', async () => {

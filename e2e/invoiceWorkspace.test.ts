@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet, touch } from './support/fingers.ts';
-import { card, tab } from './support/home.ts';
+import { card, runShown, tab } from './support/home.ts';
 import { EMAIL, finish, invoiceWizard, sendBy, sendButton, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
@@ -185,6 +185,7 @@ test('the run’s "Mark Unpaid", the bell and a client’s invoice lead to what 
     invoice_id,
   );
   const phone = await sam.phoneOf('Sam');
+  await runShown(phone);
   await tab(phone, /^Completed/).tap();
   await card(phone, 'Pia').getByText('Paid').last().tap();
   await button(phone, 'Mark Unpaid').tap();

@@ -4,7 +4,7 @@ import { addBookingClients, type BookingClients, SEASON_START } from './support/
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { card, stepDays } from './support/home.ts';
+import { card, runShown, stepDays } from './support/home.ts';
 import { confirmTax, finish, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
@@ -141,6 +141,7 @@ test('a site visit comes first, and its quote waits as a draft', async () => {
   await isClosed(phone);
 
   await phone.reload();
+  await runShown(phone);
   await stepDays(phone, 3);
   await card(phone, 'Uma').getByTestId('site-visit-tag').waitFor();
   const quotes = await umasQuotes();

@@ -19,6 +19,9 @@ export const search = (phone: Phone, text: string): Promise<void> =>
 export async function openClient(phone: Phone, client: string): Promise<void> {
   await fromMenu(phone, 'Clients');
   await search(phone, client);
+  // The search follows a moment after the typing, and would pull the row from under the finger.
+  await row(phone, client).first().waitFor();
+  await rows(phone).filter({ hasNotText: client }).first().waitFor({ state: 'detached' });
   await row(phone, client).getByText(client).first().tap();
   await button(phone, 'Add property').waitFor();
 }

@@ -13,6 +13,9 @@ export const tab = (phone: Phone, name: string | RegExp): Locator =>
 
 const cards = (phone: Phone) => phone.getByRole('group').filter({ has: button(phone, 'Job actions') });
 
+/** Until its cards are there the home screen grows, and a tap on a tab or an arrow can land on its neighbour. */
+export const runShown = (phone: Phone): Promise<void> => cards(phone).first().waitFor();
+
 /** The clients of the listed cards, such as "Nora Lee Ivy". */
 export const clientsListed = async (phone: Phone): Promise<string> =>
   (await cards(phone).evaluateAll((all) => all.map((one) => one.ariaLabel))).join(' ');

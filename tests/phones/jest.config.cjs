@@ -25,5 +25,6 @@ module.exports = {
   rootDir: root,
   projects: ['ios', 'android'].map(project),
   // For what hangs. A slow or busy machine shall fail no test.
-  testTimeout: 240_000,
+  // For what hangs. One test opens every route, and beside the journeys that takes minutes.
+  testTimeout: 900_000,
 };
