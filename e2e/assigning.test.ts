@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { card, planTheDay, tab } from './support/home.ts';
+import { card, planTheDay, runShown, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
@@ -18,6 +18,7 @@ test('the owner takes over a crew member’s jobs, undoes it, and takes him alon
     [bea.id],
   );
   const phone = await bea.phone();
+  await runShown(phone);
   await tab(phone, 'By crew').tap();
   const crewCards = button(phone, 'Assign jobs').locator('..');
   await button(crewCards.filter({ has: phone.getByText('Al', { exact: true }) }), 'Assign jobs').tap();
