@@ -98,6 +98,9 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/support/globalSetup.ts',
+          // Each drives a browser, which needs a core too: a starved one misreads swipes and taps.
+          sequence: { groupOrder: 1 },
+          maxWorkers: '50%',
           testTimeout: 240_000,
           expect: { poll: { timeout: 30_000 } },
           isolate: false,
