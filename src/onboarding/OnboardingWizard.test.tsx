@@ -42,8 +42,12 @@ const home = (startFirstJobGuide: boolean) => ({
   routes: [{ name: 'Home', params: { startFirstJobGuide } }],
 });
 const nameField = () => screen.findByLabelText<HTMLInputElement>('Business name');
-const problem = async (text: RegExp) =>
-  waitFor(() => expect(screen.getByRole('alert').textContent).toMatch(text));
+
+async function problem(text: RegExp): Promise<void> {
+  await waitFor(() => expect(screen.getByRole('alert').textContent).toMatch(text));
+  // A button learns in an effect that it is enabled again, a moment after the text is drawn.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+}
 
 beforeEach(() => backend.faults.reset());
 afterEach(clearAllAuthCaches);
