@@ -20,7 +20,7 @@ import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
 import { useLanguage } from '@/i18n/language';
 import { QuotesScreen } from '@/payments/quotes/QuotesScreen';
 import { JobHistoryScreen } from '@/payments/workspace/JobHistoryScreen';
-import { BulkEmailScreen } from '@/messaging/BulkEmailScreen';
+import { BulkEmailScreen } from '@/messaging/notify/wizard/BulkEmailScreen';
 import { ClientRepliesScreen } from '@/messaging/ClientRepliesScreen';
 import { MileageScreen } from '@/mileage/MileageScreen';
 import { OnboardingWizard } from '@/onboarding/OnboardingWizard';

@@ -5,7 +5,7 @@ import { Colors } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
-import { NotifyClientsModal } from '@/messaging/NotifyClientsModal';
+import { NotifyClientsModal } from '@/messaging/notify/wizard/NotifyClientsModal';
 import { CrewChips } from './ui/CrewChips';
 import { MonthAgenda } from './ui/MonthAgenda';
 import { MoveBanner } from './ui/MoveBanner';
