@@ -62,14 +62,31 @@ export interface BatchNotifyRequest {
   previousDates?: Record<string, string>;
   /** By job id, "HH:MM". It may name jobs of other batches. */
   etas?: Record<string, string>;
+  /** By job id, the instant at which its notice goes; the others go at once. */
+  sendAfter?: Record<string, string>;
+  /** Only words the first visit's notice: nothing is queued. */
+  preview?: boolean;
 }
+
+/** The `error` of a batch in which a time doesn't fit its visit. Nothing was queued. */
+export const BAD_SEND_TIME = 'bad_send_time';
 
 export const RECENTLY_CONFIRMED = 'All jobs were recently confirmed';
 
 /** Left out are visits that aren't pending, whose client has no address, or that were told of a moment ago. */
 export type BatchNotifyAnswer =
-  | { success: true; queued: number; message?: typeof RECENTLY_CONFIRMED }
+  | {
+      success: true;
+      queued: number;
+      /** Of those queued, the ones that wait for their time. */
+      scheduled?: number;
+      message?: typeof RECENTLY_CONFIRMED;
+    }
   | MailRefused;
+
+export interface BatchNotifyPreview {
+  preview: { subject: string; text: string };
+}
 
 /** For `send-bulk-email`: the same plain text to each client. */
 export interface BulkEmailRequest {
