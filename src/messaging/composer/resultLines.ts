@@ -1,12 +1,8 @@
 import { t, tPlural } from '@/i18n/messages';
 import { smsReasonText } from '../serverSms';
+import type { ResultLine } from '../ui/TonedLine';
 import type { ComposerResult, Draft } from './types';
 import { MOST_LISTED } from './words';
-
-export interface ResultLine {
-  text: string;
-  tone: 'success' | 'warning' | 'danger';
-}
 
 /** What a send came to: a line for each kind of outcome that occurred. */
 export function resultLines(result: ComposerResult, clientsById: Draft['clientsById']): ResultLine[] {

@@ -3,7 +3,7 @@ import { Section } from '@/app/ui/Section';
 import { t } from '@/i18n/messages';
 import { resultLines } from '../resultLines';
 import type { ComposerResult, Draft } from '../types';
-import { TonedLine } from '../ui/TonedLine';
+import { TonedLine } from '../../ui/TonedLine';
 
 interface Props {
   draft: Draft;

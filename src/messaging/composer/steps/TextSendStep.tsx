@@ -19,9 +19,9 @@ import { chooseTemplate } from '../moves';
 import { openNextText, sendServerTexts } from '../sendTexts';
 import { offeredServerTemplate, type ServerRoute, serverRouteOf } from '../serverRoute';
 import type { Draft, StepProps } from '../types';
-import { Preview } from '../ui/Preview';
+import { Preview } from '../../ui/Preview';
 import { Recipients } from '../ui/Recipients';
-import { TonedLine } from '../ui/TonedLine';
+import { TonedLine } from '../../ui/TonedLine';
 import { nameOf, textPreview } from '../words';
 
 export function TextSendStep({ status, ...props }: StepProps & { status: ServerSmsStatus | null }) {

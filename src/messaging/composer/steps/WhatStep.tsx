@@ -13,7 +13,7 @@ import { chooseTemplate, goToStep } from '../moves';
 import { saveTemplate } from '../saveTemplate';
 import { isSavable, offeredTemplates, TEMPLATE_LABELS } from '../templates';
 import { type Draft, STEP, type StepProps } from '../types';
-import { Preview } from '../ui/Preview';
+import { Preview } from '../../ui/Preview';
 import { bookingPreview, emailPreview, senderName, textPreview } from '../words';
 
 export function WhatStep({ store, draft }: StepProps) {

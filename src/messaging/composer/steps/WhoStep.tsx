@@ -13,7 +13,7 @@ import { openEditor } from '../contact';
 import { chooseAudience, chooseChannel, goToStep } from '../moves';
 import { type ComposerAudience, type ComposerChannel, type Draft, STEP, type StepProps } from '../types';
 import { TickList } from '../ui/TickList';
-import { TonedLine } from '../ui/TonedLine';
+import { TonedLine } from '../../ui/TonedLine';
 import { contactKind, MOST_LISTED, nameOf, runDateLabel, visitWords } from '../words';
 
 const MOST_TO_PICK_FROM = 100;

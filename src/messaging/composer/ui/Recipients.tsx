@@ -4,7 +4,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import type { Draft } from '../types';
 import { MOST_LISTED, nameOf } from '../words';
-import { TonedLine } from './TonedLine';
+import { TonedLine } from '../../ui/TonedLine';
 
 /** To whom the message is about to go, and how many are left out. */
 export function Recipients({ headline, draft }: { headline: string; draft: Draft }) {

@@ -2,7 +2,11 @@ import { Text } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { successText, toneColors } from '@/app/ui/tones';
-import type { ResultLine } from '../resultLines';
+
+export interface ResultLine {
+  text: string;
+  tone: 'success' | 'warning' | 'danger';
+}
 
 /** A sentence in the colour of its news. */
 export function TonedLine({ text, tone }: ResultLine) {
