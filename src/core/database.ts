@@ -231,6 +231,93 @@ export type Database = {
           },
         ]
       >;
+      contract_events: Table<
+        {
+          id: number;
+          contract_id: string;
+          kind: string;
+          channel: string | null;
+          detail: Json;
+          created_at: string;
+        },
+        'contract_id' | 'kind',
+        [
+          {
+            foreignKeyName: 'contract_events_contract_id_fkey';
+            columns: ['contract_id'];
+            isOneToOne: false;
+            referencedRelation: 'contracts';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      contracts: Table<
+        {
+          id: string;
+          user_id: string;
+          client_id: string;
+          seasonal_plan_id: string | null;
+          origin_quote_id: string | null;
+          source: 'template' | 'upload';
+          status: 'draft' | 'sent' | 'signed' | 'cancelled';
+          title: string;
+          terms: Json | null;
+          document_path: string | null;
+          document_name: string | null;
+          share_token: string;
+          frozen_at: string | null;
+          rendered: Json | null;
+          rendered_sha256: string | null;
+          sent_at: string | null;
+          sent_via: string | null;
+          last_sent_at: string | null;
+          send_count: number;
+          viewed_at: string | null;
+          signed_at: string | null;
+          signed_name: string | null;
+          signed_ip: string | null;
+          signed_user_agent: string | null;
+          cooling_off_ends_at: string | null;
+          cooling_off_deadline: string | null;
+          cancellation_notice: Json | null;
+          cancelled_at: string | null;
+          cancelled_by: 'operator' | 'client' | null;
+          effective_end_date: string | null;
+          created_at: string;
+          updated_at: string;
+        },
+        'user_id' | 'client_id' | 'source' | 'title',
+        [
+          {
+            foreignKeyName: 'contracts_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'contracts_origin_quote_id_fkey';
+            columns: ['origin_quote_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'contracts_seasonal_plan_id_fkey';
+            columns: ['seasonal_plan_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'seasonal_plans';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'contracts_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       debug_reports: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
       email_queue: Table<
         {
@@ -1085,6 +1172,19 @@ export type Database = {
           },
         ]
       >;
+      sms_interest: Table<
+        { user_id: string; country: string | null; created_at: string },
+        'user_id',
+        [
+          {
+            foreignKeyName: 'sms_interest_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       sms_messages: Table<
         {
           id: string;
@@ -1382,6 +1482,10 @@ export type Database = {
           p_service_type: string | null;
         };
         Returns: Json | null;
+      };
+      contracts_available: {
+        Args: Record<PropertyKey, never>;
+        Returns: boolean | null;
       };
       create_seasonal_booking: {
         Args: { p_request_id: string | null; p_booking: Json | null };

@@ -13,6 +13,7 @@ export interface DemoIds {
 }
 
 const changeId = randomUUID();
+const contractId = randomUUID();
 const moment = '2025-01-06T08:00:00Z';
 
 /**
@@ -38,6 +39,8 @@ export const seedsFor = ({
   },
   client_messages: { user_id: business, client_id: client, channel: 'email', delivery_status: 'sent' },
   client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
+  contracts: { id: contractId, user_id: business, client_id: client, source: 'template', title: 'Mowing' },
+  contract_events: { contract_id: contractId, kind: 'frozen' },
   debug_reports: { body: {} },
   email_queue: {
     merchant_id: business,
@@ -90,6 +93,7 @@ export const seedsFor = ({
   road_legs: { from_point: '0,0', to_point: '0,1', provider: 'roads', metres: 1, fetched_at: moment },
   setup_links: { user_id: business, client_id: client, url: 'https://pay.example' },
   sms_credits: { user_id: business, month: '2025-01' },
+  sms_interest: { user_id: business },
   sms_messages: {
     user_id: business,
     client_id: client,

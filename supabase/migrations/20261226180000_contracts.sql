@@ -1,0 +1,114 @@
+-- Service agreements that clients sign on the web, and the bucket `contract-documents` of a business's own PDFs.
+
+create table contracts (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  seasonal_plan_id uuid,
+  origin_quote_id uuid,
+  source text not null check (source in ('template', 'upload')),
+  status text not null default 'draft' check (status in ('draft', 'sent', 'signed', 'cancelled')),
+  title text not null,
+  terms json,
+  document_path text,
+  document_name text,
+  share_token text not null default encode(extensions.gen_random_bytes(16), 'hex') unique,
+  -- What the client reads and accepts. It is kept as it was sent.
+  frozen_at timestamptz,
+  rendered json,
+  rendered_sha256 text,
+  sent_at timestamptz,
+  sent_via text,
+  last_sent_at timestamptz,
+  send_count integer not null default 0,
+  viewed_at timestamptz,
+  signed_at timestamptz,
+  signed_name text,
+  signed_ip text,
+  signed_user_agent text,
+  cooling_off_ends_at timestamptz,
+  cooling_off_deadline date,
+  cancellation_notice json,
+  cancelled_at timestamptz,
+  cancelled_by text check (cancelled_by in ('operator', 'client')),
+  effective_end_date date,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  check ((source = 'upload') = (document_path is not null)),
+  -- The contract's page shows whatever lies there.
+  check (starts_with(document_path, user_id::text || '/contracts/')),
+  constraint contracts_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint contracts_seasonal_plan_id_fkey
+    foreign key (seasonal_plan_id, user_id) references seasonal_plans (id, user_id) deferrable,
+  constraint contracts_origin_quote_id_fkey
+    foreign key (origin_quote_id, user_id) references invoices (id, user_id) deferrable
+);
+create index on contracts (user_id);
+create index on contracts (client_id);
+create index on contracts (seasonal_plan_id) where seasonal_plan_id is not null;
+create index on contracts (origin_quote_id) where origin_quote_id is not null;
+create index on contracts (document_path) where document_path is not null;
+
+-- Members write drafts. Everything after that is the server's.
+alter table contracts enable row level security;
+create policy "staff read" on contracts for select using (user_id = any (array(select private.staff_of())));
+create policy "staff draft" on contracts for insert with check (user_id = any (array(select private.staff_of())));
+create policy "staff change drafts" on contracts for update
+  using (status = 'draft' and user_id = any (array(select private.staff_of())));
+create policy "staff delete drafts" on contracts for delete
+  using (status = 'draft' and user_id = any (array(select private.staff_of())));
+
+create trigger contracts_server_columns before insert on contracts
+  for each row execute function private.keep_server_columns(
+    'status', 'share_token', 'frozen_at', 'rendered', 'rendered_sha256', 'sent_at', 'sent_via', 'last_sent_at',
+    'send_count', 'viewed_at', 'signed_at', 'signed_name', 'signed_ip', 'signed_user_agent', 'cooling_off_ends_at',
+    'cooling_off_deadline', 'cancellation_notice', 'cancelled_at', 'cancelled_by', 'effective_end_date',
+    'created_at', 'updated_at');
+create trigger contracts_kept_columns before update on contracts
+  for each row execute function private.keep_server_columns(
+    'id', 'user_id', 'client_id', 'source', 'document_path', 'document_name',
+    'status', 'share_token', 'frozen_at', 'rendered', 'rendered_sha256', 'sent_at', 'sent_via', 'last_sent_at',
+    'send_count', 'viewed_at', 'signed_at', 'signed_name', 'signed_ip', 'signed_user_agent', 'cooling_off_ends_at',
+    'cooling_off_deadline', 'cancellation_notice', 'cancelled_at', 'cancelled_by', 'effective_end_date',
+    'created_at', 'updated_at');
+create trigger contracts_version before update on contracts
+  for each row execute function private.set_version();
+
+create table contract_events (
+  id bigint generated always as identity primary key,
+  contract_id uuid not null references contracts on delete cascade deferrable,
+  kind text not null,
+  channel text,
+  detail json not null default '{}',
+  created_at timestamptz not null default now()
+);
+create index on contract_events (contract_id, created_at);
+
+alter table contract_events enable row level security;
+create policy "staff read" on contract_events for select
+  using (exists (select from contracts where id = contract_id));
+
+/** Whether the business can write contracts: their terms follow the rules of the United States. */
+create function contracts_available() returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (
+    select from public.profiles where id = any (array(select private.staff_of())) and country = 'US'
+  )
+$$;
+
+insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types)
+  values ('contract-documents', 'contract-documents', false, 10485760, array['application/pdf']);
+
+-- A path holds BUSINESS/contracts/NAME.pdf. Nobody replaces a document: a client may have accepted it.
+create policy "staff read contract documents" on storage.objects for select using (
+  bucket_id = 'contract-documents' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+);
+create policy "staff add contract documents" on storage.objects for insert with check (
+  bucket_id = 'contract-documents' and split_part(name, '/', 2) = 'contracts'
+  and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+);
+create policy "staff remove documents of no sent contract" on storage.objects for delete using (
+  bucket_id = 'contract-documents' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+  and not exists (select from contracts where document_path = name and status <> 'draft')
+);
