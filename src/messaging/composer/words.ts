@@ -1,6 +1,9 @@
-import { shortDay } from '@/i18n/dates';
+import { shortDay, weekdayAndDate } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import { firstSelectedBooking } from '../notify/emailRules';
+import { HOURS_BEFORE, type PlanSummary, type SendLaterOption } from '../notify/sendLater';
 import type { ComposerClient, ComposerJob, Draft } from './types';
 
 // How the composer describes clients, visits and the messages that they will get.
@@ -68,3 +71,18 @@ export const contactKind = ({ channel }: Draft): string =>
 
 export const textPreview = ({ template, body }: Draft): string =>
   template === 'blank' ? t('phase6.blankHint') : body.trim();
+
+/** When the backend's texts go. Null when they all go at once, as asked, or none does. */
+export function sendTimeNote(
+  choice: SendLaterOption,
+  { times, firstLater }: PlanSummary,
+  clientCount: number,
+): string | null {
+  if (choice === 'now' || !times.length) return null;
+  if ((choice === 'before24' || choice === 'before48') && clientCount > 1) {
+    return t('sms.whenEachBefore', { hours: HOURS_BEFORE[choice] });
+  }
+  if (!firstLater) return t('sms.whenTooCloseNow');
+  const day = weekdayAndDate(firstLater.toPlainDate().toString(), getDateLocale());
+  return t('sms.whenGoes', { when: `${day}, ${formatAppointmentTime(firstLater.toPlainTime().toString())}` });
+}

@@ -1,9 +1,9 @@
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { t, tPlural } from '@/i18n/messages';
+import { Preview } from '../../ui/Preview';
 import { canSendEmail, openPropertyEmail, sendEmail } from '../sendEmail';
 import type { Draft, StepProps } from '../types';
-import { Preview } from '../../ui/Preview';
 import { Recipients } from '../ui/Recipients';
 import { bookingSummary, clientsPhrase, emailPreview, mailAppBody } from '../words';
 

@@ -1,9 +1,9 @@
 import { Button } from '@/app/ui/Button';
 import { Section } from '@/app/ui/Section';
 import { t } from '@/i18n/messages';
+import { TonedLine } from '../../ui/TonedLine';
 import { resultLines } from '../resultLines';
 import type { ComposerResult, Draft } from '../types';
-import { TonedLine } from '../../ui/TonedLine';
 
 interface Props {
   draft: Draft;

@@ -15,14 +15,14 @@ import { canSendLater } from '../../notify/sendLater';
 import { SendLaterPicker } from '../../notify/ui/SendLaterPicker';
 import { previewServerSms } from '../../serverSms';
 import type { ServerSmsStatus } from '../../serverSmsAnswers';
+import { Preview } from '../../ui/Preview';
+import { TonedLine } from '../../ui/TonedLine';
 import { chooseTemplate } from '../moves';
 import { openNextText, sendServerTexts } from '../sendTexts';
 import { offeredServerTemplate, type ServerRoute, serverRouteOf } from '../serverRoute';
 import type { Draft, StepProps } from '../types';
-import { Preview } from '../../ui/Preview';
 import { Recipients } from '../ui/Recipients';
-import { TonedLine } from '../../ui/TonedLine';
-import { nameOf, textPreview } from '../words';
+import { nameOf, sendTimeNote, textPreview } from '../words';
 
 export function TextSendStep({ status, ...props }: StepProps & { status: ServerSmsStatus | null }) {
   const { store, draft } = props;
@@ -92,7 +92,9 @@ function labelOr(label: string, { send, reachable }: Draft): string {
 
 function ByServer({ store, draft, route }: StepProps & { route: ServerRoute }) {
   const { plans, status } = route;
+  const texts = useTextStyles();
   const count = draft.reachable.length;
+  const note = sendTimeNote(draft.sendLater, plans, count);
   const label = tPlural(plans.firstLater || plans.problem ? 'sms.scheduleButton' : 'sms.sendButton', count);
   return (
     <>
@@ -101,12 +103,13 @@ function ByServer({ store, draft, route }: StepProps & { route: ServerRoute }) {
           choice={draft.sendLater}
           picked={draft.picked}
           plans={plans}
-          clientCount={count}
           lastVisitDay={route.lastVisitDay}
           now={route.now}
           warnsOfSoftHours={status.country === 'AU'}
           onChange={(sendLater, picked) => store.set({ sendLater, picked })}
-        />
+        >
+          {note ? <Text style={texts.body}>{note}</Text> : null}
+        </SendLaterPicker>
       ) : null}
       <InlineError message={draft.error} />
       <Button

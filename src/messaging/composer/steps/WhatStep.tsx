@@ -9,11 +9,11 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { MOST_MESSAGE_LETTERS, MOST_NOTE_LETTERS } from '../../../../supabase/functions/_shared/mail/wire';
+import { Preview } from '../../ui/Preview';
 import { chooseTemplate, goToStep } from '../moves';
 import { saveTemplate } from '../saveTemplate';
 import { isSavable, offeredTemplates, TEMPLATE_LABELS } from '../templates';
 import { type Draft, STEP, type StepProps } from '../types';
-import { Preview } from '../../ui/Preview';
 import { bookingPreview, emailPreview, senderName, textPreview } from '../words';
 
 export function WhatStep({ store, draft }: StepProps) {

@@ -9,11 +9,11 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { filterClientsByQuery } from '@/clients/details/clientSearch';
 import { t, tPlural } from '@/i18n/messages';
 import { wasNotified } from '../../notify/emailRules';
+import { TonedLine } from '../../ui/TonedLine';
 import { openEditor } from '../contact';
 import { chooseAudience, chooseChannel, goToStep } from '../moves';
 import { type ComposerAudience, type ComposerChannel, type Draft, STEP, type StepProps } from '../types';
 import { TickList } from '../ui/TickList';
-import { TonedLine } from '../../ui/TonedLine';
 import { contactKind, MOST_LISTED, nameOf, runDateLabel, visitWords } from '../words';
 
 const MOST_TO_PICK_FROM = 100;

@@ -2,9 +2,9 @@ import { Text } from 'react-native';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
+import { TonedLine } from '../../ui/TonedLine';
 import type { Draft } from '../types';
 import { MOST_LISTED, nameOf } from '../words';
-import { TonedLine } from '../../ui/TonedLine';
 
 /** To whom the message is about to go, and how many are left out. */
 export function Recipients({ headline, draft }: { headline: string; draft: Draft }) {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import type { Temporal } from 'temporal-polyfill';
 import { Chip, ChipRow } from '@/app/ui/Chip';
@@ -6,12 +7,9 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { normalizeClockInput } from '@/core/businessDay';
-import { shortDay, weekdayAndDate } from '@/i18n/dates';
-import { getDateLocale } from '@/i18n/locale';
+import { shortDay } from '@/i18n/dates';
 import { t, tPlural } from '@/i18n/messages';
-import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import {
-  HOURS_BEFORE,
   next8am,
   outsideSoftHours,
   type PickedTime,
@@ -26,22 +24,22 @@ interface Props {
   picked: PickedTime;
   /** What the choice comes to for the visits. */
   plans: PlanSummary;
-  clientCount: number;
   lastVisitDay: string | null;
   /** In the business's zone. */
   now: Temporal.ZonedDateTime;
   /** For countries where the backend holds no text back at night. */
   warnsOfSoftHours: boolean;
   onChange: (choice: SendLaterOption, picked: PickedTime) => void;
+  /** Says when the messages go. */
+  children?: ReactNode;
 }
 
-/** When booking texts go. */
+/** When booking notices go. */
 export function SendLaterPicker(props: Props) {
   const { choice, picked, plans, now, onChange } = props;
   const texts = useTextStyles();
   const zone = now.timeZoneId;
   const days = pickerDays(props.lastVisitDay, zone, now);
-  const note = noteOf(props);
   const times = choice === 'now' ? [null] : plans.times;
   const mayDisturb =
     props.warnsOfSoftHours && choice !== 'next8' && times.some((at) => outsideSoftHours(at ?? now, zone));
@@ -87,7 +85,7 @@ export function SendLaterPicker(props: Props) {
           />
         </>
       ) : null}
-      {note ? <Text style={texts.body}>{note}</Text> : null}
+      {props.children}
       {plans.problem ? (
         <InlineError message={t(`sms.whenProblem.${plans.problem}`)} />
       ) : plans.leftOut ? (
@@ -108,14 +106,4 @@ export function SendLaterPicker(props: Props) {
 function labelOf(option: SendLaterOption, now: Temporal.ZonedDateTime): string {
   if (option !== 'next8') return t(`sms.when.${option}`);
   return t(next8am(now.timeZoneId, now).day === now.day ? 'sms.whenToday8' : 'sms.whenTomorrow8');
-}
-
-function noteOf({ choice, plans: { times, firstLater }, clientCount }: Props): string | null {
-  if (choice === 'now' || !times.length) return null;
-  if ((choice === 'before24' || choice === 'before48') && clientCount > 1) {
-    return t('sms.whenEachBefore', { hours: HOURS_BEFORE[choice] });
-  }
-  if (!firstLater) return t('sms.whenTooCloseNow');
-  const day = weekdayAndDate(firstLater.toPlainDate().toString(), getDateLocale());
-  return t('sms.whenGoes', { when: `${day}, ${formatAppointmentTime(firstLater.toPlainTime().toString())}` });
 }
