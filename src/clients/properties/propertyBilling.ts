@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import {
@@ -20,6 +21,7 @@ export interface PropertyBilling extends BillingColumns {
 export const PROPERTY_BILLING_SELECT =
   'id, client_id, billing_name, invoice_email, invoice_delivery, pass_fees, autopay_enabled, phones, emails';
 
+const IDS_PER_READ = 100;
 const BILLING_COLUMN = /billing_name|invoice_email|invoice_delivery|pass_fees|autopay_enabled|phones|emails/i;
 
 export class PropertyBillingUnavailable extends Error {
@@ -52,16 +54,31 @@ export async function hasBillingColumns(): Promise<boolean> {
   }
 }
 
-/** Null when the property is billed as its client is. Raises rather than guess: the invoice would go astray. */
-export async function loadPropertyBillingStrict(propertyId?: string | null): Promise<PropertyBilling | null> {
-  if (!PROPERTY_BILLING_ENABLED || !propertyId) return null;
+const isBilledApart = (row: PropertyBilling): boolean =>
+  hasPropertyBilling(row) || !propertyAllowsAutopay(row) || !!row.phones || !!row.emails;
+
+/**
+ * Of the properties that aren't billed as their clients are, by id. Raises rather than guess: the invoice would
+ * go astray.
+ */
+export async function loadPropertyBillings(
+  propertyIds: readonly string[],
+): Promise<Map<string, PropertyBilling>> {
+  if (!PROPERTY_BILLING_ENABLED) return new Map();
+  const reads = piecesOf(propertyIds, IDS_PER_READ).map((ids) => dataOf(billingRows().in('id', ids)));
   try {
-    const row = await dataOf(billingRows().eq('id', propertyId).maybeSingle());
-    return hasPropertyBilling(row) || !propertyAllowsAutopay(row) || row?.phones || row?.emails ? row : null;
+    const rows = (await Promise.all(reads)).flat();
+    return new Map(rows.filter(isBilledApart).map((row) => [row.id, row]));
   } catch (failure) {
-    if (isMissingBillingColumns(failure)) return null;
+    if (isMissingBillingColumns(failure)) return new Map();
     throw unavailable(failure);
   }
+}
+
+/** Null when the property is billed as its client is. Raises when it can't be read. */
+export async function loadPropertyBillingStrict(propertyId?: string | null): Promise<PropertyBilling | null> {
+  if (!propertyId) return null;
+  return (await loadPropertyBillings([propertyId])).get(propertyId) ?? null;
 }
 
 export const loadPropertyBilling = (propertyId?: string | null): Promise<PropertyBilling | null> =>
