@@ -50,16 +50,6 @@ export async function fetchSeasonalClientIds(businessId: string): Promise<string
     .flatMap(({ client_id }) => client_id ?? []);
 }
 
-export const fetchProfile = async (businessId: string) =>
-  dataOf(
-    getClient()
-      .from('profiles')
-      .select('business_name, message_templates, default_start_time, home_lat, home_lng, tzid')
-      .eq('id', businessId)
-      .maybeSingle(),
-    ONE_ROW_MS,
-  );
-
 export async function updateContact(
   businessId: string,
   clientId: string,

@@ -1,12 +1,12 @@
 import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { daysFrom } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { wasNotified } from '../notify/emailRules';
-import { fetchRunVisits } from '../notify/notifyData';
-import { buildNotifyClientTimes, type TimedVisit } from '../notify/visitTimes';
-import { fetchClients, fetchJobs, fetchProfile, fetchSeasonalClientIds } from './composerData';
+import { fetchProfile, fetchRunVisits } from '../notify/notifyData';
+import { timesFrom } from '../notify/visitTimes';
+import { fetchClients, fetchJobs, fetchSeasonalClientIds } from './composerData';
 import { idsOf } from './reach';
 import type { ComposerJob, ComposerStore, Draft } from './types';
 
@@ -22,7 +22,7 @@ export async function loadComposerData(store: ComposerStore): Promise<void> {
   store.set(data ? { ...data, ...ticksFor(data.jobs, store.get()), load: 'loaded' } : { load: 'failed' });
 }
 
-async function readAll({ options, runDate, weekEnd }: Draft) {
+async function readAll({ options, runDate }: Draft) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
   // Messages can go without the seasons and the profile.
@@ -30,7 +30,7 @@ async function readAll({ options, runDate, weekEnd }: Draft) {
     fetchClients(businessId, options.clientId),
     fetchJobs(businessId, options),
     loadPropertyBillingStrict(options.propertyId),
-    fetchRunVisits(businessId, runDate, weekEnd),
+    fetchRunVisits(businessId, daysFrom(runDate, 7)),
     options.clientId ? [] : fetchSeasonalClientIds(businessId).catch(() => []),
     fetchProfile(businessId).catch(() => null),
   ]);
@@ -40,7 +40,7 @@ async function readAll({ options, runDate, weekEnd }: Draft) {
     billing,
     runs,
     seasonalClientIds: new Set(seasonalClientIds),
-    etas: profile ? etasOf(runs, profile) : {},
+    etas: profile ? etasIn(timesFrom(runs, profile)) : {},
     ...(profile && {
       businessName: profile.business_name || t('phase6.serverBusinessFallback'),
       savedTexts: normalizeMessageTemplates(profile.message_templates),
@@ -48,13 +48,8 @@ async function readAll({ options, runDate, weekEnd }: Draft) {
   };
 }
 
-type Profile = NonNullable<Awaited<ReturnType<typeof fetchProfile>>>;
-
-function etasOf(runs: TimedVisit[], { default_start_time, home_lat, home_lng, tzid }: Profile) {
-  const home = { lat: home_lat, lng: home_lng };
-  const times = buildNotifyClientTimes(runs, default_start_time || DEFAULT_DAY_START, home, tzid);
-  return Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
-}
+const etasIn = (times: ReturnType<typeof timesFrom>) =>
+  Object.fromEntries([...times].flatMap(([id, { time }]) => (time ? [[id, time]] : [])));
 
 /** Ticks the visits that are new to the list. What the user has unticked stays so when it is loaded again. */
 function ticksFor(jobs: ComposerJob[], before: Draft) {

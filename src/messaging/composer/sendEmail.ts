@@ -1,17 +1,15 @@
-import { loadPropertyBillingStrict } from '@/clients/properties/propertyBilling';
+import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
 import { piecesOf } from '@/core/piecesOf';
 import { t, tPlural } from '@/i18n/messages';
 import { links } from '@/platform/links';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
-import { recordQueuedEmail } from '../notify/deviceHistory';
+import { queueForAll } from '../notify/bulkEmail';
 import { canQueueEmail, needsPropertyEmailHandoff, wasNotified } from '../notify/emailRules';
-import { queueBookingEmails, queueBulkEmail } from '../notify/notifyData';
+import { queueBookingEmails } from '../notify/notifyData';
 import { idsOf } from './reach';
 import { confirmSend, emptyResult, showResult } from './sending';
 import type { ComposerResult, ComposerStore, Draft } from './types';
 import { clientsPhrase, mailAppBody, senderName } from './words';
-
-const PROPERTIES_AT_A_TIME = 20;
 
 export const canSendEmail = ({
   template,
@@ -48,16 +46,11 @@ export async function sendEmail(store: ComposerStore): Promise<void> {
 /** False when a visit is at a property with a contact of its own, to whom the queue can't write. */
 async function goToTheClientsThemselves({ bookingsToSend, clientsById }: Draft): Promise<boolean> {
   const propertyIds = new Set(bookingsToSend.flatMap(({ property_id }) => property_id ?? []));
-  for (const ids of piecesOf([...propertyIds], PROPERTIES_AT_A_TIME)) {
-    const billings = await Promise.all(ids.map((id) => loadPropertyBillingStrict(id)));
-    const hasOwnContact = bookingsToSend.some(({ client_id, property_id }) => {
-      const client = clientsById.get(client_id ?? '');
-      const billing = billings.find((each) => each?.id === property_id);
-      return client && needsPropertyEmailHandoff(client, property_id, billing, false);
-    });
-    if (hasOwnContact) return false;
-  }
-  return true;
+  const billings = await loadPropertyBillings([...propertyIds]);
+  return !bookingsToSend.some(({ client_id, property_id }) => {
+    const client = clientsById.get(client_id ?? '');
+    return client && needsPropertyEmailHandoff(client, property_id, billings.get(property_id ?? ''), false);
+  });
 }
 
 /** Null for a single e-mail that tells something new. */
@@ -97,20 +90,8 @@ async function queueBookings(draft: Draft): Promise<ComposerResult> {
 }
 
 async function queueMessage(draft: Draft): Promise<ComposerResult> {
-  const result = emptyResult(draft);
-  for (const clientIds of piecesOf([...idsOf(draft.recipients)], MOST_IN_BATCH)) {
-    try {
-      const queued = await queueBulkEmail(clientIds, draft.body.trim());
-      result.queued += queued;
-      // The answer doesn't say whom it left out, so a short batch marks nobody.
-      if (queued < clientIds.length) result.unconfirmed += clientIds.length - queued;
-      else await Promise.all(clientIds.map(recordQueuedEmail));
-    } catch {
-      result.failed += clientIds.length;
-      result.failedIds.push(...clientIds);
-    }
-  }
-  return result;
+  const sent = await queueForAll([...idsOf(draft.recipients)], draft.body);
+  return { ...emptyResult(draft), ...sent, failed: sent.failedIds.length };
 }
 
 /** Opens the phone's mail app, addressed to the property's own contact. */

@@ -5,7 +5,8 @@ import { openSMS } from '../handOff';
 import { recordTextHandoff } from '../notify/deviceHistory';
 import { rememberTextTemplate, textBodyFor } from '../notify/quickText';
 import { reasonOfRefusal, sendAfterOf } from '../notify/sendLater';
-import { fetchServerSmsStatus, mayHaveGone, newIdempotencyKey, sendServerSms } from '../serverSms';
+import { sendServerText, type ServerTextOutcome } from '../notify/serverText';
+import { fetchServerSmsStatus, newIdempotencyKey } from '../serverSms';
 import type { ServerSmsStatus } from '../serverSmsAnswers';
 import { confirmSend, emptyResult, showResult } from './sending';
 import { planFor, type PlannedText, serverRouteOf } from './serverRoute';
@@ -36,7 +37,7 @@ export async function sendServerTexts(store: ComposerStore, status: ServerSmsSta
   for (const { id } of draft.reachable) {
     const outcome = await sendOne(planFor(draft, route.template, id, now), `${batchKey}:${id}`);
     if (typeof outcome === 'string') {
-      result[outcome] += 1;
+      result[COUNTS[outcome]] += 1;
     } else {
       result.serverRefused[outcome.reason] = (result.serverRefused[outcome.reason] ?? 0) + 1;
       result.failedIds.push(id);
@@ -46,18 +47,17 @@ export async function sendServerTexts(store: ComposerStore, status: ServerSmsSta
   await fetchServerSmsStatus(true); // for the credits that are left
 }
 
-type Outcome = 'serverSent' | 'serverScheduled' | 'serverHeld' | 'serverWaiting' | { reason: string };
+const COUNTS = {
+  sent: 'serverSent',
+  scheduled: 'serverScheduled',
+  held: 'serverHeld',
+  waiting: 'serverWaiting',
+} as const;
 
-async function sendOne(text: PlannedText | null, idempotencyKey: string): Promise<Outcome> {
+async function sendOne(text: PlannedText | null, idempotencyKey: string): Promise<ServerTextOutcome> {
   if (!text) return { reason: 'no_booking' };
   if ('refused' in text.plan) return { reason: reasonOfRefusal(text.plan.refused) };
-  const sendAfter = sendAfterOf(text.plan.at);
-  const answer = await sendServerSms({ ...text.request, sendAfter, idempotencyKey });
-  // The words for "network" say to try again, and the next try has a new key: the client could get it twice.
-  if (!answer.ok) return { reason: mayHaveGone(answer.error) ? 'unconfirmed' : answer.error };
-  if (answer.awaitingCredits) return 'serverWaiting';
-  if (answer.status === 'scheduled') return sendAfter ? 'serverScheduled' : 'serverHeld';
-  return 'serverSent';
+  return sendServerText({ ...text.request, sendAfter: sendAfterOf(text.plan.at), idempotencyKey });
 }
 
 /** Hands the next client's text to the phone's own app, where the user sends it. */

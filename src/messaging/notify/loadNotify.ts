@@ -1,4 +1,19 @@
+import { loadPropertyBillings } from '@/clients/properties/propertyBilling';
+import { daysFrom } from '@/core/businessDay';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import {
+  type MessageTemplateMap,
+  normalizeMessageTemplates,
+} from '../../../supabase/functions/_shared/templates/templateTypes';
+import { needsPropertyEmailHandoff } from './emailRules';
+import { fetchClients, fetchProfile, fetchRunVisits, fetchVisits } from './notifyData';
 import type { NotifyClient, NotifyVisit } from './types';
+import { businessZoneFor } from './visitRules';
+import { type NotifyClientTime, timesFrom } from './visitTimes';
+
+/** How far ahead the upcoming visits are listed, today included. */
+export const UPCOMING_DAYS = 14;
 
 export interface NotifyLoad {
   visits: NotifyVisit[];
@@ -9,8 +24,8 @@ export interface NotifyLoad {
   profile?: {
     zone: string;
     businessName: string;
-    /** The texts that the business has worded itself, by template. */
-    savedTemplates: Record<string, string>;
+    /** The texts that the business has worded itself. */
+    savedTemplates: MessageTemplateMap;
   };
 }
 
@@ -23,7 +38,103 @@ export interface NotifyQuery {
   today: string;
 }
 
+type VisitRow = Awaited<ReturnType<typeof fetchRunVisits>>[number];
+type ClientRow = Awaited<ReturnType<typeof fetchClients>>[number];
+
 /** What the notify wizard lists. Throws when a list couldn't be read whole. */
 export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
-  throw new Error(`Not built yet: ${query.today}`);
+  const { businessId, clientsMode, today } = query;
+  if (!businessId) throw new Error('Not signed in');
+  const movedIds = clientsMode ? undefined : query.jobIds;
+  const [{ rows, runs }, clientRows, profile] = await Promise.all([
+    movedIds ? readMoved(businessId, movedIds) : readUpcoming(businessId, today),
+    fetchClients(businessId),
+    fetchProfile(businessId).catch(() => null), // the visits can be told without their times
+  ]);
+
+  const clients = new Map(clientRows.map((client) => [client.id, client]));
+  const times = profile ? timesFrom(runs, profile) : new Map<string, NotifyClientTime>();
+  const hasSiteEmail = await siteEmailCheck(rows);
+  const visits = rows.flatMap((row) => {
+    const client = clients.get(row.client_id ?? '');
+    return client && row.scheduled_date
+      ? visitOf(row, row.scheduled_date, client, times.get(row.id), hasSiteEmail(row, client))
+      : [];
+  });
+  return {
+    visits,
+    clients: clientsWith(clientRows, visits),
+    ticked: movedIds ? visits.map(({ jobId }) => jobId) : [],
+    ...(profile && {
+      profile: {
+        zone: businessZoneFor(profile.tzid, getCachedCountry()),
+        businessName: profile.business_name || t('phase6.serverBusinessFallback'),
+        savedTemplates: normalizeMessageTemplates(profile.message_templates),
+      },
+    }),
+  };
+}
+
+/** The visits to list, and the whole runs that they are part of. */
+async function readUpcoming(businessId: string, today: string) {
+  const runs = await fetchRunVisits(businessId, daysFrom(today, UPCOMING_DAYS));
+  return { rows: runs.filter(({ status }) => status === 'pending'), runs };
+}
+
+async function readMoved(businessId: string, jobIds: readonly string[]) {
+  const rows = await fetchVisits(businessId, jobIds);
+  const days = new Set(rows.flatMap(({ scheduled_date }) => scheduled_date ?? []));
+  return { rows, runs: await fetchRunVisits(businessId, [...days]) };
+}
+
+/** Whether a visit's e-mails go to a contact of its property, or might. */
+async function siteEmailCheck(rows: readonly VisitRow[]) {
+  const propertyIds = new Set(rows.flatMap(({ property_id }) => property_id ?? []));
+  const billings = await loadPropertyBillings([...propertyIds]).catch(() => null);
+  return ({ property_id }: VisitRow, client: ClientRow): boolean =>
+    needsPropertyEmailHandoff(client, property_id, billings?.get(property_id ?? ''), !billings);
+}
+
+const nameOf = ({ name }: ClientRow): string => name || t('clients.unnamed');
+const contactOf = ({ email, phone, use_whatsapp }: ClientRow) => ({
+  email,
+  phone,
+  useWhatsapp: use_whatsapp === true,
+});
+
+const visitOf = (
+  row: VisitRow,
+  date: string,
+  client: ClientRow,
+  arrival: NotifyClientTime | undefined,
+  siteEmail: boolean,
+): NotifyVisit => ({
+  jobId: row.id,
+  clientId: client.id,
+  name: nameOf(client),
+  date,
+  address: row.location_address?.trim() || client.address_text?.trim() || null,
+  eta: arrival?.time ?? null,
+  etaExact: !!arrival?.time && arrival.exact,
+  service: row.service_type ?? '',
+  runOrder: row.sort_order ?? 0,
+  ...contactOf(client),
+  siteEmail,
+  confirmedAt: row.confirmation_sent_at,
+  emailStatus: row.email_status,
+});
+
+function clientsWith(rows: readonly ClientRow[], visits: readonly NotifyVisit[]): NotifyClient[] {
+  const nextVisits = new Map<string, string>();
+  for (const { clientId, date } of visits) {
+    const known = nextVisits.get(clientId);
+    if (!known || date < known) nextVisits.set(clientId, date);
+  }
+  return rows.map((client) => ({
+    clientId: client.id,
+    name: nameOf(client),
+    address: client.address_text?.trim() || null,
+    ...contactOf(client),
+    nextVisit: nextVisits.get(client.id) ?? null,
+  }));
 }

@@ -1,43 +1,76 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
-import { replyOf } from '@/core/net';
+import { dataOf, replyOf } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
 import {
+  type BatchNotifyPreview,
   type BatchNotifyRequest,
   type BulkEmailRequest,
   RECENTLY_CONFIRMED,
 } from '../../../supabase/functions/_shared/mail/wire';
-import type { TimedVisit } from './visitTimes';
 
+const PROFILE_MS = 8000;
 const QUEUE_MS = 30_000;
+const PREVIEW_MS = 15_000;
+const IDS_PER_READ = 100;
+
+const jobsOf = (businessId: string) =>
+  getClient()
+    .from('jobs')
+    .select(
+      `id, client_id, scheduled_date, status, confirmation_sent_at, email_status, service_type, property_id,
+       location_address, sort_order, created_at, duration_minutes, lat, lng, fixed_start_time, assigned_to,
+       started_at, completed_at, clients(lat, lng)`,
+    )
+    .eq('user_id', businessId)
+    .not('archived', 'is', true);
 
 /** The whole runs of those days, each visit at the place where it is worked. */
-export async function fetchRunVisits(
-  businessId: string,
-  firstDay: string,
-  lastDay: string,
-): Promise<TimedVisit[]> {
+export async function fetchRunVisits(businessId: string, days: readonly string[]) {
+  if (!days.length) return [];
   const rows = await readAllPages(() =>
-    getClient()
-      .from('jobs')
-      .select(
-        `id, scheduled_date, sort_order, created_at, duration_minutes, property_id, lat, lng, fixed_start_time,
-         assigned_to, status, started_at, completed_at, clients(lat, lng)`,
-      )
-      .eq('user_id', businessId)
-      .not('archived', 'is', true)
+    jobsOf(businessId)
       .not('status', 'in', '(washed_out,skipped)')
-      .gte('scheduled_date', firstDay)
-      .lte('scheduled_date', lastDay)
+      .in('scheduled_date', days)
       .order('scheduled_date')
       .order('id'),
   );
-  return rows.map(({ clients: client, property_id, ...visit }) => ({
+  return rows.map(({ clients: client, ...visit }) => ({
     ...visit,
-    lat: (property_id ? visit.lat : null) ?? client?.lat,
-    lng: (property_id ? visit.lng : null) ?? client?.lng,
+    lat: (visit.property_id ? visit.lat : null) ?? client?.lat,
+    lng: (visit.property_id ? visit.lng : null) ?? client?.lng,
   }));
 }
+
+/** Whatever their day and status. */
+export async function fetchVisits(businessId: string, jobIds: readonly string[]) {
+  const reads = piecesOf([...new Set(jobIds)], IDS_PER_READ).map((ids) =>
+    dataOf(jobsOf(businessId).in('id', ids).order('id')),
+  );
+  return (await Promise.all(reads)).flat();
+}
+
+export const fetchClients = (businessId: string) =>
+  readAllPages(() =>
+    getClient()
+      .from('clients')
+      .select('id, name, address_text, email, phone, use_whatsapp')
+      .eq('user_id', businessId)
+      .not('archived', 'is', true)
+      .order('id'),
+  );
+
+/** What notices need of the business. */
+export const fetchProfile = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('business_name, message_templates, default_start_time, home_lat, home_lng, tzid')
+      .eq('id', businessId)
+      .maybeSingle(),
+    PROFILE_MS,
+  );
 
 const BulkAnswer = z.object({ success: z.literal(true), sent: z.number().positive() });
 
@@ -53,6 +86,8 @@ export async function queueBulkEmail(clientIds: string[], message: string): Prom
 const BookingAnswer = z.object({
   success: z.literal(true),
   queued: z.int().min(0),
+  /** Missing from a backend that holds no e-mails for a time. */
+  scheduled: z.int().min(0).optional().catch(undefined),
   message: z.unknown().optional(),
 });
 
@@ -63,6 +98,18 @@ export async function queueBookingEmails(body: BatchNotifyRequest) {
   if (!answer || answer.queued > body.jobIds.length) throw new Error('Booking emails were not acknowledged');
   return {
     queued: answer.queued,
+    scheduled: answer.scheduled,
     wereRecentlyNotified: !answer.queued && answer.message === RECENTLY_CONFIRMED,
   };
+}
+
+const PreviewAnswer = z.object({ preview: z.object({ subject: z.string(), text: z.string() }) });
+
+/** A visit's booking e-mail as its client would get it. Null when the backend doesn't tell. */
+export async function previewBookingEmail(
+  body: BatchNotifyRequest,
+): Promise<BatchNotifyPreview['preview'] | null> {
+  const call = getClient().functions.invoke('batch-notify', { body: { ...body, preview: true } });
+  const reply = await replyOf(call, PREVIEW_MS).catch(() => null);
+  return PreviewAnswer.safeParse(reply).data?.preview ?? null;
 }

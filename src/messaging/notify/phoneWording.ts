@@ -2,6 +2,7 @@ import { getCachedCountry } from '@/core/identity';
 import { shortDay } from '@/i18n/dates';
 import { formatAppointmentTime } from '@/scheduling/appointmentTime';
 import { clientDateLocaleTag } from '../../../supabase/functions/_shared/templates/dates';
+import type { MessageTemplateMap } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { renderSavedBookingText, renderSavedDayBeforeText } from './savedTexts';
 import type { MessageKind, NotifyVisit } from './types';
 
@@ -9,8 +10,8 @@ import type { MessageKind, NotifyVisit } from './types';
 export interface Wording {
   ownWords: string;
   businessName: string;
-  /** The texts that the business has worded itself, by template. */
-  savedTemplates: Record<string, string>;
+  /** The texts that the business has worded itself. */
+  savedTemplates: MessageTemplateMap;
 }
 
 /** "9:30 AM", or "~9:30 AM" for an estimate. Null without a time. */

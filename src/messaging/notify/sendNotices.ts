@@ -1,6 +1,27 @@
-import type { Wording } from './phoneWording';
-import type { PickedTime, SendLaterOption } from './sendLater';
+import { refusalOf } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
+import { nowIn } from '@/scheduling/clock';
+import { BAD_SEND_TIME, MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
+import type { SmsTemplate } from '../../../supabase/functions/_shared/sms/wire';
+import { openSMS } from '../handOff';
+import { fetchServerSmsStatus, newIdempotencyKey } from '../serverSms';
+import { queueForAll } from './bulkEmail';
+import { recordTextHandoff } from './deviceHistory';
+import { queueBookingEmails } from './notifyData';
+import { phoneWording, type Wording } from './phoneWording';
+import { type PickedTime, reasonOfRefusal, sendAfterOf, type SendLaterOption } from './sendLater';
+import { sendServerText } from './serverText';
 import type { Channel, MessageKind, NotifyClient, NotifyOutcome, NotifyVisit, PhoneText } from './types';
+import {
+  canEmail,
+  canText,
+  emailOffered,
+  firstPerClient,
+  planVisits,
+  serverTemplateFor,
+  sortClients,
+  sortVisits,
+} from './visitRules';
 
 /** What the user has chosen in the notify wizard. */
 export interface NoticePlan extends Wording {
@@ -26,11 +47,148 @@ export interface NoticesSent {
   phoneTexts: PhoneText[];
 }
 
+/** `sendAfter` is null for a notice that goes at once. */
+type Notice = NotifyVisit & { sendAfter: string | null };
+
+/** Sends the texts and e-mails of the plan. A message that fails is counted, and doesn't stop the next. */
 export async function sendNotices(plan: NoticePlan): Promise<NoticesSent> {
-  throw new Error(`Not built yet: ${plan.kind}`);
+  const { kind, channel } = plan;
+  const outcome = emptyOutcome();
+  const notices = noticesOf(plan, outcome);
+  const template = plan.isServerRoute ? serverTemplateFor(kind) : null;
+  const areTextsChosen = channel !== 'email';
+  const phoneTexts = areTextsChosen && !template ? phoneTextsOf(plan, notices) : [];
+
+  if (areTextsChosen && template) await sendTexts(notices.filter(canText), template, outcome);
+  if (channel !== 'sms' && emailOffered(kind)) {
+    if (kind === 'own') await emailOwnWords(plan, notices, outcome);
+    else await emailNotices(plan, notices.filter(canEmail), outcome);
+  }
+  return { outcome, phoneTexts };
 }
 
+const emptyOutcome = (): NotifyOutcome => ({
+  textsSent: 0,
+  textsScheduled: 0,
+  textsHeld: 0,
+  textsWaiting: 0,
+  textsRefused: new Map(),
+  emailsQueued: 0,
+  emailsScheduled: 0,
+  emailsNotQueued: 0,
+  emailsUnknown: 0,
+  emailsWentNow: false,
+  emailsBadTime: false,
+  emailFailed: false,
+});
+
+function countRefused({ textsRefused }: NotifyOutcome, reason: string): void {
+  textsRefused.set(reason, (textsRefused.get(reason) ?? 0) + 1);
+}
+
+/** Planned anew: a time may have passed since the user chose it. */
+function noticesOf({ visits, kind, choice, picked, zone }: NoticePlan, outcome: NotifyOutcome): Notice[] {
+  const sorted = sortVisits(visits, 'chronological');
+  const plans = planVisits(sorted, kind, choice, picked, zone, nowIn(zone));
+  return sorted.flatMap((visit, index) => {
+    const visitPlan = plans[index]!;
+    if ('at' in visitPlan) return { ...visit, sendAfter: sendAfterOf(visitPlan.at) };
+    countRefused(outcome, reasonOfRefusal(visitPlan.refused));
+    return [];
+  });
+}
+
+function phoneTextsOf(plan: NoticePlan, notices: readonly Notice[]): PhoneText[] {
+  const textFor = ({ clientId, name, phone, useWhatsapp }: NotifyVisit | NotifyClient, text: string) => ({
+    clientId,
+    name,
+    phone: phone ?? '',
+    text,
+    whatsapp: useWhatsapp,
+  });
+  if (plan.kind !== 'own') {
+    return notices.filter(canText).map((visit) => textFor(visit, phoneWording(visit, plan.kind, plan)));
+  }
+  const clients = firstPerClient([...sortClients(plan.clients, 'az'), ...notices]);
+  return clients.filter(canText).map((client) => textFor(client, plan.ownWords.trim()));
+}
+
+const TEXT_COUNTS = {
+  sent: 'textsSent',
+  scheduled: 'textsScheduled',
+  held: 'textsHeld',
+  waiting: 'textsWaiting',
+} as const;
+
+/** One after another, so that the credits run out in the order of the visits. */
+async function sendTexts(
+  notices: readonly Notice[],
+  template: SmsTemplate,
+  outcome: NotifyOutcome,
+): Promise<void> {
+  const batchKey = newIdempotencyKey();
+  for (const { clientId, jobId, eta, sendAfter } of notices) {
+    const idempotencyKey = `${batchKey}:${jobId}`;
+    const sent = await sendServerText({ clientId, template, jobId, eta, sendAfter, idempotencyKey });
+    if (typeof sent === 'string') outcome[TEXT_COUNTS[sent]] += 1;
+    else countRefused(outcome, sent.reason);
+  }
+  void fetchServerSmsStatus(true); // for the credits that are left
+}
+
+async function emailOwnWords(
+  { clients, ownWords }: NoticePlan,
+  notices: readonly Notice[],
+  outcome: NotifyOutcome,
+): Promise<void> {
+  const recipients = firstPerClient([...clients, ...notices].filter(canEmail));
+  const clientIds = recipients.map(({ clientId }) => clientId);
+  const { queued, unconfirmed, failedIds } = await queueForAll(clientIds, ownWords);
+  outcome.emailsQueued = queued;
+  outcome.emailsUnknown = unconfirmed;
+  outcome.emailFailed = failedIds.length > 0;
+}
+
+async function emailNotices(
+  { kind, previousDates }: NoticePlan,
+  notices: readonly Notice[],
+  outcome: NotifyOutcome,
+): Promise<void> {
+  const request = {
+    customNote: '',
+    etas: byJobId(notices, ({ eta }) => eta),
+    ...(kind === 'reschedule' && { isReschedule: true, previousDates }),
+  };
+  for (const batch of piecesOf(notices, MOST_IN_BATCH)) {
+    const isTimed = batch.some(({ sendAfter }) => sendAfter);
+    try {
+      const { queued, scheduled } = await queueBookingEmails({
+        ...request,
+        jobIds: batch.map(({ jobId }) => jobId),
+        ...(isTimed && { sendAfter: byJobId(batch, ({ sendAfter }) => sendAfter) }),
+      });
+      outcome.emailsQueued += queued;
+      outcome.emailsScheduled += scheduled ?? 0;
+      outcome.emailsNotQueued += batch.length - queued;
+      if (isTimed && queued && scheduled === undefined) outcome.emailsWentNow = true;
+    } catch (failure) {
+      const isBadTime = refusalOf(failure)?.message === BAD_SEND_TIME;
+      outcome[isBadTime ? 'emailsNotQueued' : 'emailsUnknown'] += batch.length;
+      if (isBadTime) outcome.emailsBadTime = true;
+    }
+  }
+}
+
+const byJobId = (notices: readonly Notice[], valueOf: (notice: Notice) => string | null) =>
+  Object.fromEntries(
+    notices.flatMap((notice) => {
+      const value = valueOf(notice);
+      return value ? [[notice.jobId, value]] : [];
+    }),
+  );
+
 /** Hands a text to the phone's own app, where the user sends it. */
-export async function openPhoneText(text: PhoneText): Promise<void> {
-  throw new Error(`Not built yet: ${text.name}`);
+export async function openPhoneText({ clientId, phone, text, whatsapp }: PhoneText): Promise<void> {
+  void recordTextHandoff(clientId, text);
+  await openSMS(phone, text, '', whatsapp);
 }

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import { minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
@@ -36,6 +36,20 @@ export function buildNotifyClientTimes(
   }
   return times;
 }
+
+type RunStart = Pick<Row<'profiles'>, 'default_start_time' | 'home_lat' | 'home_lng' | 'tzid'>;
+
+/** The same for runs that begin as the business has set it. */
+export const timesFrom = (
+  visits: readonly TimedVisit[],
+  { default_start_time, home_lat, home_lng, tzid }: RunStart,
+): Map<string, NotifyClientTime> =>
+  buildNotifyClientTimes(
+    visits,
+    default_start_time || DEFAULT_DAY_START,
+    { lat: home_lat, lng: home_lng },
+    tzid,
+  );
 
 /** There is one run for each day and worker. Unassigned visits are the owner's. */
 export const runKeyOf = (visit: TimedVisit): string => `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
