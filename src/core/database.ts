@@ -1446,6 +1446,10 @@ export type Database = {
         };
         Returns: boolean | null;
       };
+      client_email_history: {
+        Args: { p_client: string | null; p_limit: number | null };
+        Returns: Database['public']['Tables']['email_queue']['Row'][];
+      };
       complete_quick_onboarding: {
         Args: {
           p_business_name: string | null;
