@@ -11,11 +11,13 @@ $$;
 create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) returns json
   language sql stable set search_path = '' as $$
   select coalesce(json_agg(json_build_object(
-      'id', job.id, 'scheduled_date', job.scheduled_date, 'service_type', job.service_type,
+      'id', job.id, 'scheduled_date', job.scheduled_date, 'fixed_start_time', job.fixed_start_time,
+      'service_type', job.service_type,
       'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
       'client_name', client.name, 'recipient', trim(client.email),
       'business', json_build_object(
-        'business_name', business.business_name, 'full_name', business.full_name, 'country', business.country))), '[]')
+        'business_name', business.business_name, 'full_name', business.full_name, 'country', business.country,
+        'tzid', business.tzid))), '[]')
   from public.jobs job
   join public.clients client on client.id = job.client_id
   join public.profiles business on business.id = job.user_id
@@ -24,9 +26,16 @@ create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) return
     and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
 $$;
 
+/** When a booking notice goes, and so the visit's `confirmation_sent_at` from then on. */
+create function private.told_at(mail public.email_queue) returns timestamptz
+  language sql immutable set search_path = '' as $$
+  select coalesce(mail.send_after, mail.created_at)
+$$;
+
 /**
- * Queues worded notices: [{job_id, day, recipient, subject, body, details}]. Answers {queued, recent}. A notice is
- * left out as recent when the visit's last one named the same day to the same address, and is waiting or has just gone.
+ * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
+ * recent}; `queued` counts the scheduled ones too. A notice is left out as recent when it was asked for before: the
+ * visit's last one named the same day to the same address, and waits for the same time, or has just gone.
  */
 create function queue_booking_mails(p_mails json) returns json
   language plpgsql set search_path = '' as $$
@@ -36,61 +45,80 @@ declare
   latest public.email_queue;
   stamp timestamptz;
   queued integer := 0;
+  scheduled integer := 0;
   recent integer := 0;
 begin
   for mail in
     select * from json_to_recordset(p_mails)
-      as m (job_id uuid, day date, recipient text, subject text, body text, details json)
+      as m (job_id uuid, day date, recipient text, subject text, body text, details json, send_after timestamptz)
     order by job_id
   loop
     select * into job from public.jobs
       where id = mail.job_id and scheduled_date = mail.day and status = 'pending' and not archived for no key update;
     continue when not found;
-    select * into latest from public.email_queue where job_id = job.id and kind = 'booking'
-      order by created_at desc limit 1;
+    -- Not now(): a call that waited for the lock would get the older stamp.
+    stamp := clock_timestamp();
+    select * into latest from public.email_queue notice
+      where job_id = job.id and kind = 'booking'
+        and (send_after = mail.send_after or mail.send_after is null and private.told_at(notice) <= stamp)
+      order by private.told_at(notice) desc limit 1;
     if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
         and latest.status not in ('bounced', 'failed')
-        and (latest.status = 'pending' or private.is_recent_mail(latest.created_at)) then
+        and (latest.status = 'pending' or private.is_recent_mail(private.told_at(latest))) then
       recent := recent + 1;
       continue;
     end if;
 
-    -- Not now(): a call that waited for the lock would get the older stamp.
-    stamp := clock_timestamp();
+    -- Only the last choice of a time holds, and a notice that goes now takes the place of one for later.
+    delete from public.email_queue
+      where job_id = job.id and kind = 'booking' and status = 'pending' and send_after > stamp and tried_at is null;
     insert into public.email_queue
-        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, created_at)
+        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, send_after, created_at)
       values (job.user_id, job.client_id, job.id, 'booking', mail.day::text, mail.recipient, mail.subject, mail.body,
-        mail.details, stamp);
-    update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
-      where id = job.id;
+        mail.details, mail.send_after, stamp);
     queued := queued + 1;
+    if mail.send_after is null then
+      update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
+        where id = job.id;
+    else
+      update public.jobs set email_status = 'scheduled', resend_message_id = null where id = job.id;
+      scheduled := scheduled + 1;
+    end if;
   end loop;
-  return json_build_object('queued', queued, 'recent', recent);
+  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent);
 end $$;
 
-/** Tells the visit what became of its notice, unless it was moved or had another mail since. */
+/** Tells the visit what became of its notice, unless it was moved, had another mail since or has one waiting. */
 create function private.note_booking_mail(mail public.email_queue, fate text) returns void
   language sql set search_path = '' as $$
   update public.jobs set email_status = fate, resend_message_id = mail.provider_message_id
-    where id = mail.job_id and confirmation_sent_at = mail.created_at and resend_message_id is null
+    where id = mail.job_id and confirmation_sent_at = private.told_at(mail) and email_status = 'queued'
 $$;
 
 /**
  * {day, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and null
- * when there is nothing left to tell: it is off, has gone to another client, or has a newer notice.
+ * when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went by
+ * while the notice waited.
  */
 create function private.booking_of(mail_id uuid) returns json
   language sql stable set search_path = '' as $$
   select json_build_object('day', mail.fingerprint, 'details', mail.details, 'visit', (
     select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
     from public.jobs job
-    where job.id = mail.job_id and job.client_id = mail.client_id and not exists (
-      select from public.email_queue
-      where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at)))
+    where job.id = mail.job_id and job.client_id = mail.client_id
+      and not (job.scheduled_date < private.today_of(mail.merchant_id)
+        and job.scheduled_date >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
+      and not exists (
+        select from public.email_queue
+        where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at
+          and (send_after is null or send_after <= now()))))
   from public.email_queue mail where mail.id = mail_id and mail.details is not null
 $$;
 
-/** Keeps the words in which a booking notice goes. A move has cleared the visit's notice columns; now it is told. */
+/**
+ * Keeps the words in which a booking notice goes. The visit didn't count as told while its notice was for later, or
+ * after a move, which clears its notice columns.
+ */
 create function reword_booking_mail(
   p_mail_id uuid, p_day date, p_recipient text, p_subject text, p_body text, p_details json
 ) returns void
@@ -101,16 +129,23 @@ begin
   update public.email_queue
     set fingerprint = p_day::text, recipient = p_recipient, subject = p_subject, body = p_body, details = p_details
     where id = p_mail_id returning * into mail;
-  update public.jobs set confirmation_sent_at = mail.created_at, email_status = 'queued', resend_message_id = null
-    where id = mail.job_id and scheduled_date = p_day and confirmation_sent_at is null;
+  update public.jobs set confirmation_sent_at = private.told_at(mail), email_status = 'queued', resend_message_id = null
+    where id = mail.job_id and scheduled_date = p_day
+      and (confirmation_sent_at is null or mail.send_after is not null);
 end $$;
 
-/** Takes back a booking notice that was never handed over, so that the visit doesn't count as told. */
+/** Takes back a booking notice that was never handed over, so that the visit doesn't count as told by it. */
 create function drop_booking_mail(p_mail_id uuid) returns void
   language sql set search_path = '' as $$
-  with mail as (delete from public.email_queue where id = p_mail_id and status = 'pending' returning job_id, created_at)
-  update public.jobs set confirmation_sent_at = null, email_status = null
-    from mail where id = mail.job_id and confirmation_sent_at = mail.created_at and resend_message_id is null
+  with mail as (
+    delete from public.email_queue notice where id = p_mail_id and status = 'pending'
+    returning job_id, send_after, private.told_at(notice) as told_at
+  )
+  update public.jobs
+    set confirmation_sent_at = nullif(confirmation_sent_at, mail.told_at), email_status = null
+    from mail where id = mail.job_id
+      and (email_status = 'queued' and confirmation_sent_at = mail.told_at
+        or email_status = 'scheduled' and mail.send_after is not null)
 $$;
 
 /** Answers how many of the clients get the message. One who has just been sent it counts, and gets no second. */
@@ -187,9 +222,10 @@ declare
   mail record;
 begin
   perform pg_advisory_xact_lock(hashtext('claim_queued_mail'));
-  -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail.
+  -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
+  -- be out of date by then; a notice that was never tried is worded anew.
   perform public.record_client_mail(id, null, 'failed') from private.due_mails()
-    where due_at < now() - interval '23 hours';
+    where due_at < now() - interval '23 hours' and (tried_at is not null or subject is null);
 
   select * into mail from private.due_mails() order by due_at limit 1;
   if not found then

@@ -4,6 +4,7 @@ import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableVisit, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import type { PersonName } from '../../../tests/support/people.ts';
 import { aJob } from '../../../tests/support/records.ts';
+import { dayIn } from '../../../tests/support/sms.ts';
 import type { BatchNotifyRequest } from '../_shared/mail/wire.ts';
 
 const backend = freshBackend();
@@ -11,7 +12,8 @@ const backend = freshBackend();
 const notify = (request: BatchNotifyRequest, who: PersonName | 'nobody' = 'office') =>
   callFunction(backend, who, 'batch-notify', request);
 
-const RECENT = { success: true, queued: 0, message: 'All jobs were recently confirmed' };
+const queued = (count: number, scheduled = 0) => ({ success: true, queued: count, scheduled });
+const RECENT = { ...queued(0), message: 'All jobs were recently confirmed' };
 
 test("the client reads the visit's details, and the visit follows its mail without a new version", async () => {
   const visit = await aMailableVisit(backend, { location_address: '2 Back Lane' });
@@ -21,7 +23,7 @@ test("the client reads the visit's details, and the visit follows its mail witho
     customNote: ' Gate <open>, please ',
     etas: { [id]: '13:30', other: 'soon' },
   };
-  expect(await notify(request)).toEqual({ success: true, queued: 1 });
+  expect(await notify(request)).toEqual(queued(1));
   expect(await visit.now()).toMatchObject({
     email_status: 'queued',
     confirmation_sent_at: expect.any(String),
@@ -43,7 +45,7 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   const visit = await aMailableVisit(backend);
   const jobIds = [visit.job.id];
   const answers = await Promise.all([notify({ jobIds }), notify({ jobIds }, 'owner')]);
-  expect(answers).toEqual(expect.arrayContaining([{ success: true, queued: 1 }, RECENT]));
+  expect(answers).toEqual(expect.arrayContaining([queued(1), RECENT]));
   await sendQueuedMails(backend);
   expect(await notify({ jobIds })).toEqual(RECENT);
 
@@ -54,13 +56,12 @@ test('the same day is told once, also by two phones at a time, but a new day is 
   expect(visit.mails()[0]!.body).toContain('has moved from 2 March 2026 to Wednesday, 4 March 2026.');
 
   await backend.regions.AU.db.query(`update email_queue set created_at = created_at - interval '6 minutes'`);
-  expect(await notify({ jobIds })).toEqual({ success: true, queued: 1 });
+  expect(await notify({ jobIds })).toEqual(queued(1));
 });
 
-describe('while its mail waits', () => {
-  const moveTo = (day: string) =>
-    `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;
+const moveTo = (day: string) => `scheduled_date = '${day}', confirmation_sent_at = null, email_status = null`;
 
+describe('while its mail waits', () => {
   test('a visit that moves is told with its new day, without the old time, and once', async () => {
     const visit = await aMailableVisit(backend);
     const jobIds = [visit.job.id];
@@ -109,13 +110,119 @@ describe('while its mail waits', () => {
   });
 });
 
+describe('for later', () => {
+  const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+
+  async function aFutureVisit() {
+    const visit = await aMailableVisit(backend, { scheduled_date: dayIn(5) });
+    const { id } = visit.job;
+    const ask = (sendAfter?: string) =>
+      notify({ jobIds: [id], etas: { [id]: '13:30' }, ...(sendAfter && { sendAfter: { [id]: sendAfter } }) });
+    return { ...visit, ask };
+  }
+
+  async function letHoursPass(hours: number) {
+    const [asked, due] = ['created_at', 'send_after'].map(
+      (name) => `${name} = ${name} - interval '${hours} hours'`,
+    );
+    await backend.regions.AU.db.query(`update email_queue set ${asked}, ${due}`);
+    await sendQueuedMails(backend);
+  }
+
+  test('the visit counts as told only once its notice goes', async () => {
+    const visit = await aFutureVisit();
+    const { updated_at } = visit.job;
+    expect(await visit.ask(inHours(24))).toEqual(queued(1, 1));
+    await letHoursPass(23);
+    const waiting = { email_status: 'scheduled', confirmation_sent_at: null, updated_at };
+    expect([visit.mails(), await visit.now()]).toMatchObject([[], waiting]);
+    await letHoursPass(1);
+    await expect
+      .poll(visit.now, { timeout: 30_000 })
+      .toMatchObject({ email_status: 'delivered', confirmation_sent_at: expect.any(String), updated_at });
+    expect([visit.mails().length, await visit.ask()]).toEqual([1, RECENT]);
+  });
+
+  test('asked for again it is the same notice; another time takes its place, and so does "now"', async () => {
+    const { ask, mails, noted } = await aFutureVisit();
+    const time = inHours(24);
+    expect([await ask(time), await ask(time)]).toEqual([queued(1, 1), RECENT]);
+    expect([await ask(inHours(48)), await ask()]).toEqual([queued(1, 1), queued(1)]);
+    await letHoursPass(48);
+    expect([(await noted()).length, mails().length]).toEqual([1, 1]);
+  });
+
+  test('it leaves alone the notice that is just going', async () => {
+    const { ask, mails, now } = await aFutureVisit();
+    expect([await ask(), await ask(inHours(24))]).toEqual([queued(1), queued(1, 1)]);
+    await letHoursPass(0);
+    expect([mails().length, (await now()).email_status]).toEqual([1, 'scheduled']);
+    await letHoursPass(24);
+    expect(mails()).toHaveLength(2);
+  });
+
+  test.each([
+    [moveTo(dayIn(9)), /Time: to be confirmed/],
+    [`fixed_start_time = '9:05'`, /Time: about 9:05/],
+    [`notes = 'Gate'`, /Time: about 1:30/],
+  ])('after "%s" the client reads %s', async (change, time) => {
+    const visit = await aFutureVisit();
+    await visit.ask(inHours(24));
+    await visit.change(change);
+    await letHoursPass(24);
+    expect(visit.mails()).toMatchObject([{ body: expect.stringMatching(time) }]);
+  });
+
+  test.each([`status = 'completed'`, `scheduled_date = '${dayIn(-2)}'`])(
+    'after "%s" nothing is told',
+    async (change) => {
+      const visit = await aFutureVisit();
+      await visit.ask(inHours(72));
+      await visit.change(change);
+      await letHoursPass(72);
+      expect([visit.mails(), await visit.noted()]).toEqual([[], []]);
+      expect(await visit.now()).toMatchObject({ email_status: null, confirmation_sent_at: null });
+    },
+  );
+
+  test.each([
+    ['past', inHours(-1)],
+    ['after the visit', inHours(7 * 24)],
+    ['no time', 'soon'],
+  ])('a time that is %s refuses the whole batch', async (_case, time) => {
+    const [good, bad] = [await aFutureVisit(), await aFutureVisit()];
+    const sendAfter = { [good.job.id]: inHours(24), [bad.job.id]: time };
+    expect(await notify({ jobIds: Object.keys(sendAfter), sendAfter })).toMatchObject({
+      error: 'bad_send_time',
+    });
+    expect([await good.noted(), await bad.noted()]).toEqual([[], []]);
+  });
+});
+
+test('a preview has the words of the mail, queues nothing, and shows nobody a stranger’s visit', async () => {
+  const visit = await aMailableVisit(backend);
+  const request = {
+    jobIds: [visit.job.id],
+    isReschedule: true,
+    previousDates: { [visit.job.id]: '2026-03-01' },
+    etas: { [visit.job.id]: '13:30' },
+  };
+  const { preview } = await notify({ ...request, preview: true });
+  expect([await visit.noted(), (await visit.now()).email_status]).toEqual([[], null]);
+  expect(await notify({ ...request, preview: true }, 'stranger')).toEqual({ success: true, preview: null });
+
+  await notify(request);
+  await sendQueuedMails(backend);
+  expect(visit.mails()).toMatchObject([{ subject: preview.subject, body: preview.text }]);
+});
+
 test("visits that can't have a notice are left out, and aren't called confirmed", async () => {
   const visits = await Promise.all([
     aMailableVisit(backend, { status: 'skipped' }),
     aMailableVisit(backend, { archived: true }),
     aMailableVisit(backend, {}, { email: ' ' }),
   ]);
-  expect(await notify({ jobIds: visits.map(({ job }) => job.id) })).toEqual({ success: true, queued: 0 });
+  expect(await notify({ jobIds: visits.map(({ job }) => job.id) })).toEqual(queued(0));
 });
 
 test.each([
@@ -135,6 +242,6 @@ test('a batch holds 500 visits', async () => {
   await backend.insert('jobs', jobs);
   const jobIds = jobs.map(({ id }) => id);
   expect(await notify({ jobIds: [...jobIds, job.id] })).toMatchObject({ code: 'invalid_request' });
-  expect(await notify({ jobIds })).toEqual({ success: true, queued: 500 });
+  expect(await notify({ jobIds })).toEqual(queued(500));
   await backend.regions.AU.db.query('delete from email_queue');
 });

@@ -1,43 +1,69 @@
 import { z } from 'zod';
-import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { bookingNotice, type Visit } from '../_shared/mail/notices.ts';
 import {
+  BAD_SEND_TIME,
   type BatchNotifyAnswer,
+  type BatchNotifyPreview,
   MOST_IN_BATCH,
   MOST_NOTE_LETTERS,
   RECENTLY_CONFIRMED,
 } from '../_shared/mail/wire.ts';
+import { isGoodSendTime } from '../_shared/sendTime.ts';
 import { requireStaff } from '../_shared/staff.ts';
 
 /** Each batch brings the days and times of all batches. */
 const MOST_BYTES = 1024 * 1024;
 
-// A day or a time that can't be read is left out of its notice, and doesn't stop the others.
+// A day or an arrival that can't be read is left out of its notice, and doesn't stop the others.
 const Batch = z.object({
   jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
   customNote: z.string().trim().max(MOST_NOTE_LETTERS).optional(),
   isReschedule: z.boolean().optional(),
   previousDates: z.record(z.string(), z.iso.date().optional().catch(undefined)).default({}),
   etas: z.record(z.string(), z.iso.time().optional().catch(undefined)).default({}),
+  sendAfter: z.record(z.string(), z.string()).default({}),
+  preview: z.boolean().optional(),
 });
 
-/** Queues a booking notice for each visit. `send-queued-mails` sends them. */
+/** Queues a booking notice for each visit, or only words the first one's. `send-queued-mails` sends them. */
 export const handler: Handler = async (request, env) => {
-  const { jobIds, customNote, isReschedule, previousDates, etas } = await bodyOf(request, Batch, MOST_BYTES);
+  const { jobIds, customNote, isReschedule, previousDates, etas, sendAfter, preview } = await bodyOf(
+    request,
+    Batch,
+    MOST_BYTES,
+  );
   const server = serverClient(env);
   const p_business_ids = await requireStaff(request, server);
 
-  const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids: jobIds });
+  const p_job_ids = preview ? jobIds.slice(0, 1) : jobIds;
+  const read = server.rpc('visits_to_notify', { p_business_ids, p_job_ids });
   const visits: (Visit & { id: string; recipient: string })[] = (await read.throwOnError()).data;
-  await limitQueuedMails(server, p_business_ids, visits.length);
   const p_mails = visits.map(({ id, recipient, ...visit }) => {
     const details = { isReschedule, previousDay: previousDates[id], eta: etas[id], note: customNote };
-    return { job_id: id, day: visit.scheduled_date, recipient, details, ...bookingNotice(visit, details) };
+    const send_after = sendTimeOf(visit, sendAfter[id]);
+    const words = bookingNotice(visit, details);
+    return { job_id: id, day: visit.scheduled_date, recipient, details, send_after, ...words };
   });
-  const { queued, recent } = (await server.rpc('queue_booking_mails', { p_mails }).throwOnError()).data;
+  if (preview) {
+    const [mail] = p_mails;
+    const words = mail ? { subject: mail.subject, text: mail.body } : null;
+    return Response.json({ success: true, preview: words } satisfies BatchNotifyPreview);
+  }
 
+  await limitQueuedMails(server, p_business_ids, visits.length);
+  const queue = server.rpc('queue_booking_mails', { p_mails });
+  const { queued, scheduled, recent } = (await queue.throwOnError()).data;
   const message = recent === new Set(jobIds).size ? RECENTLY_CONFIRMED : undefined;
-  return Response.json({ success: true, queued, message } satisfies BatchNotifyAnswer);
+  return Response.json({ success: true, queued, scheduled, message } satisfies BatchNotifyAnswer);
 };
+
+/** One time that doesn't fit its visit refuses the batch, as the user picked it for all of them. */
+function sendTimeOf({ business, scheduled_date }: Visit, sendAfter?: string): Date | undefined {
+  if (sendAfter === undefined) return undefined;
+  const at = new Date(sendAfter);
+  if (!isGoodSendTime(at, business, scheduled_date)) throw new Refusal(BAD_SEND_TIME, BAD_SEND_TIME);
+  return at;
+}

@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { ClientMail, Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, type Visit } from '../_shared/mail/notices.ts';
 
@@ -35,12 +36,17 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   }
 
   const { scheduled_date: p_day, recipient } = visit;
-  const p_details = p_day === day ? details : afterMove(details, p_day);
+  const p_details =
+    p_day === day ? { ...details, eta: lockedTimeOf(visit) ?? details.eta } : afterMove(details, p_day);
   const { subject, body } = bookingNotice(visit, p_details);
   const words = { p_recipient: recipient, p_subject: subject, p_body: body };
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };
 }
+
+/** Its start may have been locked, or changed, since the notice was asked for. */
+const lockedTimeOf = ({ fixed_start_time }: Visit) =>
+  z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data;
 
 /** The arrival was worked out for the old day. A visit that is back on the day that the client knows has not moved. */
 const afterMove = (details: BookingDetails, day: string): BookingDetails => ({

@@ -17,9 +17,10 @@ interface Parties {
 
 export interface Visit extends Parties {
   scheduled_date: string;
+  fixed_start_time: string | null;
   service_type: string | null;
   address: string | null;
-  business: Parties['business'] & { country: string | null };
+  business: Parties['business'] & { country: string | null; tzid: string | null };
 }
 
 export interface BookingDetails {

@@ -79,13 +79,15 @@ export type BatchNotifyAnswer =
       success: true;
       queued: number;
       /** Of those queued, the ones that wait for their time. */
-      scheduled?: number;
+      scheduled: number;
       message?: typeof RECENTLY_CONFIRMED;
     }
   | MailRefused;
 
+/** Null for a visit that can't have a notice. */
 export interface BatchNotifyPreview {
-  preview: { subject: string; text: string };
+  success: true;
+  preview: { subject: string; text: string } | null;
 }
 
 /** For `send-bulk-email`: the same plain text to each client. */
