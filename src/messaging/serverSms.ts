@@ -81,7 +81,10 @@ async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | nul
     const status = StatusAnswer.safeParse(reply.answer).data;
     publishSmsStatus(businessId, status ?? UNAVAILABLE[refusalIn(reply.answer)] ?? 'error');
   } else if (reply?.status === 404) publishSmsStatus(businessId, 'not_open');
-  else if (!keptStatus()) mark = { businessId, reason: 'error' };
+  else if (!keptStatus()) {
+    mark = { businessId, reason: 'error' };
+    tellListeners();
+  }
   return keptStatus();
 }
 
@@ -91,6 +94,10 @@ export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus
   const freshUntil = Date.now() + (answer === 'not_open' ? NOT_OPEN_MS : FRESH_MS);
   kept = { businessId, freshUntil, status: typeof answer === 'string' ? null : answer };
   mark = typeof answer === 'string' ? { businessId, reason: answer } : undefined;
+  tellListeners();
+}
+
+function tellListeners(): void {
   for (const listener of listeners) listener();
 }
 
@@ -106,6 +113,9 @@ export function useServerSmsStatus(enabled: boolean): ServerSmsStatus | null {
   }, [enabled]);
   return useSyncExternalStore(subscribe, () => (enabled && serverSmsAvailableHere() ? keptStatus() : null));
 }
+
+/** Follows why there is no status. */
+export const useServerSmsUnavailable = () => useSyncExternalStore(subscribe, getServerSmsUnavailable);
 
 /** The backend words the text itself, from the template and the job or invoice. */
 export interface SmsRequest {
