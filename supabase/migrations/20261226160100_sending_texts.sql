@@ -109,7 +109,7 @@ end $$;
 /**
  * Notes a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Answers
  * {id, is_claimed} or {error}. A known idempotency key gets the earlier text's id.
- * An "on my way" can't wait for credits.
+ * An "on my way" and a "coming tomorrow" can't wait for credits.
  */
 create function add_sms(p_text json) returns json
   language plpgsql set search_path = '' as $$
@@ -139,7 +139,7 @@ begin
     return json_build_object('error', case twin.status
       when 'scheduled' then 'already_scheduled' when 'queued' then 'unconfirmed' else 'already_sent' end);
   end if;
-  if asked.kind = 'on_my_way' and private.sms_credits_left(asked.user_id) < asked.credits then
+  if asked.template in ('on_my_way', 'day_before') and private.sms_credits_left(asked.user_id) < asked.credits then
     return json_build_object('error', 'allowance_used');
   end if;
 
@@ -186,12 +186,24 @@ begin
   end if;
 end $$;
 
+/**
+ * Whether credits may release the texts that wait for them. A new month's come at midnight, an hour that nobody
+ * chose; a pack comes when the owner buys it.
+ */
+create function private.may_release_texts(business uuid, at timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select here >= date_trunc('month', here) + interval '8 hours' or exists (select from private.sms_packs_of(business))
+  from (select at at time zone private.zone_of(business) as here) clock
+$$;
+
 /** Texts whose time has come, or that waited for credits which are there now. */
 create function texts_due() returns setof sms_messages
   language sql stable set search_path = '' as $$
   select * from public.sms_messages
   where status = 'scheduled'
-    and (send_after <= now() or send_after is null and private.sms_credits_left(user_id) >= credits)
+    and (send_after <= now()
+      or send_after is null and private.sms_credits_left(user_id) >= credits
+        and private.may_release_texts(user_id, now()))
 $$;
 
 -- Within 35 days a text that waits for credits has met a new month's allowance.

@@ -35,6 +35,13 @@ export function withTextSender(backend: TestBackend): void {
 export const dayIn = (days: number): string =>
   businessDayOf(BUSINESS, new Date(Date.now() + days * 86_400_000));
 
+/** A time zone in which it is that hour now. */
+export function zoneAt(hour: number): string {
+  // The sign of these names is inverted.
+  const behind = ((new Date().getUTCHours() - hour + 36) % 24) - 12;
+  return `Etc/GMT${behind < 0 ? '' : '+'}${behind}`;
+}
+
 let lastNumber = 1000;
 
 /** A client with a mobile number of their own, a visit in three days and a sent invoice. */

@@ -1,14 +1,17 @@
 import { type Handler, Refusal } from '../_shared/answer.ts';
-import { businessDayOf } from '../_shared/businessDay.ts';
+import { businessDayOf, daysBetween } from '../_shared/businessDay.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
 import { draftText, type TextSubject } from '../_shared/sms/draft.ts';
-import { heldUntil } from '../_shared/sms/hours.ts';
+import { heldUntil, isReminderTime } from '../_shared/sms/hours.ts';
 import { deliver } from '../_shared/sms/send.ts';
 import type { SmsOutcome } from '../_shared/sms/service.ts';
-import { type Texting, textingBusiness } from '../_shared/sms/texting.ts';
+import { smsRefusal, type Texting, textingBusiness } from '../_shared/sms/texting.ts';
 
 type DueText = TextSubject & { id: string; user_id: string };
+
+/** Members send this one at once, so one that waits comes from `queue_visit_reminders`. */
+const isReminder = ({ template }: DueText) => template === 'day_before';
 
 /** The next minute's run takes the rest. */
 const MOST_MS = 50_000;
@@ -43,6 +46,7 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | 
     return await send(texting, text);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
+    if (isReminder(text)) return drop(texting, text);
     const ending = POINTLESS.includes(error.code)
       ? { error_code: 'cancelled' }
       : { error_code: error.code, surfaced_at: new Date() };
@@ -53,13 +57,22 @@ async function sendOrEnd(texting: Texting, text: DueText): Promise<SmsOutcome | 
 async function send(texting: Texting, text: DueText): Promise<SmsOutcome | void> {
   const business = await textingBusiness(texting, text.user_id);
   const draft = await draftText(texting, business, text);
-  if (draft.visit_date && draft.visit_date < businessDayOf(business)) throw new Refusal('expired');
-  const send_after = heldUntil(business, new Date());
+  const now = new Date();
+  const daysAhead = draft.visit_date ? daysBetween(businessDayOf(business, now), draft.visit_date) : 0;
+  const isTooLate = isReminder(text) ? daysAhead !== 1 || !isReminderTime(business, now) : daysAhead < 0;
+  if (isTooLate) throw new Refusal('expired');
+  const send_after = heldUntil(business, now);
   if (send_after) return changeWaiting(texting, text, { send_after });
 
   const claim = { p_id: text.id, p_phone: draft.to, p_body: draft.text, p_credits: draft.credits };
   const { data: isClaimed } = await texting.server.rpc('claim_sms', claim).throwOnError();
   if (isClaimed) return deliver(texting, text.id, draft, { isWatched: false });
+  if (isReminder(text)) throw smsRefusal('allowance_used');
+}
+
+/** Nobody asked for it, so nobody needs to hear that it doesn't go. */
+async function drop({ server }: Texting, { id }: DueText): Promise<void> {
+  await server.from('sms_messages').delete().match({ id, status: 'scheduled' }).throwOnError();
 }
 
 /** It may have been cancelled meanwhile, or sent by another run. */

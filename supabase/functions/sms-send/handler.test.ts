@@ -1,3 +1,4 @@
+import { Temporal } from 'temporal-polyfill';
 import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
@@ -10,6 +11,7 @@ import {
   SMS_SERVICE,
   sendDueTexts,
   withTextSender,
+  zoneAt,
 } from '../../../tests/support/sms.ts';
 import { messageDate } from '../_shared/templates/dates.ts';
 
@@ -148,6 +150,7 @@ test('only the staff text, and only about what is that client’s and still open
 });
 
 test('the last credit is spent once: the other texts wait, but an "on my way" cannot', async () => {
+  await setBusiness(backend, { tzid: zoneAt(12) });
   await leaveCredits(1);
   const clients = await Promise.all([1, 2, 3].map(() => aTextableClient(backend)));
   const answers = await Promise.all(clients.map(({ send }) => send({ template: 'invoice_send' })));
@@ -162,14 +165,23 @@ test('the last credit is spent once: the other texts wait, but an "on my way" ca
   expect([sent(), await usage()]).toMatchObject([3, { used: 2, left: 248 }]);
 });
 
+test.each([
+  ['2026-03-31T14:30Z', false],
+  ['2026-03-31T22:00Z', true],
+  ['2026-04-01T14:30Z', true],
+])("at %s a new month's credits release texts in Brisbane: %s", async (at, expected) => {
+  const { rows } = await sql('select private.may_release_texts($1, $2) as may', people.owner.id, at);
+  expect(rows).toEqual([{ may: expected }]);
+});
+
 test('a US text waits for 8 am, and one that is of no use by then is refused', async () => {
-  // The zone in which it is now between 2 and 3 am. The sign of these names is inverted.
-  const behind = ((new Date().getUTCHours() - 2 + 36) % 24) - 12;
-  await setBusiness(backend, { country: 'US', tzid: `Etc/GMT${behind < 0 ? '' : '+'}${behind}` });
+  const tzid = zoneAt(2);
+  await setBusiness(backend, { country: 'US', tzid });
   const bea = await aTextableClient(backend, { phone: '(303) 555-0142' });
   expect(await bea.send({ template: 'day_before' })).toEqual(refused('outside_hours'));
   const { status, sendAfter } = await bea.send();
-  expect([status, (new Date(sendAfter).getUTCHours() - behind + 24) % 24]).toEqual(['scheduled', 8]);
+  const { hour } = Temporal.Instant.from(sendAfter).toZonedDateTimeISO(tzid);
+  expect([status, hour]).toEqual(['scheduled', 8]);
 
   await sendDueTexts(backend);
   expect(await bea.rows()).toMatchObject([

@@ -1,4 +1,4 @@
-import { businessDayOf } from '../businessDay.ts';
+import { isGoodSendTime } from '../sendTime.ts';
 import { type Draft, draftText, type TextSubject } from './draft.ts';
 import { heldUntil } from './hours.ts';
 import { handToService, type SmsOutcome } from './service.ts';
@@ -17,9 +17,6 @@ interface Standing {
   error_code: string | null;
   send_after: string | null;
 }
-
-/** A phone's clock may be a little fast, and 30 days of the calendar may hold a change of the clocks. */
-const LATEST_MS = (30 * 24 + 2) * 3_600_000;
 
 /**
  * Sends a text, or keeps it until its time, texting hours or more credits. The caller has checked who asks.
@@ -64,15 +61,12 @@ export async function sendText(texting: Texting, business: TextingBusiness, orde
 
 function timesOf(business: TextingBusiness, { template, send_after }: TextOrder, { visit_date }: Draft) {
   const wanted = send_after ? new Date(send_after) : new Date();
-  if (send_after) {
-    const aheadMs = wanted.getTime() - Date.now();
-    const isAfterVisit = !!visit_date && businessDayOf(business, wanted) > visit_date;
-    if (aheadMs <= 0 || aheadMs > LATEST_MS || isAfterVisit || template === 'on_my_way')
-      throw smsRefusal('bad_send_time');
-  }
+  // These two are of no use later.
+  const isForNow = template === 'on_my_way' || template === 'day_before';
+  if (send_after && (isForNow || !isGoodSendTime(wanted, business, visit_date)))
+    throw smsRefusal('bad_send_time');
   const held = heldUntil(business, wanted);
-  // These two are of no use the next morning.
-  if (held && (template === 'on_my_way' || template === 'day_before')) throw smsRefusal('outside_hours');
+  if (held && isForNow) throw smsRefusal('outside_hours');
   return { scheduled_for: send_after, send_after: held ?? send_after };
 }
 

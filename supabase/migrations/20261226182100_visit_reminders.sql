@@ -1,0 +1,37 @@
+-- "Coming tomorrow", texted in the evening for the businesses that have switched it on.
+
+/**
+ * Queues a text for each visit of tomorrow where it is between 17:00 and 20:00, and where nobody has sent one. The
+ * minute job words it and sends it, or drops it when it can't go.
+ */
+create function private.queue_visit_reminders() returns void
+  language plpgsql set search_path = '' as $$
+declare
+  business uuid;
+begin
+  for business in
+    select user_id from public.sms_senders
+    where reminders_enabled and step = 'approved'
+      and extract(hour from now() at time zone private.zone_of(user_id)) between 17 and 19
+      and private.sms_credits_left(user_id) > 0
+    order by user_id
+  loop
+    -- Or a member could send the same text meanwhile.
+    perform private.lock_texts(business);
+    insert into public.sms_messages (user_id, client_id, job_id, direction, kind, template, body, status,
+        idempotency_key, visit_date, send_after)
+      select business, client.id, job.id, 'out', 'reminder', 'day_before', '', 'scheduled',
+        concat_ws(':', 'day_before', job.id, job.scheduled_date), job.scheduled_date, now()
+      from public.jobs job
+      join public.clients client on client.id = job.client_id
+      where job.user_id = business and job.scheduled_date = private.today_of(business) + 1
+        and job.status = 'pending' and not job.archived and not client.archived and trim(client.phone) <> ''
+        and not exists (
+          select from public.sms_messages
+          where job_id = job.id and template = 'day_before' and visit_date = job.scheduled_date
+            and status in ('scheduled', 'queued', 'sent', 'delivered'))
+      on conflict (user_id, idempotency_key) do nothing;
+  end loop;
+end $$;
+
+select cron.schedule('queue-visit-reminders', '0 * * * *', 'select private.queue_visit_reminders()');
