@@ -13,7 +13,7 @@ import { businessZoneFor } from './visitRules';
 import { type NotifyClientTime, timesFrom } from './visitTimes';
 
 /** How far ahead the upcoming visits are listed, today included. */
-export const UPCOMING_DAYS = 14;
+export const NOTIFY_DAYS = 14;
 
 export interface NotifyLoad {
   visits: NotifyVisit[];
@@ -77,7 +77,7 @@ export async function loadNotify(query: NotifyQuery): Promise<NotifyLoad> {
 
 /** The visits to list, and the whole runs that they are part of. */
 async function readUpcoming(businessId: string, today: string) {
-  const runs = await fetchRunVisits(businessId, daysFrom(today, UPCOMING_DAYS));
+  const runs = await fetchRunVisits(businessId, daysFrom(today, NOTIFY_DAYS));
   return { rows: runs.filter(({ status }) => status === 'pending'), runs };
 }
 
