@@ -20,7 +20,7 @@ test("the client reads the visit's details, and the visit follows its mail witho
   const { id, updated_at } = await visit.now();
   const request = {
     jobIds: [id],
-    customNote: ' Gate <open>, please ',
+    customNote: ' Gate <open>, please \0',
     etas: { [id]: '13:30', other: 'soon' },
   };
   expect(await notify(request)).toEqual(queued(1));

@@ -13,6 +13,7 @@ import {
 } from '../_shared/mail/wire.ts';
 import { isGoodSendTime } from '../_shared/sendTime.ts';
 import { requireStaff } from '../_shared/staff.ts';
+import { storableText } from '../_shared/storable.ts';
 
 /** Each batch brings the days and times of all batches. */
 const MOST_BYTES = 1024 * 1024;
@@ -20,7 +21,7 @@ const MOST_BYTES = 1024 * 1024;
 // A day or an arrival that can't be read is left out of its notice, and doesn't stop the others.
 const Batch = z.object({
   jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
-  customNote: z.string().trim().max(MOST_NOTE_LETTERS).optional(),
+  customNote: z.string().overwrite(storableText).trim().max(MOST_NOTE_LETTERS).optional(),
   isReschedule: z.boolean().optional(),
   previousDates: z.record(z.string(), z.iso.date().optional().catch(undefined)).default({}),
   etas: z.record(z.string(), z.iso.time().optional().catch(undefined)).default({}),

@@ -29,7 +29,8 @@ test('each client with an address gets the words once, as plain text', async () 
     .poll(() => Promise.all([ada.noted(), gone.noted(), without.noted()]), { timeout: 30_000 })
     .toEqual([['delivered'], ['bounced'], []]);
 
-  await write([ada.client.id], 'Open after all');
+  // As a phone cuts a long text, through its last character
+  await write([ada.client.id], 'Open after all 😀'.slice(0, -1));
   expect(await ada.noted()).toEqual(['delivered', 'queued']);
 });
 

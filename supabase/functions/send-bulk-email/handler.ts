@@ -4,10 +4,11 @@ import { serverClient } from '../_shared/clients.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { type BulkEmailAnswer, MOST_IN_BATCH, MOST_MESSAGE_LETTERS } from '../_shared/mail/wire.ts';
 import { requireStaff } from '../_shared/staff.ts';
+import { storableText } from '../_shared/storable.ts';
 
 const Batch = z.object({
   clientIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
-  message: z.string().trim().min(1).max(MOST_MESSAGE_LETTERS),
+  message: z.string().overwrite(storableText).trim().min(1).max(MOST_MESSAGE_LETTERS),
 });
 
 /** Queues the business's own words for each client. `send-queued-mails` sends them. */

@@ -5,6 +5,7 @@ import { draftText } from '../_shared/sms/draft.ts';
 import { sendText } from '../_shared/sms/send.ts';
 import { smsRefusal, type TextingCaller, textingHandler } from '../_shared/sms/texting.ts';
 import { SMS_TEMPLATES } from '../_shared/sms/wire.ts';
+import { storableText } from '../_shared/storable.ts';
 import { smsSegmentCount } from '../_shared/templates/segments.ts';
 
 const instant = z.iso.datetime({ offset: true });
@@ -13,7 +14,7 @@ const Subject = z.object({
   template: z.enum(SMS_TEMPLATES),
   job_id: z.guid().optional(),
   invoice_id: z.guid().optional(),
-  eta: z.string().trim().min(1).max(40).optional(),
+  eta: z.string().overwrite(storableText).trim().min(1).max(40).optional(),
 });
 const Order = z.discriminatedUnion('action', [
   Subject.extend({
