@@ -21,7 +21,7 @@ import { useLanguage } from '@/i18n/language';
 import { QuotesScreen } from '@/payments/quotes/QuotesScreen';
 import { JobHistoryScreen } from '@/payments/workspace/JobHistoryScreen';
 import { BulkEmailScreen } from '@/messaging/notify/wizard/BulkEmailScreen';
-import { ClientRepliesScreen } from '@/messaging/ClientRepliesScreen';
+import { ClientRepliesScreen } from '@/messaging/history/ClientRepliesScreen';
 import { MileageScreen } from '@/mileage/MileageScreen';
 import { OnboardingWizard } from '@/onboarding/OnboardingWizard';
 import { SetupChecklistScreen } from '@/onboarding/SetupChecklistScreen';

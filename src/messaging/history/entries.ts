@@ -1,0 +1,200 @@
+import { t, type TextKey } from '@/i18n/messages';
+import type { DeviceMessageRecord } from '../notify/deviceHistory';
+import type { MessageSources } from './historyData';
+import { scheduledLabel } from './moments';
+import { channelLabel, emailKindLabel, smsKindLabel, statusLabel } from './words';
+
+export interface MessageHistoryEntry {
+  /** Its source and its id there. */
+  id: string;
+  at: string;
+  /** The title, in the app's language, as are the channel and the status. */
+  kind: string;
+  channel: string;
+  status: string;
+  /** Picks the tone of the status. */
+  statusCode: string | null;
+  body?: string;
+  subject?: string;
+  /** The invoice or quote that was sent. */
+  invoiceId?: string | null;
+  /** Names a text that waits on the server and can be cancelled. */
+  heldId?: string;
+  incoming?: boolean;
+}
+
+type SmsText = MessageSources['texts'][number];
+type Email = MessageSources['emails'][number];
+type Logged = MessageSources['log'][number];
+type SentInvoice = MessageSources['invoices'][number];
+type Confirmation = MessageSources['confirmations'][number];
+
+const MOST_SHOWN = 100;
+/** Two records so close to each other tell of one message. */
+const TWIN_MS = 120_000;
+
+const areTwins = (a: string | null, b: string | null): boolean =>
+  Math.abs(Date.parse(a ?? '') - Date.parse(b ?? '')) < TWIN_MS;
+
+/** Joins all records of a client's messages into one list, the newest first, with each message once. */
+export function historyEntries(sources: MessageSources, now = Date.now()): MessageHistoryEntry[] {
+  const { texts, emails, invoices, confirmations, quotes, textHandoffs, queuedEmails } = sources;
+  const textIds = new Set(texts.flatMap(({ twilio_sid }) => twilio_sid ?? []));
+  const log = sources.log.filter(
+    (row) => row.channel !== 'sms' || !textIds.has(row.provider_message_id ?? ''),
+  );
+  const records = [...log, ...emails];
+  const toldJobs = new Set(records.map(({ job_id }) => job_id));
+  const toldInvoices = new Set(records.map(({ invoice_id }) => invoice_id));
+
+  const entries = [
+    ...texts.filter(({ direction, kind }) => direction === 'out' || kind === 'reply').map(textEntry),
+    ...emails.map((email) => emailEntry(email, now)),
+    ...log.map(logEntry),
+    ...invoices
+      .filter((invoice) => !toldInvoices.has(invoice.id) && !wasTextedByServer(invoice, texts))
+      .map(invoiceEntry),
+    ...confirmations.filter(({ id }) => !toldJobs.has(id)).map(confirmationEntry),
+    ...textHandoffs.map(handoffEntry),
+    ...queuedEmailEntries(queuedEmails, emails, log),
+  ];
+  const quoteIds = new Set(quotes.map(({ id }) => id));
+  for (const entry of entries)
+    if (entry.invoiceId && quoteIds.has(entry.invoiceId)) entry.kind = t('phase6.quoteSent');
+  const timeOf = ({ at }: MessageHistoryEntry) => Date.parse(at) || 0;
+  return entries.sort((a, b) => timeOf(b) - timeOf(a)).slice(0, MOST_SHOWN);
+}
+
+function textEntry(text: SmsText): MessageHistoryEntry {
+  const { id, direction, status, body } = text;
+  const incoming = direction === 'in';
+  return {
+    id: `sms:${id}`,
+    at: text.sent_at ?? text.created_at,
+    kind: incoming ? t('sms.historyReply') : smsKindLabel(text),
+    channel: t('phase6.text'),
+    status: textStatus(text),
+    statusCode: status,
+    body,
+    heldId: !incoming && status === 'scheduled' ? id : undefined,
+    incoming,
+  };
+}
+
+function textStatus({ error_code, status, scheduled_for, send_after }: SmsText): string {
+  if (error_code === 'cancelled') return t('sms.statusCancelled');
+  if (error_code === 'expired') return t('sms.statusExpired');
+  if (status !== 'scheduled' || !scheduled_for) return statusLabel(status);
+  return t('sms.statusScheduled', { time: scheduledLabel(send_after ?? scheduled_for) });
+}
+
+function emailEntry(email: Email, now: number): MessageHistoryEntry {
+  const { id, kind, status, subject, body, send_after } = email;
+  const isScheduled = status === 'pending' && !!send_after && Date.parse(send_after) > now;
+  return {
+    id: `queue:${id}`,
+    at: email.sent_at ?? email.created_at,
+    kind: emailKindLabel(kind),
+    channel: t('phase6.email'),
+    status: isScheduled
+      ? t('sms.statusScheduled', { time: scheduledLabel(send_after) })
+      : statusLabel(status),
+    statusCode: isScheduled ? 'scheduled' : status,
+    subject,
+    body,
+    invoiceId: kind === 'invoice' ? email.invoice_id : null,
+  };
+}
+
+const logEntry = (row: Logged): MessageHistoryEntry => ({
+  id: `message:${row.id}`,
+  at: row.sent_at ?? row.created_at,
+  kind: emailKindLabel(row.kind),
+  channel: channelLabel(row.channel),
+  status: statusLabel(row.delivery_status),
+  statusCode: row.delivery_status,
+  invoiceId: row.kind === 'invoice' ? row.invoice_id : null,
+});
+
+/**
+ * Such an invoice is marked as texted too, though the phone's own app never opened. It did when the server
+ * refused the text at once: the bell tells of every later failure.
+ */
+const wasTextedByServer = ({ id, last_sent_at, sent_via }: SentInvoice, texts: SmsText[]): boolean =>
+  sent_via === 'sms' &&
+  texts.some(
+    ({ invoice_id, created_at, status, error_code, surfaced_at }) =>
+      invoice_id === id &&
+      areTwins(created_at, last_sent_at) &&
+      (status !== 'failed' || error_code === 'cancelled' || !!surfaced_at),
+  );
+
+const HANDED_OVER = new Map<string | null, [statusCode: string, TextKey]>([
+  ['sms', ['prepared', 'phase6.statusTextOpened']],
+  ['share', ['shared', 'phase6.statusLinkShared']],
+]);
+
+function invoiceEntry({ id, last_sent_at, sent_via }: SentInvoice): MessageHistoryEntry {
+  const [statusCode, key] = HANDED_OVER.get(sent_via) ?? ['unknown', 'phase6.statusUnknown'];
+  return {
+    id: `invoice:${id}`,
+    at: last_sent_at ?? '',
+    kind: t('phase6.invoiceSent'),
+    channel: channelLabel(sent_via || 'email'),
+    status: t(key),
+    statusCode,
+    invoiceId: id,
+  };
+}
+
+function confirmationEntry({ id, confirmation_sent_at, email_status }: Confirmation): MessageHistoryEntry {
+  const statusCode = email_status || 'queued';
+  return {
+    id: `job:${id}`,
+    at: confirmation_sent_at ?? '',
+    kind: t('phase6.bookingNotice'),
+    channel: t('phase6.email'),
+    status: statusLabel(statusCode),
+    statusCode,
+  };
+}
+
+const handoffEntry = ({ at, body }: DeviceMessageRecord, position: number): MessageHistoryEntry => ({
+  id: `text:${position}:${at}`,
+  at,
+  kind: t('phase6.textPrepared'),
+  channel: t('phase6.text'),
+  status: t('phase6.statusTextPrepared'),
+  statusCode: 'prepared',
+  body,
+});
+
+/** The phone's marks of e-mails that it had queued, without those of which the server has a record by now. */
+function queuedEmailEntries(
+  marks: DeviceMessageRecord[],
+  emails: Email[],
+  log: Logged[],
+): MessageHistoryEntry[] {
+  const notices = [
+    ...emails.filter(({ job_id }) => job_id).map(({ created_at }) => [created_at]),
+    // A mail can wait long for its turn, so it is known by when it was queued too.
+    ...log
+      .filter(({ kind, channel }) => kind === 'notice' && channel === 'email')
+      .map(({ sent_at, created_at }) => [sent_at, created_at]),
+  ];
+  return marks.flatMap(({ at }, position) => {
+    const twin = notices.findIndex((times) => times.some((time) => areTwins(time, at)));
+    if (twin >= 0) {
+      notices.splice(twin, 1);
+      return [];
+    }
+    return {
+      id: `local-email:${position}:${at}`,
+      at,
+      kind: t('phase6.emailNotice'),
+      channel: t('phase6.email'),
+      status: statusLabel('queued'),
+      statusCode: 'queued',
+    };
+  });
+}

@@ -1,0 +1,96 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedBusinessId } from '@/core/identity';
+import { dataOf } from '@/core/net';
+import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
+import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '../serverSms';
+
+const SOURCE_MS = 8000;
+const MOST_ROWS = 100;
+const MOST_QUOTES = 500;
+
+/** A source that can't be read in time counts as empty, so that the others still show. */
+const rowsOf = <Row>(call: Parameters<typeof dataOf<Row[]>>[0]): Promise<Row[]> =>
+  dataOf(call, SOURCE_MS).catch(() => []);
+
+/** The table serves for a region whose backend doesn't have the function yet. */
+const fetchEmails = (merchant_id: string, client_id: string) =>
+  dataOf(
+    getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS }),
+    SOURCE_MS,
+  ).catch(() =>
+    rowsOf(
+      getClient()
+        .from('email_queue')
+        .select()
+        .match({ merchant_id, client_id })
+        .order('created_at', { ascending: false })
+        .limit(MOST_ROWS),
+    ),
+  );
+
+/** All records of what one client was told and answered, each list newest first. Null without a business. */
+export async function readMessageSources(clientId: string) {
+  const businessId = getCachedBusinessId();
+  if (!businessId) return null;
+  const own = { user_id: businessId, client_id: clientId };
+  const newestFirst = { ascending: false };
+
+  const [texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails] = await Promise.all(
+    [
+      SERVER_SMS_ENABLED && serverSmsAvailableHere()
+        ? rowsOf(
+            getClient()
+              .from('sms_messages')
+              .select(
+                `id, created_at, sent_at, direction, kind, template, body, status, twilio_sid, invoice_id, read_at,
+               surfaced_at, error_code, scheduled_for, send_after`,
+              )
+              .match(own)
+              .order('created_at', newestFirst)
+              .limit(MOST_ROWS),
+          )
+        : [],
+      fetchEmails(businessId, clientId),
+      rowsOf(
+        getClient()
+          .from('client_messages')
+          .select(
+            'id, created_at, sent_at, kind, channel, delivery_status, job_id, invoice_id, provider_message_id',
+          )
+          .match(own)
+          .order('created_at', newestFirst)
+          .limit(MOST_ROWS),
+      ),
+      rowsOf(
+        getClient()
+          .from('invoices')
+          .select('id, last_sent_at, sent_via')
+          .match(own)
+          .not('last_sent_at', 'is', null)
+          .order('last_sent_at', newestFirst)
+          .limit(MOST_ROWS),
+      ),
+      rowsOf(
+        getClient()
+          .from('jobs')
+          .select('id, confirmation_sent_at, email_status')
+          .match(own)
+          .not('confirmation_sent_at', 'is', null)
+          .order('confirmation_sent_at', newestFirst)
+          .limit(MOST_ROWS),
+      ),
+      rowsOf(
+        getClient()
+          .from('invoices')
+          .select('id')
+          .match({ ...own, type: 'quote' })
+          .limit(MOST_QUOTES),
+      ),
+      readTextHandoffs(clientId),
+      readQueuedEmails(clientId),
+    ],
+  );
+  return { texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails };
+}
+
+export type MessageSources = NonNullable<Awaited<ReturnType<typeof readMessageSources>>>;

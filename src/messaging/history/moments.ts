@@ -1,0 +1,38 @@
+import { Temporal } from 'temporal-polyfill';
+import { resolveBusinessTz } from '@/core/businessDay';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { formatAppointmentTime } from '@/scheduling/appointmentTime';
+
+// When a message came or goes, in the business's zone. What can't be read as a moment gives an empty text.
+
+const DAY = { weekday: 'short', day: 'numeric', month: 'short' } as const;
+
+function inBusinessZone(at: string): Temporal.ZonedDateTime | null {
+  try {
+    return Temporal.Instant.from(at).toZonedDateTimeISO(resolveBusinessTz());
+  } catch {
+    return null;
+  }
+}
+
+const timeOf = (moment: Temporal.ZonedDateTime) => formatAppointmentTime(moment.toPlainTime().toString());
+
+function inWords(at: string, day: Intl.DateTimeFormatOptions): string {
+  const moment = inBusinessZone(at);
+  if (!moment) return '';
+  return `${dayInWords(moment.toPlainDate().toString(), day, getDateLocale())}, ${timeOf(moment)}`;
+}
+
+/** "Thu 10 Apr, 9:30 am" */
+export const scheduledLabel = (at: string): string => inWords(at, DAY);
+
+/** "Thu 10 Apr 2025, 9:30 am" */
+export const messageTime = (at: string): string => inWords(at, { ...DAY, year: 'numeric' });
+
+/** "9:30 am" for a reply of the business's today, else with its day. */
+export function replyTime(at: string, now = new Date()): string {
+  const moment = inBusinessZone(at);
+  const today = inBusinessZone(now.toISOString());
+  return moment && today?.toPlainDate().equals(moment.toPlainDate()) ? timeOf(moment) : scheduledLabel(at);
+}

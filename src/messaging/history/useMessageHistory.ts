@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { useNeedsYou } from '@/app/attention/needsYou';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { cancelHeldSms } from '../serverSms';
+import { markSmsRead } from '../smsInboxData';
+import { historyEntries } from './entries';
+import { type MessageSources, readMessageSources } from './historyData';
+
+export function useMessageHistory(clientId: string, refreshKey: number) {
+  const language = useLanguage();
+  const { refresh: recountAlerts } = useNeedsYou();
+  const [reloads, setReloads] = useState(0);
+  const [cancelFailure, setCancelFailure] = useState<string | null>(null);
+  const [isCancelling, whileCancelling] = useBusy();
+
+  const load = useStableCallback(async () => {
+    const sources = await readMessageSources(clientId);
+    if (!sources) return [];
+    if (sources.texts.some(isUnseen)) {
+      // Only up to the newest that was read: one that has come meanwhile isn't in this list.
+      void markSmsRead(clientId, sources.texts[0]!.created_at).then(recountAlerts);
+    }
+    return historyEntries(sources);
+  });
+  const { data, latest } = useLoad(load, [load, clientId, refreshKey, reloads, language]);
+
+  const reload = () => setReloads((count) => count + 1);
+
+  const cancel = (messageId: string) =>
+    whileCancelling(async () => {
+      setCancelFailure(null);
+      if (!(await cancelHeldSms(messageId))) setCancelFailure(t('sms.cancelFailed'));
+      reload();
+    });
+
+  return { entries: latest ?? [], isLoading: !data, reload, cancel, isCancelling, cancelFailure };
+}
+
+const isUnseen = ({ read_at, direction, surfaced_at, status }: MessageSources['texts'][number]): boolean =>
+  !read_at && (direction === 'in' || (!!surfaced_at && (status === 'failed' || status === 'undelivered')));

@@ -1,0 +1,31 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useRef, useState } from 'react';
+import { useNeedsYou } from '@/app/attention/needsYou';
+import { getCachedBusinessId } from '@/core/identity';
+import { fetchUnreadSmsReplies, type UnreadSmsReply } from '../smsInboxData';
+
+interface Replies {
+  /** Missing until the first answer. A failed read leaves what was shown. */
+  replies?: UnreadSmsReply[];
+  hasFailed: boolean;
+}
+
+/** The unread replies of all clients, read whenever the screen comes to the front. */
+export function useReplies() {
+  const [state, setState] = useState<Replies>({ hasFailed: false });
+  const loads = useRef(0);
+
+  const reload = useCallback(async (): Promise<void> => {
+    const load = ++loads.current;
+    const businessId = getCachedBusinessId();
+    const found = businessId ? await fetchUnreadSmsReplies(businessId) : [];
+    if (load !== loads.current) return;
+    setState(({ replies = [] }) => ({ replies: found ?? replies, hasFailed: !found }));
+  }, []);
+
+  // An opened conversation counts as read only a moment later, so the list follows the bell's count too.
+  const { smsReplies } = useNeedsYou().counts;
+  // eslint-disable-next-line react/exhaustive-deps -- each new count asks again
+  useFocusEffect(useCallback(() => void reload(), [reload, smsReplies]));
+  return { ...state, reload };
+}
