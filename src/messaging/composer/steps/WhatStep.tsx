@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Chip, ChipRow } from '@/app/ui/Chip';
@@ -6,23 +7,39 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { isOwner } from '@/core/identity';
+import { getCachedCountry, isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { MOST_MESSAGE_LETTERS, MOST_NOTE_LETTERS } from '../../../../supabase/functions/_shared/mail/wire';
 import { Preview } from '../../ui/Preview';
+import { MessageTemplatesSection } from '../../settings/templates/MessageTemplatesSection';
 import { chooseTemplate, goToStep } from '../moves';
-import { saveTemplate } from '../saveTemplate';
+import { saveLegacyTemplate, saveTemplate } from '../saveTemplate';
 import { isSavable, offeredTemplates, TEMPLATE_LABELS } from '../templates';
 import { type Draft, STEP, type StepProps } from '../types';
 import { bookingPreview, emailPreview, senderName, textPreview } from '../words';
 
 export function WhatStep({ store, draft }: StepProps) {
   const { template, channel, isBookingTemplate, isSavingTemplate } = draft;
+  const [isManaging, setIsManaging] = useState(false);
   const texts = useTextStyles();
 
   return (
     <>
       <Section title={t('phase6.what')}>
+        {isOwner() ? (
+          <LinkButton label={t('phase6.manageSavedTexts')} onPress={() => setIsManaging(!isManaging)} />
+        ) : null}
+        {isManaging ? (
+          <MessageTemplatesSection
+            templates={draft.savedTexts}
+            // The name is known once the profile has been read.
+            ready={!!draft.businessName}
+            canEdit={isOwner()}
+            businessName={draft.businessName}
+            country={getCachedCountry() ?? 'AU'}
+            onSave={(type, text) => saveLegacyTemplate(store, type, text)}
+          />
+        ) : null}
         <ChipRow label={t('phase6.what')}>
           {offeredTemplates(draft).map((id) => (
             <Chip

@@ -1,0 +1,22 @@
+import {
+  MAX_TEMPLATE_LENGTH,
+  type MessagePlaceholder,
+} from '../../../../supabase/functions/_shared/templates/templateTypes';
+
+/** What is selected in a text; start and end are the same where the caret stands. */
+export interface Selection {
+  start: number;
+  end: number;
+}
+
+export const caretAt = (place: number): Selection => ({ start: place, end: place });
+
+/** Puts "{service}" in place of what is selected, and the caret behind it. */
+export function insertPlaceholder(text: string, { start, end }: Selection, name: MessagePlaceholder) {
+  const inserted = `{${name}}`;
+  // The field tells of a selection a moment after its text has changed, so it can lie behind the text's end.
+  const from = Math.min(start, text.length);
+  const to = Math.max(from, end);
+  const next = `${text.slice(0, from)}${inserted}${text.slice(to)}`.slice(0, MAX_TEMPLATE_LENGTH);
+  return { text: next, selection: caretAt(Math.min(from + inserted.length, next.length)) };
+}
