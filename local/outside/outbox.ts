@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { MailboxKind } from '../../supabase/functions/_shared/mail/mailboxWire.ts';
 
 export interface OutboxMessage {
   id: string;
@@ -14,6 +15,10 @@ export interface OutboxMessage {
   replyTo?: string;
   html?: string;
   tags?: Record<string, string>;
+  // Of mails that left from an owner's own mailbox
+  mailbox?: { kind: MailboxKind; email: string };
+  /** The names of its attachments. */
+  files?: string[];
   // Of notices to a phone
   data?: Record<string, unknown>;
   category?: string;

@@ -43,10 +43,14 @@ export function outboxPage(regions: Record<Region, RegionSetup>) {
 }
 
 function article(message: OutboxMessage & { region: Region }) {
-  const { region, kind, to, sentAt, subject, body, from, cc, replyTo } = message;
-  const head = [from && `From ${from}`, cc && `copy to ${cc}`, replyTo && `replies to ${replyTo}`].filter(
-    Boolean,
-  );
+  const { region, kind, to, sentAt, subject, body, from, cc, replyTo, mailbox, files } = message;
+  const head = [
+    from && `From ${from}`,
+    mailbox && `sent by the owner's own mailbox`,
+    cc && `copy to ${cc}`,
+    replyTo && `replies to ${replyTo}`,
+    files?.length && `with ${files.join(', ')}`,
+  ].filter(Boolean);
   return html`<article>
     <small>${KINDS[kind]} to ${to}, ${region}, ${new Date(sentAt).toLocaleString()}</small>
     ${head.length > 0 && html`<br /><small>${head.join(', ')}</small>`}
@@ -57,6 +61,12 @@ function article(message: OutboxMessage & { region: Region }) {
       html`<form method="post" action="/outbox/${message.id}">
         <input name="reply" required aria-label="The client's reply" />
         <button>Reply as the client</button>
+      </form>`
+    }
+    ${
+      mailbox &&
+      html`<form method="post" action="/mailboxes/${region}/${mailbox.kind}/stop">
+        <button name="email" value="${mailbox.email}">Let this mailbox send no more</button>
       </form>`
     }
     ${

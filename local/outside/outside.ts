@@ -7,6 +7,7 @@ import { webhookSecret } from './cards/events.ts';
 import { cardPages } from './cards/pages.ts';
 import { chatService } from './chat.ts';
 import { mailService, mailSettings } from './mail.ts';
+import { mailboxService, mailboxSettings } from './mailboxes.ts';
 import { modelService } from './model.ts';
 import { outboxPage } from './outboxPage.ts';
 import { placesService } from './places.ts';
@@ -41,6 +42,7 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
     return c.redirect('/outbox', 303);
   });
   app.route('/card-pages', cardPages(regions));
+  for (const region of REGIONS) app.route(`/mailboxes/${region}`, mailboxService(regions[region]));
   app.all('/weather/*', (c) => weatherService(c.req.raw));
   const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
   app.all('/places/*', (c) => places(c.req.raw));
@@ -73,6 +75,7 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
   return {
     ...addressesAndKeys,
     ...mailSettings(region, keys),
+    ...mailboxSettings(region, keys),
     ...smsSettings,
     CARDS_WEBHOOK_SECRET: webhookSecret(region, keys),
     CARDS_CONNECT_WEBHOOK_SECRET: webhookSecret(region, keys, 'accounts'),

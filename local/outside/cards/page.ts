@@ -8,7 +8,11 @@ const STYLE = `
   [role=alert] { color: #b00020; }
 `;
 
-export function page(title: string, content: unknown) {
+export function page(
+  title: string,
+  content: unknown,
+  about = 'A stand-in for the card processor. No money moves.',
+) {
   return html`<!doctype html>
     <html lang="en">
       <head>
@@ -20,7 +24,7 @@ export function page(title: string, content: unknown) {
         </style>
       </head>
       <body>
-        <small>A stand-in for the card processor. No money moves.</small>
+        <small>${about}</small>
         <h1>${title}</h1>
         ${content}
       </body>

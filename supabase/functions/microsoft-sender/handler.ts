@@ -1,1 +1,3 @@
-export { mailboxStatus as handler } from '../_shared/mailboxStatus.ts';
+import { mailboxHandler } from '../_shared/mail/mailboxConnection.ts';
+
+export const handler = mailboxHandler('microsoft');

@@ -7,6 +7,7 @@ import { type AccountRefusalCode, STRIPE_RETURN_LINK } from '../_shared/cards/ac
 import { type Cards, PROCESSOR_MS, processorOf } from '../_shared/cards/processor.ts';
 import { merchantOf } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { landingOf } from '../_shared/site.ts';
 
 /** Whoever finishes a linking decides where the business's money goes. */
 const LINKING_MS = 60 * 60_000;
@@ -30,7 +31,7 @@ export const handler: Handler = async (request, env) => {
 };
 
 function backToApp(env: Env, isFromSite: boolean, failure: Failure = null): Response {
-  const landing = isFromSite ? `${env('SITE_URL')}/auth-callback.html` : STRIPE_RETURN_LINK;
+  const landing = landingOf(env, isFromSite, STRIPE_RETURN_LINK);
   const location = failure ? `${landing}?error=${failure}` : landing;
   return new Response(null, { status: 303, headers: { location } });
 }

@@ -7,8 +7,8 @@ import { aMailableInvoice } from '../../../tests/support/mail.ts';
 const backend = freshBackend();
 
 const get = (query: string) => fetch(`${backend.regions.AU.url}/functions/v1/pdf-invoice?${query}`);
-async function pagesOf({ invoice }: { invoice: { share_token: string | null } }) {
-  const response = await get(`t=${invoice.share_token}`);
+async function pagesOf({ invoice }: { invoice: { share_token: string | null } }, more = '') {
+  const response = await get(`t=${invoice.share_token}${more}`);
   return (await extractText(new Uint8Array(await response.arrayBuffer()))).text;
 }
 
@@ -50,4 +50,11 @@ test('long lists and long texts run on to further pages, and lose nothing', asyn
   ]);
   expect(pages[1]).toMatch(/^Description Amount/);
   expect(pages.at(-1)).toMatch(new RegExp(`Total.*page ${pages.length} of ${pages.length}`, 's'));
+});
+
+test("a draft offers nothing to accept yet, but the mail's copy of it does", async () => {
+  const quote = await aMailableInvoice(backend, { type: 'quote', status: 'draft' });
+  const offer = /Accept this quote online/;
+  expect((await pagesOf(quote)).join()).not.toMatch(offer);
+  expect((await pagesOf(quote, '&mailed=1')).join()).toMatch(offer);
 });

@@ -2,17 +2,20 @@ import type { Handler } from '../_shared/answer.ts';
 import { viewUrlOf } from '../_shared/cards/links.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { documentOf } from '../_shared/documents/document.ts';
-import { recordsByToken } from '../_shared/documents/records.ts';
+import { asSent, recordsByToken } from '../_shared/documents/records.ts';
 import { pdfOf } from './layout.ts';
 
-/** `?t=` is the share token, which is the right. With `&dl=1` a browser saves the file instead of showing it. */
+/**
+ * `?t=` is the share token, which is the right. With `&dl=1` a browser saves the file instead of showing it. With
+ * `&mailed=1` a draft is written as sent, for the mail that sends it.
+ */
 export const handler: Handler = async (request, env) => {
   const { searchParams } = new URL(request.url);
   const token = searchParams.get('t')?.trim() ?? '';
   const records = await recordsByToken(serverClient(env), token);
   if (!records) return new Response('This link is not valid.', { status: 404 });
 
-  const document = documentOf(records);
+  const document = documentOf(searchParams.get('mailed') === '1' ? asSent(records) : records);
   const paper = ['US', 'CA'].includes(records.business.country ?? '') ? 'Letter' : 'A4';
   const bytes = await pdfOf(document, viewUrlOf(env, token), paper);
   const file = `${document.name.replace(/[^\w-]+/g, '-')}.pdf`;

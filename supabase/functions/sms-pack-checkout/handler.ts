@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { bodyOf } from '../_shared/answer.ts';
-import { isFromSite, returnUrlOf } from '../_shared/cards/accountSetup.ts';
+import { returnUrlOf } from '../_shared/cards/accountSetup.ts';
 import { processorOf, refuseUnreachable } from '../_shared/cards/processor.ts';
 import { limit } from '../_shared/limits.ts';
+import { isFromSite } from '../_shared/site.ts';
 import { packOffer } from '../_shared/sms/packs.ts';
 import { smsRefusal, textingHandler } from '../_shared/sms/texting.ts';
 

@@ -1,6 +1,7 @@
 import { type Env, type Handler, Refusal } from '../answer.ts';
 import { callerId, serverClient } from '../clients.ts';
 import { limit } from '../limits.ts';
+import { isFromSite } from '../site.ts';
 import { ownedMerchant } from './account.ts';
 import { type AccountRefusalCode, type AccountRefused, RETURN_PATH } from './accountWire.ts';
 import { type Cards, hasProcessor, PROCESSOR_MS, refuseUnreachable } from './processor.ts';
@@ -20,12 +21,6 @@ export interface AccountSetup {
 export const setupRefusal = (code: AccountRefusalCode) => new Refusal(code);
 
 export const returnUrlOf = (env: Env): string => env('SUPABASE_URL') + RETURN_PATH;
-
-/** Whether the caller is the web app, to which no deep link returns. */
-export function isFromSite(request: Request, env: Env): boolean {
-  const site = env('SITE_URL');
-  return !!site && request.headers.get('origin') === new URL(site).origin;
-}
 
 /** A function for the owner of a business in a country where we take cards. */
 export const setupHandler =

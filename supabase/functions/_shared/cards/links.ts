@@ -11,3 +11,7 @@ export const payUrlOf = (env: Env, shareToken: string): string =>
 
 export const viewUrlOf = (env: Env, shareToken: string): string =>
   `${env('SITE_URL')}/invoice?t=${encodeURIComponent(shareToken)}`;
+
+/** The PDF that goes with a mail, which may still be of a draft. */
+export const mailedPdfUrlOf = (env: Env, shareToken: string): string =>
+  `${env('SUPABASE_URL')}/functions/v1/pdf-invoice?t=${encodeURIComponent(shareToken)}&mailed=1`;

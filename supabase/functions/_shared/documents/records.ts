@@ -78,6 +78,12 @@ export async function readRecords(
   return { invoice, business, client, unmatched: card_payments[0] };
 }
 
+/** A draft as it will stand once its mail has gone. */
+export const asSent = (records: DocumentRecords): DocumentRecords =>
+  records.invoice.status === 'draft'
+    ? { ...records, invoice: { ...records.invoice, status: 'sent' } }
+    : records;
+
 /** For a token from outside. */
 export const recordsByToken = async (
   server: SupabaseClient,

@@ -3,6 +3,8 @@ import { z } from 'zod';
 import type { Env } from '../answer.ts';
 import { type Business, businessNameOf } from '../documents/records.ts';
 import { limit } from '../limits.ts';
+import { sendOnce } from './mailOnce.ts';
+import { senderOf, sendThrough } from './ownMailbox.ts';
 import { type Mail, type MailOutcome, sendMail } from './service.ts';
 
 /** All that sending needs, so that it can be done without a request. */
@@ -16,23 +18,41 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html
   cc?: string | null;
   /** Names this one mail: sent again under the same key within a day, it goes out once. */
   key: string;
+  /** Where the PDF is made that an owner's own mailbox sends along. */
+  pdfUrl?: string;
+  /** For a member who sends it by hand. A mailbox can't tell whether a mail has gone, and they were told to ask the client. */
+  mayRepeat?: boolean;
 }
 
 /** The service refuses a whole mail for one malformed address. */
 const usable = (address?: string | null) => z.email().safeParse(address?.trim()).data;
 
-/** Sends every e-mail to a client: in the business's name, and answers go to the business. Never throws. */
-export function sendClientMail(
-  { env }: Post,
-  { business, key, cc, ...mail }: ClientMail,
-): Promise<MailOutcome> {
+/**
+ * Sends every e-mail to a client: in the business's name, and answers go to the business. It leaves from the owner's
+ * own mailbox if one is connected, and from our address if that surely didn't send it. Never throws.
+ */
+export async function sendClientMail(post: Post, letter: ClientMail): Promise<MailOutcome> {
+  const { business, key, cc, pdfUrl, mayRepeat, ...words } = letter;
   const copy = usable(cc);
-  const head = {
+  const mail: Mail = {
+    ...words,
     senderName: businessNameOf(business),
     replyTo: usable(business.email),
-    cc: copy?.toLowerCase() === mail.to.toLowerCase() ? undefined : copy,
+    cc: copy?.toLowerCase() === words.to.toLowerCase() ? undefined : copy,
   };
-  return sendMail(env, { ...mail, ...head }, key);
+  try {
+    const mailbox = usable(mail.to) && (await senderOf(post, business.id));
+    if (mailbox) {
+      const once = { businessId: business.id, key, mayRepeat };
+      const fate = await sendOnce(post.server, once, () => sendThrough(post, mailbox, mail, pdfUrl));
+      // Its provider reports nothing later, so our own name for the mail will do.
+      if (fate !== 'refused') return { fate, messageId: key };
+    }
+  } catch (error) {
+    console.error(`A mail was not sent: ${(error as Error).message}`);
+    return { fate: 'failed', isBusy: true };
+  }
+  return sendMail(post.env, mail, key);
 }
 
 /** For functions by which a member sends one mail. All businesses share the reputation of our sending address. */

@@ -1,7 +1,7 @@
-import { viewUrlOf } from '../cards/links.ts';
+import { mailedPdfUrlOf, viewUrlOf } from '../cards/links.ts';
 import { documentOf } from '../documents/document.ts';
 import { sharedPhotoPaths } from '../documents/photos.ts';
-import { billingEmailOf, type DocumentRecords, readRecords } from '../documents/records.ts';
+import { asSent, billingEmailOf, type DocumentRecords, readRecords } from '../documents/records.ts';
 import type { ClientDocument } from '../documents/wire.ts';
 import { fingerprintOf } from '../fingerprint.ts';
 import type { Post } from './clientMail.ts';
@@ -21,9 +21,8 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   const to = client && billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  // Written as it will stand once it is sent. So a second call, which finds it sent, writes the same mail.
-  const status = invoice.status === 'draft' ? 'sent' : invoice.status;
-  const document = documentOf({ ...records, invoice: { ...invoice, status } });
+  // So a second call, which finds it sent, writes the same mail.
+  const document = documentOf(asSent(records));
   const photos = await sharedPhotoPaths(post.server, invoice);
   const mail = {
     to,
@@ -37,7 +36,12 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   };
 
   const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail) } as const;
-  const { fate, found } = await sendNotedMail(post, note, { ...mail, business });
+  const { fate, found } = await sendNotedMail(post, note, {
+    ...mail,
+    business,
+    pdfUrl: mailedPdfUrlOf(post.env, invoice.share_token!),
+    mayRepeat: true,
+  });
   if (fate !== 'sent') return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');
   if (found === 'new') return { success: true };
   return { success: true, code: 'throttled', reason: found === 'sent' ? 'recent' : 'queued' };

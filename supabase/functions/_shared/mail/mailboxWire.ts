@@ -15,7 +15,7 @@ export const MAILBOX_RETURN_LINKS: Record<MailboxKind, string> = {
 /** "denied": the owner refused at the provider. */
 export type MailboxReturnReason = 'confirm' | 'denied' | 'admin_consent' | 'expired' | 'failed';
 
-/** Comes with status 400, or 500 with "internal_error". */
+/** Comes with status 200, or 500 with "internal_error". */
 export interface MailboxRefused {
   success: false;
   code:
@@ -32,7 +32,6 @@ export interface MailboxRefused {
     | 'scope_missing'
     | 'provider_failed'
     | 'invalid_request'
-    | 'rate_limit'
     | 'internal_error';
 }
 

@@ -28,7 +28,8 @@ export type MailOutcome =
 const TRY_MS = 4000;
 const PAUSES_MS = [0, 300, 1000];
 
-const oneLine = (text: string) => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
+export const oneLine = (text: string): string => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
+export const quotedName = (name: string): string => `"${oneLine(name.replace(/["<>\\]/g, ''))}"`;
 
 /**
  * Hands a mail to the mail service, which takes one mail for each key within 24 hours. Never throws.
@@ -43,7 +44,7 @@ export async function sendMail(env: Env, mail: Mail, idempotencyKey: string): Pr
   const { senderName, mailId, subject, ...rest } = mail;
   const message = {
     ...rest,
-    from: `"${oneLine(senderName.replace(/["<>\\]/g, ''))}" <${address}>`,
+    from: `${quotedName(senderName)} <${address}>`,
     subject: oneLine(subject),
     tags: mailId ? [{ name: 'mail_id', value: mailId }] : undefined,
   };

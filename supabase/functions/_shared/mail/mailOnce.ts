@@ -1,0 +1,60 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { fingerprintOf } from '../fingerprint.ts';
+
+/** "refused": it was not sent. "unknown": it may have gone. */
+export type Fate = 'sent' | 'refused' | 'unknown';
+
+interface OneMail {
+  businessId: string;
+  key: string;
+  /** Whether an earlier try may be repeated of which nobody knows if it went. */
+  mayRepeat?: boolean;
+}
+
+/** Longer than the sending of one mail takes. */
+const MOST_MS = 25_000;
+const LOOK_MS = 500;
+
+/**
+ * A mail service takes one mail for each key. A mailbox doesn't know our keys, so each mail is noted before it is
+ * handed over. Whoever asks for the same one again, also meanwhile, learns what became of it. If it throws, nothing
+ * was sent.
+ */
+export async function sendOnce(
+  server: SupabaseClient,
+  { businessId: user_id, key, mayRepeat }: OneMail,
+  send: () => Promise<Fate>,
+): Promise<Fate> {
+  const notes = () => server.from('request_answers');
+  const kind = 'mailbox_mail';
+  const note = { user_id, kind, request_id: fingerprintOf(key).slice(0, 32) };
+
+  async function earlierFate(): Promise<Fate | null> {
+    const dayAgo = new Date(Date.now() - 24 * 3600_000).toISOString();
+    await notes().delete().match({ user_id, kind }).lt('created_at', dayAgo).throwOnError();
+    const add = notes().upsert({ ...note, request: {} }, { ignoreDuplicates: true });
+    if ((await add.select('kind').throwOnError()).data.length) return null;
+
+    for (let hasWaited = false; ; hasWaited = true) {
+      const { data } = await notes().select('answer, created_at').match(note).single().throwOnError();
+      const isOver = Date.now() - Date.parse(data.created_at) > MOST_MS;
+      const fate: Fate | null = data.answer?.fate ?? (isOver ? 'unknown' : null);
+      if (fate === 'unknown' && mayRepeat && !hasWaited) {
+        const created_at = new Date().toISOString();
+        const again = notes()
+          .update({ answer: null, created_at })
+          .match({ ...note, created_at: data.created_at });
+        if ((await again.select('kind').throwOnError()).data.length) return null;
+      } else if (fate) return fate;
+      await sleep(LOOK_MS);
+    }
+  }
+
+  const earlier = await earlierFate();
+  if (earlier) return earlier;
+  const fate = await send();
+  const { error } = await notes().update({ answer: { fate } }).match(note);
+  if (error) console.error(`The fate of a mail could not be noted: ${error.message}`);
+  return fate;
+}

@@ -1,0 +1,65 @@
+import { Buffer } from 'node:buffer';
+import { type Mail, oneLine, quotedName } from './service.ts';
+
+// A mail as mailboxes take it: RFC 5322 text, with everything but plain ASCII in base64.
+
+export interface Attachment {
+  name: string;
+  type: string;
+  bytes: Uint8Array;
+}
+
+const CRLF = '\r\n';
+
+/** The addresses must be checked before: a line break in one would be a further header. */
+export function mimeOf(mail: Mail, sender: string, attachments: Attachment[]): string {
+  const { senderName, to, cc, replyTo, subject, text, html } = mail;
+  const words = [partOf('text/plain; charset=utf-8', text)];
+  if (html) words.push(partOf('text/html; charset=utf-8', html));
+  const body = multipart('alternative', words);
+  const head = [
+    `From: ${isPlain(senderName) ? quotedName(senderName) : encoded(senderName)} <${sender}>`,
+    `To: ${to}`,
+    cc && `Cc: ${cc}`,
+    replyTo && `Reply-To: ${replyTo}`,
+    `Subject: ${isPlain(subject) ? subject : encoded(subject)}`,
+    `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
+    'MIME-Version: 1.0',
+  ];
+  const files = attachments.map(({ name, type, bytes }) =>
+    partOf(type, bytes, `Content-Disposition: attachment; filename="${name}"`),
+  );
+  return [...head.filter(Boolean), files.length ? multipart('mixed', [body, ...files]) : body].join(CRLF);
+}
+
+const partOf = (type: string, content: string | Uint8Array, ...headers: string[]) =>
+  [
+    `Content-Type: ${type}`,
+    'Content-Transfer-Encoding: base64',
+    ...headers,
+    '',
+    Buffer.from(content as string)
+      .toString('base64')
+      .replace(/.{76}/g, `$&${CRLF}`),
+  ].join(CRLF);
+
+function multipart(kind: 'alternative' | 'mixed', parts: string[]): string {
+  const boundary = `=_${crypto.randomUUID()}`;
+  const lines = parts.flatMap((part) => [`--${boundary}`, part]);
+  return [`Content-Type: multipart/${kind}; boundary="${boundary}"`, '', ...lines, `--${boundary}--`].join(
+    CRLF,
+  );
+}
+
+/** Short enough for one line, too. */
+const isPlain = (text: string) => /^[ -~]{0,70}$/.test(text) && !text.includes('=?');
+
+/** An encoded word holds 75 characters at most, and no half letter. */
+function encoded(text: string): string {
+  const words = [''];
+  for (const letter of oneLine(text)) {
+    if (Buffer.byteLength(words.at(-1)! + letter) > 45) words.push('');
+    words[words.length - 1] += letter;
+  }
+  return words.map((word) => `=?UTF-8?B?${Buffer.from(word).toString('base64')}?=`).join(`${CRLF} `);
+}
