@@ -26,6 +26,8 @@ export const HOURS_BEFORE = { before24: 24, before48: 48 };
 const MORNING = { hour: 8 };
 const EVENING_HOUR = 21;
 const LEAST_LEAD = { minutes: 2 };
+/** Leaves time for the request itself. */
+const LEAST_WAIT_MS = 30_000;
 const START_WITHOUT_ETA = '08:00';
 
 const isBefore = (a: Moment, b: Moment): boolean => Temporal.ZonedDateTime.compare(a, b) < 0;
@@ -107,6 +109,11 @@ export type PlanSummary = ReturnType<typeof summarizePlans>;
 export const reasonOfRefusal = (refused: SendRefusal) =>
   refused === 'after_visit' ? refused : 'bad_send_time';
 
-/** A planned moment as the backend takes it. */
+/**
+ * A planned moment as the backend takes it, for a message that goes out now. Null once the moment has come: in a
+ * long list the messages before it take minutes, and the backend refuses a time in the past.
+ */
 export const sendAfterOf = (at: Moment | null): string | null =>
-  at && new Date(at.epochMilliseconds).toISOString();
+  at && at.epochMilliseconds - Date.now() > LEAST_WAIT_MS
+    ? new Date(at.epochMilliseconds).toISOString()
+    : null;

@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { composerPhone, inDays } from '../../../tests/support/composer.ts';
+import { setClock } from '../../../tests/support/clock.ts';
+import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
 import { people } from '../../../tests/support/people.ts';
 import { getBusinessToday } from '@/core/businessDay';
+import { nowIn } from '@/scheduling/clock';
 import { readQueuedEmails, readTextHandoffs } from './deviceHistory';
 import { loadNotify } from './loadNotify';
 import { type NoticePlan, openPhoneText, sendNotices } from './sendNotices';
@@ -69,6 +71,23 @@ test('a text whose answers were both lost may have gone, and the next one still 
   expect(
     await phone.query('select 1 from sms_messages where template = $1', 'booking_reschedule'),
   ).toHaveLength(2);
+});
+
+test('a time that comes while the messages before it go out is no longer asked for', async () => {
+  const visitIn = (minutes: number) => {
+    const time = nowIn(ZONE).add({ minutes });
+    return {
+      scheduled_date: time.toPlainDate().toString(),
+      fixed_start_time: time.toPlainTime().toString().slice(0, 5),
+    };
+  };
+  await phone.client({}, visitIn(23 * 60), visitIn(24 * 60 + 4));
+  const stalled = backend.faults.next(SEND_TEXT, 'stall');
+  const sent = wentOut({ choice: 'before24', channel: 'both' });
+  await vi.waitFor(() => expect(backend.faults.requests(SEND_TEXT)).toHaveLength(1));
+  setClock(nowIn(ZONE).add({ minutes: 5 }).toString());
+  stalled.release();
+  expect(await sent).toEqual({ textsSent: 2, emailsQueued: 2 });
 });
 
 test('1,200 booking e-mails go in three batches, and what became of each is counted', async () => {

@@ -1,3 +1,4 @@
+import type { Temporal } from 'temporal-polyfill';
 import { refusalOf } from '@/core/net';
 import { piecesOf } from '@/core/piecesOf';
 import { nowIn } from '@/scheduling/clock';
@@ -47,8 +48,8 @@ export interface NoticesSent {
   phoneTexts: PhoneText[];
 }
 
-/** `sendAfter` is null for a notice that goes at once. */
-type Notice = NotifyVisit & { sendAfter: string | null };
+/** `at` is null for a notice that goes at once. */
+type Notice = NotifyVisit & { at: Temporal.ZonedDateTime | null };
 
 /** Sends the texts and e-mails of the plan. A message that fails is counted, and doesn't stop the next. */
 export async function sendNotices(plan: NoticePlan): Promise<NoticesSent> {
@@ -92,7 +93,7 @@ function noticesOf({ visits, kind, choice, picked, zone }: NoticePlan, outcome: 
   const plans = planVisits(sorted, kind, choice, picked, zone, nowIn(zone));
   return sorted.flatMap((visit, index) => {
     const visitPlan = plans[index]!;
-    if ('at' in visitPlan) return { ...visit, sendAfter: sendAfterOf(visitPlan.at) };
+    if ('at' in visitPlan) return { ...visit, at: visitPlan.at };
     countRefused(outcome, reasonOfRefusal(visitPlan.refused));
     return [];
   });
@@ -127,9 +128,9 @@ async function sendTexts(
   outcome: NotifyOutcome,
 ): Promise<void> {
   const batchKey = newIdempotencyKey();
-  for (const { clientId, jobId, eta, sendAfter } of notices) {
-    const idempotencyKey = `${batchKey}:${jobId}`;
-    const sent = await sendServerText({ clientId, template, jobId, eta, sendAfter, idempotencyKey });
+  for (const { clientId, jobId, eta, at } of notices) {
+    const text = { clientId, template, jobId, eta, sendAfter: sendAfterOf(at) };
+    const sent = await sendServerText({ ...text, idempotencyKey: `${batchKey}:${jobId}` });
     if (typeof sent === 'string') outcome[TEXT_COUNTS[sent]] += 1;
     else countRefused(outcome, sent.reason);
   }
@@ -160,12 +161,13 @@ async function emailNotices(
     ...(kind === 'reschedule' && { isReschedule: true, previousDates }),
   };
   for (const batch of piecesOf(notices, MOST_IN_BATCH)) {
-    const isTimed = batch.some(({ sendAfter }) => sendAfter);
+    const sendAfter = byJobId(batch, ({ at }) => sendAfterOf(at));
+    const isTimed = Object.keys(sendAfter).length > 0;
     try {
       const { queued, scheduled } = await queueBookingEmails({
         ...request,
         jobIds: batch.map(({ jobId }) => jobId),
-        ...(isTimed && { sendAfter: byJobId(batch, ({ sendAfter }) => sendAfter) }),
+        ...(isTimed && { sendAfter }),
       });
       outcome.emailsQueued += queued;
       outcome.emailsScheduled += scheduled ?? 0;

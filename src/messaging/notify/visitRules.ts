@@ -115,7 +115,7 @@ export const reachBoth = (records: readonly Recipient[]): Reach =>
   reachOf(records, (record) => canEmail(record) || canText(record));
 
 /** Each client once, with the first of their records. */
-export function firstPerClient<Record extends { clientId: string }>(records: readonly Record[]): Record[] {
+export function firstPerClient<Each extends { clientId: string }>(records: readonly Each[]): Each[] {
   const seen = new Set<string>();
   return records.filter(({ clientId }) => !seen.has(clientId) && seen.add(clientId));
 }
