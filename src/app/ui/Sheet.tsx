@@ -39,6 +39,8 @@ interface Props {
   draggable?: boolean;
   /** How much of the screen's height it may take. */
   maxShare?: number;
+  /** The body scrolls by itself. A long list must: in the sheet's own scroll view it would draw every row. */
+  scrollsItself?: boolean;
   /** For a body that brings a part of itself into view. */
   scrollRef?: Ref<ScrollViewInstance>;
   children?: ReactNode;
@@ -47,7 +49,15 @@ interface Props {
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
   const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
-  const { closeButton, ownCloseButton, draggable, maxShare = 0.85, scrollRef, children } = props;
+  const {
+    closeButton,
+    ownCloseButton,
+    draggable,
+    maxShare = 0.85,
+    scrollsItself,
+    scrollRef,
+    children,
+  } = props;
   useLanguage();
   const themedStyles = useThemedStyles(makeStyles);
   const styles = legacyLight ? lightStyles : themedStyles;
@@ -98,14 +108,18 @@ export function Sheet(props: Props) {
               </View>
             ) : null}
           </View>
-          <ScrollView
-            ref={scrollRef}
-            bounces={false}
-            keyboardShouldPersistTaps="handled"
-            contentContainerStyle={styles.body}
-          >
-            {children}
-          </ScrollView>
+          {scrollsItself ? (
+            <View style={styles.ownScroller}>{children}</View>
+          ) : (
+            <ScrollView
+              ref={scrollRef}
+              bounces={false}
+              keyboardShouldPersistTaps="handled"
+              contentContainerStyle={styles.body}
+            >
+              {children}
+            </ScrollView>
+          )}
         </Animated.View>
       </Place>
     </ModalLayer>
@@ -138,6 +152,7 @@ const makeStyles = (colors: ThemePalette) =>
     title: { flex: 1, ...boldText(18), color: colors.textPrimary },
     close: { marginRight: -10 },
     body: { paddingBottom: 2 },
+    ownScroller: { flexShrink: 1 },
   });
 
 const lightStyles = makeStyles(light);

@@ -55,7 +55,7 @@ export interface Reach {
 export type MessageKind = 'booking' | 'reschedule' | 'dayBefore' | 'own';
 export type SortOrder = 'chronological' | 'az';
 export type Channel = 'sms' | 'email' | 'both';
-export type NotifyStep = 'who' | 'what' | 'when' | 'how' | 'review' | 'result';
+export type NotifyStep = 'who' | 'what' | 'when' | 'how' | 'review';
 
 /** What became of one send. */
 export interface NotifyOutcome {

@@ -26,7 +26,6 @@ export const notify = {
   nextVisit: 'Next visit {date}',
   noAddress: 'No address on file',
   noMatch: 'Nobody matches that search.',
-  notAvailable: 'Notices can’t be sent from this version of the app. Nothing was sent.',
   notReached: 'Not reached: {names}.',
   notReachedTime: "Left out (that time doesn't work for their visit): {names}.",
   noUpcoming: 'No upcoming visit',

@@ -29,7 +29,6 @@ export const notify: Translation<typeof english> = {
   nextVisit: 'Próxima visita: {date}',
   noAddress: 'Sin dirección guardada',
   noMatch: 'Nadie coincide con esa búsqueda.',
-  notAvailable: 'Esta versión de la app no puede enviar avisos. No se envió nada.',
   notReached: 'No les llega a: {names}.',
   notReachedTime: 'Quedan fuera (esa hora no sirve para su visita): {names}.',
   noUpcoming: 'Sin próximas visitas',

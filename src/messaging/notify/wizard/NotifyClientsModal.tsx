@@ -1,10 +1,9 @@
-import { EmptyState } from '@/app/ui/EmptyState';
-import { Sheet } from '@/app/ui/Sheet';
-import { t } from '@/i18n/messages';
+import { NotifyClientsWizard } from './NotifyClientsWizard';
 
 interface Props {
   visible: boolean;
   onClose: () => void;
+  /** The day that the caller shows. The wizard lists the same visits with or without it. */
   targetDate?: string;
   targetJobId?: string;
   /** The notice is about visits that were moved. */
@@ -14,9 +13,7 @@ interface Props {
   previousDates?: Record<string, string>;
 }
 
-/** Clients aren't told of their visits from here yet. */
-export const NotifyClientsModal = ({ visible, onClose }: Props) => (
-  <Sheet visible={visible} title={t('notify.title')} closeButton onClose={onClose}>
-    <EmptyState text={t('notify.notAvailable')} />
-  </Sheet>
+/** Tells clients of their upcoming visits, or of moved ones. */
+export const NotifyClientsModal = ({ targetDate: _day, targetJobId, jobIds, ...props }: Props) => (
+  <NotifyClientsWizard {...props} jobIds={targetJobId ? [targetJobId] : jobIds} />
 );

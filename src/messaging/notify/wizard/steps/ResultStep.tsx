@@ -1,0 +1,51 @@
+import { Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { t } from '@/i18n/messages';
+import { TonedLine } from '../../../ui/TonedLine';
+import type { NoticesSent } from '../../sendNotices';
+import { resultLines } from '../resultLines';
+import { StepPage } from '../ui/StepPage';
+import type { NotifyWizard } from '../useNotifyWizard';
+
+interface Props {
+  wizard: NotifyWizard;
+  sent: NoticesSent;
+  onDone: () => void;
+}
+
+/** Also hands the texts that the user sends from the phone over to its own app, one by one. */
+export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Props) {
+  const { openedCount, isBusy } = wizard;
+  const texts = useTextStyles();
+  const total = phoneTexts.length;
+  const next = phoneTexts[openedCount];
+  return (
+    <StepPage
+      footer={
+        <>
+          <InlineError message={wizard.error} />
+          <Button label={t('common.done')} variant={next ? 'quiet' : 'main'} onPress={onDone} />
+        </>
+      }
+    >
+      <Text role="heading" style={texts.heading}>
+        {t('phase6.result')}
+      </Text>
+      {resultLines(outcome).map((line) => (
+        <TonedLine key={line.text} {...line} />
+      ))}
+      {next ? (
+        <Button
+          label={t('notify.openText', { current: openedCount + 1, total, name: next.name })}
+          disabled={isBusy}
+          onPress={wizard.openNextText}
+        />
+      ) : null}
+      {total > 0 && !next ? (
+        <TonedLine tone="success" text={t('phaseB2.openedCount', { count: total })} />
+      ) : null}
+    </StepPage>
+  );
+}

@@ -1,0 +1,35 @@
+import { Text } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { t } from '@/i18n/messages';
+import { nowIn } from '@/scheduling/clock';
+import { SendLaterPicker } from '../../ui/SendLaterPicker';
+import { deliveryOf } from '../delivery';
+import { StepPage } from '../ui/StepPage';
+import type { NotifyWizard } from '../useNotifyWizard';
+import { whenPhrase } from '../words';
+
+export function WhenStep({ wizard }: { wizard: NotifyWizard }) {
+  const { choice, picked, smsStatus, change } = wizard;
+  const texts = useTextStyles();
+  const now = nowIn(wizard.zone);
+  const { plans } = deliveryOf(wizard, now);
+  return (
+    <StepPage footer={<Button label={t('notify.next')} disabled={!!plans.problem} onPress={wizard.goOn} />}>
+      <SendLaterPicker
+        choice={choice}
+        picked={picked}
+        plans={plans}
+        lastVisitDay={wizard.visits.at(-1)?.date ?? null}
+        now={now}
+        warnsOfSoftHours={smsStatus?.country === 'AU'}
+        onChange={(sendLater, pickedTime) => change({ sendLater, picked: pickedTime })}
+      >
+        <Text style={texts.hint}>{t('notify.whenApplies')}</Text>
+        {choice === 'now' || plans.problem ? null : (
+          <Text style={texts.body}>{t('notify.whenSummary', { when: whenPhrase(choice, plans) })}</Text>
+        )}
+      </SendLaterPicker>
+    </StepPage>
+  );
+}

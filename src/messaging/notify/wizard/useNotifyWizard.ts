@@ -1,0 +1,170 @@
+import { useMemo, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { SERVER_SMS_ENABLED, serverSmsAvailableHere, useServerSmsStatus } from '../../serverSms';
+import { loadNotify, type NotifyLoad } from '../loadNotify';
+import type { PickedTime, SendLaterOption } from '../sendLater';
+import { type NoticesSent, openPhoneText, sendNotices } from '../sendNotices';
+import type { Channel, MessageKind, NotifyStep, SortOrder } from '../types';
+import { canSchedule, messagesFor, serverTemplateFor, sortClients, sortVisits } from '../visitRules';
+
+export type NotifyProfile = NonNullable<NotifyLoad['profile']>;
+
+export interface WizardOptions {
+  /** Lists every client, for a message in the user's own words. */
+  clientsMode: boolean;
+  /** Lists only the visits of `jobIds`, which were moved. */
+  isReschedule: boolean;
+  /** Another list loads anew, so it must stay the same object. */
+  jobIds?: string[];
+  /** By job id, the day from which a visit was moved. */
+  previousDates?: Record<string, string>;
+  /** Stands in when the profile can't be read. */
+  lastProfile: NotifyProfile;
+  onProfile: (profile: NotifyProfile) => void;
+}
+
+interface Choices {
+  step: NotifyStep;
+  order: SortOrder;
+  search: string;
+  kind: MessageKind;
+  ownWords: string;
+  sendLater: SendLaterOption;
+  picked: PickedTime;
+  channel: Channel | null;
+  error: string | null;
+  /** What came of the send. It ends the steps. */
+  sent: NoticesSent | null;
+  /** How many of the phone's texts the user has opened. */
+  openedCount: number;
+}
+
+function startingChoices({ clientsMode, isReschedule }: WizardOptions): Choices {
+  const kindForVisits = isReschedule ? 'reschedule' : 'booking';
+  return {
+    step: 'who',
+    order: clientsMode ? 'az' : 'chronological',
+    search: '',
+    kind: clientsMode ? 'own' : kindForVisits,
+    ownWords: '',
+    sendLater: 'now',
+    picked: { day: '', time: '' },
+    channel: null,
+    error: null,
+    sent: null,
+    openedCount: 0,
+  };
+}
+
+export type NotifyWizard = ReturnType<typeof useNotifyWizard>;
+
+/** One opening of the wizard. The next has a state of its own, so that a late answer of this one can't reach it. */
+export function useNotifyWizard(options: WizardOptions) {
+  const { clientsMode, previousDates } = options;
+  const today = getBusinessToday();
+  const [choices, setChoices] = useState(() => startingChoices(options));
+  const change = (changes: Partial<Choices>) => setChoices((before) => ({ ...before, ...changes }));
+  const { data, failure, reload } = useListed(options, today);
+  const { ticked, setTicked, visits, clients } = useTicked(clientsMode, data);
+  const profile = data?.profile ?? options.lastProfile;
+  const smsStatus = useServerSmsStatus(SERVER_SMS_ENABLED);
+  const [isBusy, whileBusy] = useBusy();
+
+  // What is offered follows the ticks. A message that is no longer offered gives way to the first.
+  const tomorrow = getBusinessDateOffset(today, 1);
+  const kinds = messagesFor(visits, tomorrow, clientsMode);
+  if (!kinds.includes(choices.kind)) change({ kind: kinds[0] });
+
+  const { step, kind, sendLater, channel, sent, openedCount } = choices;
+  const canWait = canSchedule(kind) && !clientsMode;
+  const steps: NotifyStep[] = ['who', 'what', ...(canWait ? (['when'] as const) : []), 'how', 'review'];
+  const choice = canWait ? sendLater : 'now';
+  const hasServerTexts = smsStatus?.step === 'approved' && serverSmsAvailableHere();
+  /** Null when the texts go through the phone. */
+  const serverTemplate = hasServerTexts && !clientsMode ? serverTemplateFor(kind) : null;
+
+  async function send(): Promise<void> {
+    if (!channel) return;
+    change({ error: null });
+    try {
+      const plan = { ...choices, ...profile, visits, clients, choice, channel, previousDates };
+      change({ sent: await sendNotices({ ...plan, isServerRoute: !!serverTemplate }) });
+    } catch {
+      change({ error: t('phase6.sendFailed') });
+    }
+  }
+
+  async function openNextText(): Promise<void> {
+    const text = sent?.phoneTexts[openedCount];
+    if (!text) return;
+    try {
+      await openPhoneText(text);
+      change({ openedCount: openedCount + 1, error: null });
+    } catch {
+      change({ error: t('phase6.sendFailed') });
+    }
+  }
+
+  return {
+    ...choices,
+    ...profile,
+    change,
+    clientsMode,
+    previousDates,
+    today,
+    tomorrow,
+    listed: data,
+    hasFailed: !!failure,
+    reload,
+    ticked,
+    setTicked,
+    /** The ticked ones. */
+    visits,
+    clients,
+    kinds,
+    canWait,
+    /** When the message goes. */
+    choice,
+    smsStatus,
+    serverTemplate,
+    steps,
+    goOn: () => change({ step: steps[steps.indexOf(step) + 1] }),
+    goBack: () => change({ step: steps[steps.indexOf(step) - 1], error: null }),
+    isBusy,
+    send: () => void whileBusy(send),
+    openNextText: () => void whileBusy(openNextText),
+  };
+}
+
+function useListed({ clientsMode, isReschedule, jobIds, onProfile }: WizardOptions, today: string) {
+  return useLoad(async () => {
+    const loaded = await loadNotify({
+      businessId: getCachedBusinessId(),
+      clientsMode,
+      jobIds: isReschedule ? (jobIds ?? []) : undefined,
+      today,
+    });
+    if (loaded.profile) onProfile(loaded.profile);
+    return loaded;
+  }, [clientsMode, isReschedule, jobIds, today, onProfile]);
+}
+
+/** Who is ticked. Each load brings ticks of its own. */
+function useTicked(clientsMode: boolean, listed?: NotifyLoad) {
+  const [ticks, setTicks] = useState<{ of?: NotifyLoad; ids: ReadonlySet<string> }>();
+  const ticked = useMemo(
+    () => (ticks && ticks.of === listed ? ticks.ids : new Set(listed?.ticked)),
+    [ticks, listed],
+  );
+  const chosen = useMemo(() => {
+    const { visits = [], clients = [] } = listed ?? {};
+    return clientsMode
+      ? { visits: [], clients: sortClients(clients, 'az').filter(({ clientId }) => ticked.has(clientId)) }
+      : { clients: [], visits: sortVisits(visits, 'chronological').filter(({ jobId }) => ticked.has(jobId)) };
+  }, [clientsMode, listed, ticked]);
+  return { ticked, setTicked: (ids: ReadonlySet<string>) => setTicks({ of: listed, ids }), ...chosen };
+}
