@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import type { BushData } from '@/booking/types';
-import type { MoveEntry } from '@/bulk/move/types';
+import type { MovedVisitNotice, MoveEntry } from '@/bulk/move/types';
 import type { Worker } from '@/bulk/assign/types';
 import type { HomeJob } from './types';
 
@@ -17,6 +17,9 @@ interface Open {
   assignVisible: boolean;
   /** Whose jobs the assign flow ticks at the start. */
   assignFrom?: Worker;
+  notifyVisible: boolean;
+  /** The visits of which clients are told. Without them these are the upcoming ones. */
+  movedVisits?: MovedVisitNotice[];
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;
   bushData: BushData | null;
@@ -33,6 +36,7 @@ const CLOSED = {
   addWorkerVisible: false,
   changeFrequencyVisible: false,
   assignVisible: false,
+  notifyVisible: false,
   mapJob: null,
 };
 
@@ -50,6 +54,8 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     setChangeFrequencyVisible: setter('changeFrequencyVisible'),
     openAssignFlow: (assignFrom?: Worker) => change({ assignVisible: true, assignFrom }),
     closeAssignFlow: () => change({ assignVisible: false }),
+    openNotify: (movedVisits?: MovedVisitNotice[]) => change({ notifyVisible: true, movedVisits }),
+    closeNotify: () => change({ notifyVisible: false }),
     setSelectedJobForEdit: setter('selectedJobForEdit'),
     setJobToReschedule: setter('jobToReschedule'),
     setBushData: setter('bushData'),

@@ -64,6 +64,7 @@ export function AboveTheRun({ home }: { home: Home }) {
         weather={weather && { ...weather, onRainyDay: () => scope.modals.openMoveFlow('rain') }}
         onChangeDate={(step) => viewed.choose(getBusinessDateOffset(day, step === 'next' ? 1 : -1))}
         onDatePress={panel.toggleCalendar}
+        onNotifyClients={() => scope.modals.openNotify()}
         onMoveDay={counts.pendingJobs.length ? () => scope.modals.openMoveFlow('moveDay') : undefined}
         onGoToToday={goToToday}
         onReorder={order.reorderJobs.length > 1 ? order.openReorder : undefined}

@@ -13,6 +13,7 @@ import { BookingSheets } from './BookingSheets';
 import { CrewSheets } from './CrewSheets';
 import { InvoiceWizard } from './InvoiceWizard';
 import { MoveSheet } from './MoveSheet';
+import { NotifySheet } from './NotifySheet';
 
 /** All that the home screen's actions open. */
 export function HomeSheets({ home }: { home: Home }) {
@@ -46,6 +47,7 @@ export function HomeSheets({ home }: { home: Home }) {
       />
       {completion.sheets}
       <MoveSheet home={home} />
+      <NotifySheet modals={modals} />
       <BookingSheets home={home} rebook={rebook} />
       <JobSheets home={home} />
       {isAdmin() ? (

@@ -4,7 +4,7 @@ import { t } from '@/i18n/messages';
 import { withWindowsOf } from '../order/runTimes';
 import type { Home } from '../screen/useHome';
 
-/** Moves the shown pending jobs. It gets no `onNotify` while `NotifyClientsModal` can't send notices. */
+/** Moves the shown pending jobs. */
 export function MoveSheet({ home: { scope, choices, order, counts } }: { home: Home }) {
   const { data, modals } = scope;
   return (
@@ -20,6 +20,7 @@ export function MoveSheet({ home: { scope, choices, order, counts } }: { home: H
       crewNames={Object.fromEntries(data.operatorMap)}
       onSuccess={() => void data.fetchRemoteData()}
       onClose={() => modals.setRainModalVisible(false)}
+      onNotify={modals.openNotify}
     />
   );
 }
