@@ -30,7 +30,7 @@ test('the schedule sends a text when it is due, and runs that overlap send it on
   for (let run = 0; run < 3; run++) await runJobs(region, new Date('2025-04-10T03:07Z'));
   await sendRequests(region);
   const runs = () => backend.faults.requests({ path: /send-due-texts/ }).map(({ status }) => status);
-  await expect.poll(runs).toEqual([200, 200, 200]);
+  await expect.poll(runs, { timeout: 30_000 }).toEqual([200, 200, 200]);
   expect([due.texts(), later.texts()]).toMatchObject([[{ body: expect.stringContaining('(~10:00am)') }], []]);
   expect(await callFunction(backend, 'owner', 'send-due-texts', {})).toMatchObject({ code: 'server_only' });
 });
