@@ -1,8 +1,7 @@
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useLoad } from '@/app/ui/useLoad';
-import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusinessId } from '@/app/useBusinessId';
 import { getBusinessToday } from '@/core/businessDay';
 import { toastError } from '@/core/dialogs';
@@ -107,16 +106,4 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
     reloadAll,
     bookFirstVisit,
   };
-}
-
-/** At each focus but the first, when everything is loading anyway. */
-function useOnReturn(action: () => unknown): void {
-  const hasLeft = useRef(false);
-  const onReturn = useStableCallback(action);
-  useFocusEffect(
-    useCallback(() => {
-      if (hasLeft.current) onReturn();
-      return () => void (hasLeft.current = true);
-    }, [onReturn]),
-  );
 }
