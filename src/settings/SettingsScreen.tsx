@@ -1,26 +1,49 @@
-import { StyleSheet, View } from 'react-native';
+import type { ReactNode } from 'react';
+import { ScrollView, StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { Spacing } from '@/app/ui/theme';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { TitledScreen } from '@/app/header/TitledScreen';
 import { signOutByHand } from '@/auth/signOut';
 import { LanguagePicker } from '@/app/ui/LanguagePicker';
 import { t } from '@/i18n/messages';
+import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '@/messaging/serverSms';
+import { EmailSenderRow } from '@/messaging/settings/EmailSenderRow';
+import { ServerSmsSection } from '@/messaging/settings/ServerSmsSection';
 
-/** The owner's language and sign-out. */
-export const SettingsScreen = () => <PlainSettings source="settings" />;
-
-/** What every member can set for now. */
-export function PlainSettings({ source }: { source: string }) {
+/** The owner's: language, how messages reach the clients, and sign-out. */
+export function SettingsScreen() {
+  const styles = useThemedStyles(makeStyles);
   return (
-    <TitledScreen titleKey="settings.title">
-      <View style={styles.content}>
-        <LanguagePicker />
-        <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
-      </View>
-    </TitledScreen>
+    <PlainSettings source="settings">
+      {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
+      <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
+    </PlainSettings>
   );
 }
 
-const styles = StyleSheet.create({
-  content: { gap: Spacing.lg, padding: Spacing.md },
-});
+/** What every member can set for now. */
+export const PlainSettings = ({ source, children }: { source: string; children?: ReactNode }) => (
+  <TitledScreen titleKey="settings.title">
+    <ScrollView contentContainerStyle={contentStyle}>
+      <LanguagePicker />
+      {children}
+      <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
+    </ScrollView>
+  </TitledScreen>
+);
+
+const contentStyle = { gap: Spacing.lg, padding: Spacing.md };
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.md,
+      padding: Spacing.md,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    title: textStyles(colors).label,
+  });

@@ -1,0 +1,57 @@
+import {
+  ActivityIndicator,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { useEmailSender } from './useEmailSender';
+
+interface Props {
+  rowStyle?: StyleProp<ViewStyle>;
+  /** Of its title. */
+  textStyle?: StyleProp<TextStyle>;
+}
+
+/** Tells the owner from which address the e-mails to clients go, and lets them connect a mailbox of their own. */
+export function EmailSenderRow({ rowStyle, textStyle }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const { row, isBusy, ...sender } = useEmailSender();
+  if (!row) return null;
+  return (
+    <View style={rowStyle}>
+      <View style={styles.texts}>
+        <Text style={textStyle}>{row.title}</Text>
+        <Text style={[styles.line, row.isWarning && styles.warning]}>{row.line}</Text>
+      </View>
+      {isBusy ? (
+        <ActivityIndicator aria-label={t('common.loading')} color={styles.line.color} />
+      ) : (
+        <View style={styles.actions}>
+          {row.actions.map(({ does, kind, label }) => (
+            <Button
+              key={label}
+              label={t(label)}
+              variant={does === 'connect' ? 'main' : 'quiet'}
+              onPress={() => void sender[does](kind)}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    texts: { flex: 1, gap: Spacing.xs },
+    line: textStyles(colors).hint,
+    warning: { color: colors.warningText },
+    actions: { gap: Spacing.sm },
+  });

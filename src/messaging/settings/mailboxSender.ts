@@ -1,0 +1,152 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { refusalOf, replyOf } from '@/core/net';
+import { forgetOwnerMailboxStatus } from '@/invoicing/ownerMailbox';
+import { signInPage } from '@/platform/signInPage';
+import { MAILBOX_RETURN_LINKS, type MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
+
+// The owner's own mailbox, from which e-mails to clients can go. Only a browser that can't be opened makes
+// these functions throw.
+
+const CALL_MS = 15_000;
+
+type SenderFunction = `${MailboxKind}-sender`;
+
+const text = z.string().nullable().catch(null);
+const isTrue = z.boolean().catch(false);
+
+const StatusReply = z
+  .object({
+    success: z.literal(true),
+    /** Whether the backend offers this kind of mailbox. */
+    available: isTrue,
+    connected: isTrue,
+    email: text,
+    /** "needs_reconnect": the provider no longer lets us send. */
+    status: z.enum(['active', 'needs_reconnect']).nullable().catch(null),
+    lastUsedAt: text,
+  })
+  .transform(({ success: _success, ...status }) => status);
+
+export type MailboxSenderStatus = z.infer<typeof StatusReply>;
+
+/** Also stands for a status that could not be read. */
+export const HIDDEN_STATUS: MailboxSenderStatus = {
+  available: false,
+  connected: false,
+  email: null,
+  status: null,
+  lastUsedAt: null,
+};
+
+export const parseStatus = (reply: unknown): MailboxSenderStatus =>
+  StatusReply.safeParse(reply).data ?? HIDDEN_STATUS;
+
+export type MailboxConnectOutcome =
+  | { kind: 'connected'; email: string | null }
+  | { kind: 'cancelled' }
+  | { kind: 'error'; reason: string }
+  /** Only in a return link: the backend has yet to take the result. */
+  | { kind: 'confirm'; result: string };
+
+const failed = (reason: string): MailboxConnectOutcome => ({ kind: 'error', reason });
+
+/** Reads the address to which the provider's pages led in the end. */
+export function parseReturnUrl(url: string): MailboxConnectOutcome {
+  const query = new URLSearchParams(/\?(.*)/s.exec(url)?.[1]);
+  const [reason, result] = [query.get('reason') || 'unknown', query.get('result')];
+  if (reason === 'denied') return { kind: 'cancelled' };
+  if (reason !== 'confirm') return failed(reason);
+  return result ? { kind: 'confirm', result } : failed('missing_code');
+}
+
+const call = (name: SenderFunction, action: string, body = {}) =>
+  replyOf(getClient().functions.invoke(`${name}/${action}`, { body }), CALL_MS);
+
+const Refused = z.object({ code: z.string() });
+
+/** The backend's code for why it refused, or what stands for a refusal without one. */
+const codeIn = (reply: unknown, otherwise: string) => Refused.safeParse(reply).data?.code ?? otherwise;
+
+const Completed = z.object({ success: z.literal(true), email: text });
+
+/** Lets the backend take the mailbox to which a return link leads. */
+export async function finishMailboxConnect(
+  name: SenderFunction,
+  url: string,
+): Promise<MailboxConnectOutcome> {
+  const returned = parseReturnUrl(url);
+  if (returned.kind !== 'confirm') return returned;
+  try {
+    const reply = await call(name, 'complete', { result: returned.result });
+    const completed = Completed.safeParse(reply).data;
+    return completed ? { kind: 'connected', email: completed.email } : failed(codeIn(reply, 'store_failed'));
+  } catch (failure) {
+    return failed(refusalOf(failure)?.code || 'network');
+  }
+}
+
+export const completeMicrosoftReturn = (url: string) => finishMailboxConnect('microsoft-sender', url);
+
+const ConsentPage = z.object({ success: z.literal(true), url: z.string() });
+
+async function connect(kind: MailboxKind): Promise<MailboxConnectOutcome> {
+  const returnLink = MAILBOX_RETURN_LINKS[kind];
+  let reply: unknown;
+  try {
+    reply = await call(`${kind}-sender`, 'init');
+  } catch {
+    return failed('network');
+  }
+  const consent = ConsentPage.safeParse(reply).data;
+  if (!consent) return failed(codeIn(reply, 'unavailable'));
+
+  const page = await signInPage.open(consent.url, returnLink).finally(() => signInPage.close());
+  const outcome: MailboxConnectOutcome =
+    page.type === 'success' ? await finish(kind, page.url ?? '') : { kind: 'cancelled' };
+  forgetOwnerMailboxStatus();
+  const reason = outcome.kind === 'error' ? { reason: outcome.reason } : {};
+  logger.logEvent(`${kind}_sender_connect`, { outcome: outcome.kind, ...reason });
+  return outcome;
+}
+
+/** When only the answer was lost, the mailbox is connected, and its `result` can't be used again. */
+async function finish(kind: MailboxKind, url: string): Promise<MailboxConnectOutcome> {
+  const outcome = await finishMailboxConnect(`${kind}-sender`, url);
+  if (outcome.kind !== 'error' || outcome.reason !== 'network') return outcome;
+  const { status, email } = await loadStatus(kind);
+  return status === 'active' ? { kind: 'connected', email } : outcome;
+}
+
+async function loadStatus(kind: MailboxKind): Promise<MailboxSenderStatus> {
+  try {
+    return parseStatus(await call(`${kind}-sender`, 'status'));
+  } catch {
+    return HIDDEN_STATUS;
+  }
+}
+
+const Done = z.object({ success: z.literal(true) });
+
+/** Whether the backend confirms it. */
+async function disconnect(kind: MailboxKind): Promise<boolean> {
+  let reply: unknown;
+  try {
+    reply = await call(`${kind}-sender`, 'disconnect');
+  } catch {
+    return false;
+  }
+  const ok = Done.safeParse(reply).success;
+  forgetOwnerMailboxStatus();
+  logger.logEvent(`${kind}_sender_disconnect`, { ok });
+  return ok;
+}
+
+export const loadGmailSender = () => loadStatus('gmail');
+export const connectGmail = () => connect('gmail');
+export const disconnectGmail = () => disconnect('gmail');
+
+export const loadMicrosoftSender = () => loadStatus('microsoft');
+export const connectMicrosoft = () => connect('microsoft');
+export const disconnectMicrosoft = () => disconnect('microsoft');

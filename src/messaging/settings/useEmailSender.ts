@@ -1,0 +1,66 @@
+import { useLoad } from '@/app/ui/useLoad';
+import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
+import { confirmDialog, toast, toastError, toastSuccess } from '@/core/dialogs';
+import { isAdmin, isOffice } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import type { MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
+import { emailSenderRow, emailSenderView, SENDER_TEXTS } from './emailSender';
+import {
+  connectGmail,
+  connectMicrosoft,
+  disconnectGmail,
+  disconnectMicrosoft,
+  HIDDEN_STATUS,
+  loadGmailSender,
+  loadMicrosoftSender,
+} from './mailboxSender';
+
+const CONNECT = { gmail: connectGmail, microsoft: connectMicrosoft };
+const DISCONNECT = { gmail: disconnectGmail, microsoft: disconnectMicrosoft };
+
+/** The owner's mailboxes, read again whenever the screen comes back to the front. */
+export function useEmailSender() {
+  const isOwner = isAdmin() && !isOffice();
+  const { data, reload } = useLoad(
+    async () => (isOwner ? Promise.all([loadGmailSender(), loadMicrosoftSender()]) : undefined),
+    [isOwner],
+  );
+  useOnReturn(reload);
+  const [isBusy, whileBusy] = useBusy();
+  const [gmail, microsoft] = data ?? [HIDDEN_STATUS, HIDDEN_STATUS];
+
+  const connect = (kind: MailboxKind) =>
+    whileBusy(async () => {
+      const texts = SENDER_TEXTS[kind];
+      const outcome = await CONNECT[kind]();
+      if (outcome.kind === 'connected') toastSuccess(t(texts.connected, { email: outcome.email ?? '' }));
+      if (outcome.kind === 'error') toastError(t(texts.reasons[outcome.reason] ?? texts.failed));
+      await reload();
+    }).catch(() => {}); // the browser could not open the provider's page, and has said so itself
+
+  const disconnect = useOneAtATime(async (kind: MailboxKind) => {
+    const texts = SENDER_TEXTS[kind];
+    const isSure = await confirmDialog({
+      title: t(texts.disconnectTitle),
+      message: t(texts.disconnectBody),
+      confirmText: t('settings.emailSenderDisconnect'),
+      destructive: true,
+    });
+    if (!isSure) return;
+    await whileBusy(async () => {
+      if (await DISCONNECT[kind]()) toast(t(texts.disconnected));
+      else toastError(t(texts.failed));
+      await reload();
+    });
+  });
+
+  const view = emailSenderView(gmail, isOwner, microsoft);
+  return {
+    /** Null where there is nothing to show. */
+    row: view === 'hidden' ? null : emailSenderRow(view, { gmail, microsoft }),
+    isBusy,
+    connect,
+    disconnect,
+  };
+}
