@@ -20,6 +20,7 @@ import { initRegionalClient } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
+import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
 import { fetchHistoryPage } from '@/payments/workspace/history/historyData';
@@ -56,6 +57,9 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the received payments': (id) => [loadPaymentReceiptPage(id)],
   'the quotes': (id) => [fetchQuoteList(id)],
+  'the notices to clients': (id) => [
+    loadNotify({ businessId: id, clientsMode: false, today: getBusinessToday() }),
+  ],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
