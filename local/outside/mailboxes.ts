@@ -56,7 +56,6 @@ interface Token {
 }
 const tokenOf = (token: Token) =>
   Buffer.from(JSON.stringify({ ...token, id: randomUUID() })).toString('base64url');
-const readToken = (token: string): Token => JSON.parse(Buffer.from(token, 'base64url').toString() || '{}');
 
 const consentForm = (kind: MailboxKind) =>
   html`<form method="post">
@@ -80,6 +79,17 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
   /** Mailboxes from which we may not send any more. */
   const stopped = new Set<string>();
   const app = new Hono();
+
+  /** Whose token it is, unless it has ended or was taken back. */
+  function holderOf(token: string | undefined, use: Token['use']): string | undefined {
+    try {
+      const found: Token = JSON.parse(Buffer.from(token ?? '', 'base64url').toString());
+      const isGood = found.use === use && !(found.until! < Date.now()) && !stopped.has(found.email);
+      return isGood ? found.email : undefined;
+    } catch {
+      return undefined;
+    }
+  }
 
   app.get(paths.consent, (c) =>
     c.html(page('Send e-mails for you?', consentForm(kind), `A stand-in for the sign-in of ${kind}.`)),
@@ -110,7 +120,7 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
     )
       return c.json({ error: 'invalid_client' }, 401);
     const grant = form.grant_type === 'refresh_token' ? refreshing(form) : redeeming(form);
-    if (!grant || stopped.has(grant.email)) return c.json({ error: 'invalid_grant' }, 400);
+    if (!grant) return c.json({ error: 'invalid_grant' }, 400);
     const { email, scope } = grant;
     const claims = Buffer.from(JSON.stringify({ email })).toString('base64url');
     return c.json({
@@ -132,14 +142,16 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
     const challenge = createHash('sha256').update(code_verifier).digest('base64url');
     return redirect_uri === redirectUri && grant?.challenge === challenge ? grant : undefined;
   }
-  function refreshing({ refresh_token = '' }: Record<string, string>) {
-    const { use, email } = readToken(refresh_token);
-    return use === 'refresh' ? { email, scope: '' } : undefined;
+  function refreshing({ refresh_token }: Record<string, string>) {
+    const email = holderOf(refresh_token, 'refresh');
+    return email && { email, scope: '' };
   }
 
   if (paths.revoke)
     app.post(paths.revoke, async (c) => {
-      stopped.add(readToken((await c.req.parseBody<{ token: string }>()).token).email);
+      const email = holderOf((await c.req.parseBody<{ token: string }>()).token, 'refresh');
+      if (!email) return c.json({ error: 'invalid_token' }, 400);
+      stopped.add(email);
       return c.json({});
     });
   /** As when the owner takes our access away in the account's settings. */
@@ -149,9 +161,8 @@ function provider({ settings, outbox, url }: RegionSetup, kind: MailboxKind): Ho
   });
 
   app.post(paths.send, async (c) => {
-    const { use, email, until } = readToken(c.req.header('authorization')?.replace('Bearer ', '') ?? '');
-    if (use !== 'access' || until! < Date.now() || stopped.has(email))
-      return c.json({ error: { code: 401, message: 'Invalid credentials' } }, 401);
+    const email = holderOf(c.req.header('authorization')?.replace('Bearer ', ''), 'access');
+    if (!email) return c.json({ error: { code: 401, message: 'Invalid credentials' } }, 401);
     const mail = readMime(await mimeIn(c));
     const { from = '', to = '', cc, 'reply-to': replyTo, subject } = mail.headers;
     if (!from.endsWith(`<${email}>`))

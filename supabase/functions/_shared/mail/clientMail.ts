@@ -20,7 +20,7 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html
   key: string;
   /** Where the PDF is made that an owner's own mailbox sends along. */
   pdfUrl?: string;
-  /** For a member who sends it by hand. A mailbox can't tell whether a mail has gone, and they were told to ask the client. */
+  /** For a member who sends by hand: they were warned if an earlier try may have gone, so a mailbox gets it again. */
   mayRepeat?: boolean;
 }
 

@@ -7,7 +7,10 @@ import type { PersonName } from '../../../../tests/support/people.ts';
 const backend = freshBackend();
 const region = () => backend.regions.AU;
 
-beforeEach(() => region().db.query('delete from mailbox_senders'));
+beforeEach(async () => {
+  backend.faults.reset();
+  await region().db.query('delete from mailbox_senders');
+});
 afterEach(() => vi.useRealTimers());
 
 describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
@@ -40,6 +43,8 @@ describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
 
     expect(await call('disconnect')).toEqual({ success: true });
     expect(await connected()).toEqual([]);
+    const revoked = backend.faults.requests({ path: /revoke$/ }).map((request) => request.status);
+    expect(revoked).toEqual(kind === 'gmail' ? [200] : []); // Microsoft has no such call
     expect(await call('disconnect')).toEqual({ success: true });
   });
 

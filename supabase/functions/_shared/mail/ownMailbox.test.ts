@@ -69,6 +69,16 @@ test.each(['gmail', 'microsoft'] as const)('%s sends invoices with their PDF', a
   expect((await mailbox()).last_used_at).toEqual(expect.any(Date));
 });
 
+test('a queued booking notice leaves from the mailbox too, and nobody reports on it later', async () => {
+  await connectMailbox(backend, 'gmail');
+  const visit = await aMailableVisit(backend);
+  await callFunction(backend, 'office', 'batch-notify', { jobIds: [visit.job.id] });
+  await sendQueuedMails(backend);
+  expect(senders(visit)).toEqual([OWN]);
+  expect(await visit.now()).toMatchObject({ email_status: 'sent', confirmation_sent_at: expect.any(String) });
+  expect(await visit.noted()).toEqual(['sent']);
+});
+
 test('a mailbox that sends no more is marked, and its mails go from our address until it is connected again', async () => {
   await connectMailbox(backend, 'gmail');
   await stop('gmail');
