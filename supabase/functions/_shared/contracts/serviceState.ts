@@ -1,0 +1,82 @@
+const SERVICE_STATES = new Map([
+  ['ALABAMA', 'AL'],
+  ['ALASKA', 'AK'],
+  ['ARIZONA', 'AZ'],
+  ['ARKANSAS', 'AR'],
+  ['CALIFORNIA', 'CA'],
+  ['COLORADO', 'CO'],
+  ['CONNECTICUT', 'CT'],
+  ['DELAWARE', 'DE'],
+  ['DISTRICT OF COLUMBIA', 'DC'],
+  ['FLORIDA', 'FL'],
+  ['GEORGIA', 'GA'],
+  ['HAWAII', 'HI'],
+  ['IDAHO', 'ID'],
+  ['ILLINOIS', 'IL'],
+  ['INDIANA', 'IN'],
+  ['IOWA', 'IA'],
+  ['KANSAS', 'KS'],
+  ['KENTUCKY', 'KY'],
+  ['LOUISIANA', 'LA'],
+  ['MAINE', 'ME'],
+  ['MARYLAND', 'MD'],
+  ['MASSACHUSETTS', 'MA'],
+  ['MICHIGAN', 'MI'],
+  ['MINNESOTA', 'MN'],
+  ['MISSISSIPPI', 'MS'],
+  ['MISSOURI', 'MO'],
+  ['MONTANA', 'MT'],
+  ['NEBRASKA', 'NE'],
+  ['NEVADA', 'NV'],
+  ['NEW HAMPSHIRE', 'NH'],
+  ['NEW JERSEY', 'NJ'],
+  ['NEW MEXICO', 'NM'],
+  ['NEW YORK', 'NY'],
+  ['NORTH CAROLINA', 'NC'],
+  ['NORTH DAKOTA', 'ND'],
+  ['OHIO', 'OH'],
+  ['OKLAHOMA', 'OK'],
+  ['OREGON', 'OR'],
+  ['PENNSYLVANIA', 'PA'],
+  ['RHODE ISLAND', 'RI'],
+  ['SOUTH CAROLINA', 'SC'],
+  ['SOUTH DAKOTA', 'SD'],
+  ['TENNESSEE', 'TN'],
+  ['TEXAS', 'TX'],
+  ['UTAH', 'UT'],
+  ['VERMONT', 'VT'],
+  ['VIRGINIA', 'VA'],
+  ['WASHINGTON', 'WA'],
+  ['WEST VIRGINIA', 'WV'],
+  ['WISCONSIN', 'WI'],
+  ['WYOMING', 'WY'],
+]);
+const CODES = new Set(SERVICE_STATES.values());
+
+const COUNTRY = /,\s*(?:USA|United States(?: of America)?)\s*$/i;
+// Two letters or words at the end, with or without a ZIP code after them.
+const STATE_AT_END = /(?:^|[\s,])([a-z]{2}|[a-z][a-z\s]+?)(?:\s+\d{5}(?:-\d{4})?)?\s*$/i;
+
+/** "tx " is "TX". Empty for what is no text. */
+export const stateCode = (value: unknown): string =>
+  typeof value === 'string' ? value.trim().toUpperCase() : '';
+
+/** Whether the value is the code of a state, or of the District of Columbia. */
+export const validServiceState = (value: unknown): boolean => CODES.has(stateCode(value));
+
+function findState(text: string | null | undefined): string | null {
+  const state = stateCode(text);
+  return CODES.has(state) ? state : (SERVICE_STATES.get(state) ?? null);
+}
+
+/** The state in which the work is done. Null when the address names another one than the client's record. */
+export function serviceStateFor(
+  address: string | null | undefined,
+  fallback: string | null | undefined,
+): string | null {
+  const pieces = (address ?? '').trim().replace(COUNTRY, '').split(',');
+  const inAddress = findState(STATE_AT_END.exec(pieces.slice(-2).join(', '))?.[1]);
+  const onRecord = findState(fallback);
+  if (inAddress && onRecord && inAddress !== onRecord) return null;
+  return inAddress ?? onRecord;
+}
