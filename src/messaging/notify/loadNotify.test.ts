@@ -13,6 +13,8 @@ const backend = freshBackend();
 const phone = composerPhone(backend);
 const HOME = { lat: -27.5, lng: 153 };
 const FAILS = { status: 500 };
+/** Not the log's requests, which come by the clock. */
+const LISTS = /^\/rest\/v1\/(jobs|clients|client_properties|profiles)$/;
 
 beforeAll(async () => {
   await addBillingColumns(backend);
@@ -111,7 +113,7 @@ test('50 visits take as many requests as 5', async () => {
   const visits = (count: number) =>
     Array.from({ length: count }, (_, index) => ({ scheduled_date: inDays(index % 14) }));
   async function requestsFor(query: Partial<NotifyQuery>) {
-    const seen = () => backend.faults.requests({ method: 'GET' }).length;
+    const seen = () => backend.faults.requests({ path: LISTS }).length;
     const before = seen();
     await load(query);
     return seen() - before;
