@@ -3,8 +3,11 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { homePhone, JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { people } from '../../../tests/support/people.ts';
+import { type CachedJob, cacheJobs } from '@/core/offline/caches';
+import { updateJobOffline } from '@/core/offline/writers';
+import { toRow } from '@/jobs/cachedJobs';
 import type { MoveJobsOptions } from './flow/state';
-import { loadPendingOn } from './moveData';
+import { loadJobsByIds, loadPendingOn } from './moveData';
 import { MoveJobsFlow } from './MoveJobsFlow';
 import { useMoveJobsFlow } from './useMoveJobsFlow';
 
@@ -57,6 +60,21 @@ test('a selection opens on the where step with those of its jobs that are still 
     ticked: new Set([kept]),
     choices: ['pickDay', 'pushAlong', 'bestSpots'],
   });
+});
+
+test('a visit whose move still waits on the phone is listed where the run shows it, and can move on', async () => {
+  const id = await phone.book();
+  const [job] = await loadJobsByIds(people.owner.id, [id]);
+  await cacheJobs([toRow(job!) as CachedJob]);
+  await updateJobOffline(id, { scheduled_date: TUESDAY }, job!.updated_at);
+  const { flow, shows, pick } = await open({
+    date: TUESDAY,
+    seeds: [{ ...job!, scheduled_date: TUESDAY }],
+  });
+  await shows({ jobs: [expect.objectContaining({ id })] });
+  await pick(WEDNESDAY);
+  await flow().confirm();
+  expect(await idsOn(WEDNESDAY)).toEqual([id]);
 });
 
 test('unticking a job drops a swap and a worked-out plan, but plans a picked day again', async () => {
@@ -144,4 +162,23 @@ test('the sheet stays open during a move, then hands the moved visits over for t
   await tap('Tell this client');
   expect(onClose).toHaveBeenCalledOnce();
   expect(onNotify).toHaveBeenCalledWith([{ id, previousDate: MONDAY }]);
+});
+
+test('the picked day tells how many jobs it will have, and when the next visit is', async () => {
+  const [first] = [
+    await phone.book({ frequency: 'Weekly', fixed_start_time: '09:00' }),
+    await phone.book({ fixed_start_time: '09:15' }),
+  ];
+  const { seeds, ...options } = await mondaysOptions();
+  render(<MoveJobsFlow {...options} jobs={seeds} crewNames={{}} onClose={vi.fn()} />);
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+  const tap = (name: string | RegExp) => until(() => screen.getByRole('button', { name }).click());
+  await tap('Next');
+  await tap(/^Pick a day/);
+  await tap(/^Tue.*\b8\b/);
+  await until(() => screen.getByText(/Tue 8 Apr will have 1 job\./));
+  await until(() => screen.getByText('Their next visit stays on Mon 14 Apr.'));
+  await phone.sql("update jobs set scheduled_date = '2025-04-15' where recurrence_source_id = $1", [first]);
+  await tap(/^Wed.*\b9\b/);
+  await until(() => screen.getByText('Their next visit stays on Tue 15 Apr.'));
 });

@@ -114,6 +114,18 @@ test.each([false, true])(
   },
 );
 
+test('after a lost answer the client can be told at once, and the replay leaves the new "Sent" mark', async () => {
+  const jobs = await run('A', TOLD);
+  backend.faults.next(UPDATE, 'lost-answer');
+  await toTomorrow(jobs, { clearNotice: true });
+  await phone.elsewhere(jobs[0]!.id, { confirmation_sent_at: '2025-01-06T00:00:00+00:00' });
+  await syncOfflineActions();
+  expect(await phone.read(jobs[0]!.id)).toMatchObject({
+    scheduled_date: day(1),
+    confirmation_sent_at: '2025-01-06T00:00:00+00:00',
+  });
+});
+
 test("a crew member's visit is never queued", async () => {
   const jobs = await run('AB', { assigned_to: crew.id });
   backend.faults.next(UPDATE, 'cut');
@@ -162,6 +174,15 @@ test('the undo leaves a visit that was reordered since, and tells the crew once'
   expect(reasons((await undo(outcome)).left)).toEqual({ B: t('phase3.bookingChanged') });
   expect(await loadPendingOn(owner.id, day(0))).toMatchObject([{ sort_order: 1 }, { sort_order: 3 }]);
   await vi.waitFor(() => expect(backend.faults.requests(push)).toHaveLength(1), 10_000);
+});
+
+test('without a connection the undo tries one crew visit, and leaves them all where they are', async () => {
+  const outcome = await toTomorrow(await run('ABC', { assigned_to: crew.id }));
+  backend.faults.reset();
+  backend.faults.next(UPDATE, 'cut', { times: Infinity });
+  const text = t('phase3.crewMoveOnlineRequired');
+  expect(reasons((await undo(outcome)).left)).toEqual({ A: text, B: text, C: text });
+  expect(backend.faults.requests(UPDATE)).toHaveLength(1);
 });
 
 test('the undo stops at a write that fails', async () => {

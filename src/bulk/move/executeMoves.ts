@@ -2,6 +2,7 @@ import { CLIENT_NOT_TOLD } from '@/booking/rules/series';
 import { humanizeDbError } from '@/core/dbErrors';
 import { t } from '@/i18n/messages';
 import { moveJob } from '@/jobs/series/moveJob';
+import { sendQueueFor } from '@/jobs/writes/waiting';
 import { crewOf } from '../crewOf';
 import { probeVisit } from './moveData';
 import { emptyOutcome, leftJob, refusalText } from './outcome';
@@ -99,7 +100,11 @@ async function lookUp(
   businessId: string,
 ): Promise<Result> {
   const found = await probeVisit(businessId, job.id);
-  if (found?.scheduled_date === toDate) return { is: 'moved', canTellClient: job.status === 'pending' };
+  if (found?.scheduled_date === toDate) {
+    // Its queued copy must go first: sent later, it would clear the mark of a message that tells the new day.
+    if (wasQueued) await sendQueueFor([job.id]);
+    return { is: 'moved', canTellClient: job.status === 'pending' };
+  }
   if (found?.scheduled_date !== job.scheduled_date) return { is: 'unknown', wasQueued };
   return wasQueued ? { is: 'queued' } : { is: 'left', reason };
 }

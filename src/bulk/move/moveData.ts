@@ -60,6 +60,20 @@ export async function loadDayMax(businessId: string, days: string[]): Promise<Ma
   return highest;
 }
 
+/** When the series of these visits go on, by the visit's id. */
+export async function loadNextVisitDays(businessId: string, ids: string[]): Promise<Map<string, string>> {
+  const rows = await readByIds(ids, (piece) =>
+    dataOf(
+      jobsOf(businessId, 'recurrence_source_id, scheduled_date')
+        .in('recurrence_source_id', piece)
+        .eq('status', 'pending')
+        .not('archived', 'is', true),
+      READ_MS,
+    ),
+  );
+  return new Map(rows.map((next) => [next.recurrence_source_id!, next.scheduled_date!]));
+}
+
 /** Where the backend has the job; null when that can't be found out. */
 export async function probeVisit(businessId: string, jobId: string) {
   try {

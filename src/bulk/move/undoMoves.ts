@@ -23,18 +23,27 @@ export async function undoMoves(
   const jobs = new Map((await loadJobsByIds(businessId, ids)).map((job) => [job.id, job]));
 
   const { restored, left }: MoveUndoResult = { restored: [], left: [] };
+  let isCrewOutOfReach = false;
   for (const visit of [...moved].reverse()) {
     const job = jobs.get(visit.id);
-    const refusal =
-      job && isAsMoved(job, visit)
-        ? await moveBack(job, visit, { businessId, ownerId })
-        : { reason: t('phase3.bookingChanged'), stops: false };
+    let refusal: Refusal | null = { reason: t('phase3.bookingChanged') };
+    // On a weak signal each further try could take half a minute.
+    if (isCrewOutOfReach && visit.crew.length) refusal = { reason: t('phase3.crewMoveOnlineRequired') };
+    else if (job && isAsMoved(job, visit)) refusal = await moveBack(job, visit, { businessId, ownerId });
+
     if (refusal) left.push({ id: visit.id, name: visit.name, reason: refusal.reason });
     else restored.push(visit);
     if (refusal?.stops) break;
+    isCrewOutOfReach ||= refusal?.reason === t('phase3.crewMoveOnlineRequired');
   }
   notifyMovedCrew(restored);
   return { restored, left };
+}
+
+interface Refusal {
+  reason: string;
+  /** The backend could not be reached, or failed. */
+  stops?: boolean;
 }
 
 const isAsMoved = (job: Job, { toDate, toSort }: MovedVisit): boolean =>
@@ -45,12 +54,12 @@ async function moveBack(
   job: Job,
   { fromDate, fromSort }: MovedVisit,
   who: { businessId: string; ownerId: string },
-): Promise<{ reason: string; stops: boolean } | null> {
+): Promise<Refusal | null> {
   try {
     const updates = { sort_order: fromSort };
     const result = await moveJob({ ...who, job, toDate: fromDate, scope: 'this_one', quiet: true, updates });
     if (result.queuedOffline) return { reason: t('phaseM1.queuedOffline'), stops: true };
-    return result.dateSaved ? null : { reason: refusalText(result.refusedReason), stops: false };
+    return result.dateSaved ? null : { reason: refusalText(result.refusedReason) };
   } catch (failure) {
     return { reason: humanizeDbError(failure, t('calendar.undoFailed')), stops: true };
   }

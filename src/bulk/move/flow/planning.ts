@@ -5,9 +5,11 @@ import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job } from '@/jobs/job';
 import { isOnline } from '@/jobs/writes/turns';
+import { waitingChangesOf } from '@/jobs/writes/waiting';
 import { planBestSpots, prepareBestSpots } from '../bestSpots';
 import { listableJobs, openingState } from '../choices';
-import { loadDayMax, loadJobsByIds, loadPendingOn } from '../moveData';
+import { loadDayMax, loadJobsByIds, loadNextVisitDays, loadPendingOn } from '../moveData';
+import { isReanchorable } from '../moveRules';
 import { planPushAlong } from '../pushAlong';
 import { firstPushDay } from '../workdays';
 import type { MoveChoice } from '../types';
@@ -28,12 +30,16 @@ import {
 export async function loadDay(opening: Opening, { entry, date, seeds, preselectIds = [] }: MoveJobsOptions) {
   opening.set({ date, loading: true, loadFailed: false, offlineList: false });
   void loadPushDay(opening, date);
+  const ids = seeds.map(({ id }) => id);
   let found: Job[];
   try {
-    found = await loadJobsByIds(
-      requireBusinessId(),
-      seeds.map(({ id }) => id),
-    );
+    // The backend doesn't have the changes that wait on the phone, such as a move to this day. The caller does.
+    const waiting = new Set((await waitingChangesOf(ids)).map(({ entityId }) => entityId));
+    const sent = ids.filter((id) => !waiting.has(id));
+    found = [
+      ...(await loadJobsByIds(requireBusinessId(), sent)),
+      ...seeds.filter(isFullJob).filter(({ id }) => waiting.has(id)),
+    ];
   } catch {
     found = seeds.filter(isFullJob);
     opening.set({ offlineList: found.length > 0, loadFailed: !found.length });
@@ -136,15 +142,21 @@ export async function pickDate(opening: Opening, target: string): Promise<void> 
   const isAwaited = () => opening.get().target === target && opening.get().destLoading;
   try {
     const businessId = requireBusinessId();
-    const [pending, lastPlaces] = await Promise.all([
+    const repeating = state.choice === 'pickDay' ? state.jobs.filter(isReanchorable) : [];
+    const [pending, lastPlaces, nextVisitDays] = await Promise.all([
       loadPendingOn(businessId, target),
       loadDayMax(businessId, [state.date, target]),
+      loadNextVisitDays(
+        businessId,
+        repeating.map(({ id }) => id),
+      ),
     ]);
     const dest = {
       date: target,
       pending,
       sourceMax: lastPlaces.get(state.date) ?? 0,
       destMax: lastPlaces.get(target) ?? 0,
+      nextVisitDays,
     };
     if (isAwaited()) opening.set({ dest, destLoading: false });
   } catch (failure) {

@@ -48,6 +48,8 @@ export interface DestinationDay {
   /** The last places in the runs of the two days. */
   sourceMax: number;
   destMax: number;
+  /** To be told to who picks a day, by job id. Not of every job. */
+  nextVisitDays: ReadonlyMap<string, string>;
 }
 
 export interface DayPlan extends MovePlan {

@@ -31,7 +31,7 @@ export function DayPicker({ flow }: { flow: MoveJobsFlowState }) {
       />
       {flow.destLoading ? <Loading /> : null}
       {dest ? <Notice tone="primary" text={daySummary(flow, dest)} /> : null}
-      {dest && flow.scopeJobs.length ? <ScopeChoice flow={flow} target={dest.date} /> : null}
+      {dest && flow.scopeJobs.length ? <ScopeChoice flow={flow} dest={dest} /> : null}
       <InlineError message={flow.whereError} />
       <Button label={t('common.next')} disabled={!dest} onPress={flow.proceedToMove} />
     </>
@@ -46,13 +46,14 @@ function daySummary(flow: MoveJobsFlowState, dest: DestinationDay): string {
   const after =
     flow.choice === 'swap'
       ? t('calendar.destMovesToSource', { target: date, count, source: dayLabel(flow.date) })
-      : tPlural('calendar.targetWillHaveJobsCount', count + flow.tickedJobs.length, { date });
+      : tPlural('calendar.targetWillHaveJobsCount', count + (flow.dayPlan?.moves.length ?? 0), { date });
   return `${now}\n${after}`;
 }
 
-function ScopeChoice({ flow, target }: { flow: MoveJobsFlowState; target: string }) {
+function ScopeChoice({ flow, dest }: { flow: MoveJobsFlowState; dest: DestinationDay }) {
   const texts = useTextStyles();
   const isSwap = flow.choice === 'swap';
+  const [nextDay, ...otherDays] = new Set(flow.scopeJobs.map(({ id }) => dest.nextVisitDays.get(id)));
   return (
     <>
       <Text style={texts.label}>{tPlural('calendar.ofTheseRepeat', flow.scopeJobs.length)}</Text>
@@ -60,7 +61,7 @@ function ScopeChoice({ flow, target }: { flow: MoveJobsFlowState; target: string
         icon="today-outline"
         title={t('calendar.moveThisVisitOnly')}
         detail={t('calendar.nextVisitStaysOn', {
-          date: isSwap ? t('calendar.theSameDays') : dayLabel(flow.date),
+          date: nextDay && !otherDays.length ? dayLabel(nextDay) : t('calendar.theSameDays'),
         })}
         checked={!flow.every}
         onPress={() => flow.setEvery(false)}
@@ -71,7 +72,7 @@ function ScopeChoice({ flow, target }: { flow: MoveJobsFlowState; target: string
         detail={
           isSwap
             ? t('calendar.twoDaysBecomeNewRunDays')
-            : t('calendar.targetBecomesNewDay', { date: dayLabel(target) })
+            : t('calendar.targetBecomesNewDay', { date: dayLabel(dest.date) })
         }
         checked={flow.every}
         onPress={() => flow.setEvery(true)}
