@@ -101,12 +101,8 @@ export function useNotifyWizard(options: WizardOptions) {
   async function openNextText(): Promise<void> {
     const text = sent?.phoneTexts[openedCount];
     if (!text) return;
-    try {
-      await openPhoneText(text);
-      change({ openedCount: openedCount + 1, error: null });
-    } catch {
-      change({ error: t('phase6.sendFailed') });
-    }
+    await openPhoneText(text);
+    change({ openedCount: openedCount + 1 });
   }
 
   return {

@@ -1,6 +1,5 @@
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { InlineError } from '@/app/ui/InlineError';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { TonedLine } from '../../../ui/TonedLine';
@@ -22,14 +21,7 @@ export function ResultStep({ wizard, sent: { outcome, phoneTexts }, onDone }: Pr
   const total = phoneTexts.length;
   const next = phoneTexts[openedCount];
   return (
-    <StepPage
-      footer={
-        <>
-          <InlineError message={wizard.error} />
-          <Button label={t('common.done')} variant={next ? 'quiet' : 'main'} onPress={onDone} />
-        </>
-      }
-    >
+    <StepPage footer={<Button label={t('common.done')} variant={next ? 'quiet' : 'main'} onPress={onDone} />}>
       <Text role="heading" style={texts.heading}>
         {t('phase6.result')}
       </Text>

@@ -1,0 +1,169 @@
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ComponentProps } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { composerPhone, inDays } from '../../../../tests/support/composer.ts';
+import { type } from '../../../../tests/support/fields.ts';
+import { findAndPress, isOff, press } from '../../../../tests/support/taps.ts';
+import { setCachedCountry, setCachedRole } from '@/core/identity';
+import { fetchServerSmsStatus } from '../../serverSms';
+import { NotifyClientsModal } from './NotifyClientsModal';
+
+const backend = freshBackend();
+const phone = composerPhone(backend);
+afterEach(cleanup);
+
+/** Returns how to change its props. */
+function open(props: Partial<ComponentProps<typeof NotifyClientsModal>> = {}) {
+  const draw = (changed?: typeof props) => (
+    <NotifyClientsModal visible onClose={() => {}} {...props} {...changed} />
+  );
+  const { rerender } = render(draw());
+  return (changed?: typeof props) => rerender(draw(changed));
+}
+
+const on = (days: number) => ({ scheduled_date: inDays(days) });
+const row = (name: string) => screen.getByRole('checkbox', { name: new RegExp(`^${name},`) });
+const card = (title: string) => screen.getByRole('radio', { name: new RegExp(`^${title},`) });
+const isChecked = (element: HTMLElement) => element.getAttribute('aria-checked') === 'true';
+const isCardOff = (title: string) => card(title).getAttribute('aria-disabled') === 'true';
+const listed = () => screen.findByText(/^Step 1 of/);
+
+test('a reminder is offered only while every ticked visit is tomorrow', async () => {
+  await phone.client({ name: 'Ada' }, on(1));
+  await phone.client({ name: 'Ben' }, on(3));
+  open();
+  await listed();
+  fireEvent.click(row('Ada'));
+  press('Next · 1 ticked');
+  fireEvent.click(card('Coming tomorrow'));
+  press('Next');
+  // A reminder can't wait, so there is no step for its time.
+  screen.getByText('Step 3 of 4 · How would you like to send?');
+  screen.getByText('No email for this message.');
+  expect([isCardOff('SMS'), isCardOff('Email'), isCardOff('Both')]).toEqual([false, true, true]);
+
+  press('Back');
+  press('Back');
+  fireEvent.click(row('Ben'));
+  press('Next · 2 ticked');
+  expect(screen.queryByText('Coming tomorrow')).toBeNull();
+  expect(isChecked(card('Booking confirmation'))).toBe(true);
+  screen.getByText('Step 2 of 5 · What');
+});
+
+test('a search ticks whom it shows, and keeps the other ticks', async () => {
+  await phone.client({ name: 'Ada Fern' }, on(0));
+  await phone.client({ name: 'Bea Fern' }, on(1));
+  await phone.client({ name: 'Cal Oak' }, on(1));
+  open();
+  await screen.findByText('Today · 1 visit');
+  fireEvent.click(row('Cal Oak'));
+  type('Search name, address, email or phone', 'fern');
+  press('Select all (2)');
+  press('Next · 3 ticked');
+  press('Back');
+  press('Clear all');
+  type('Search name, address, email or phone', '');
+  screen.getByText('Tomorrow · 2 visits');
+  expect([row('Ada Fern'), row('Bea Fern'), row('Cal Oak')].map(isChecked)).toEqual([false, false, true]);
+});
+
+test('texts from the phone go now, and are opened one by one', async () => {
+  setCachedCountry('UK');
+  await phone.client({ name: 'Ada', phone: '07700 900001' }, on(2));
+  await phone.client({ name: 'Ben', phone: '07700 900002' }, on(2));
+  open();
+  await findAndPress('Select day');
+  press('Next · 2 ticked');
+  press('Next');
+  press('24 hours before');
+  press('Next');
+  screen.getByText(/^Texts from your phone can't wait/);
+  expect([isCardOff('SMS'), isCardOff('Email'), isCardOff('Both')]).toEqual([true, false, true]);
+  press('Back');
+  press('Send now');
+  press('Next');
+  fireEvent.click(card('SMS'));
+  screen.getByText('2 texts: open Messages one at a time, now.');
+  press('Send');
+
+  await findAndPress('Open text 1 of 2: Ada');
+  await findAndPress('Open text 2 of 2: Ben');
+  await screen.findByText('2 text messages opened');
+  expect(phone.opened.map((link) => link.slice(0, 15))).toEqual(['sms:07700900001', 'sms:07700900002']);
+});
+
+test('what an earlier opening began ends without touching the next one', async () => {
+  const ada = await phone.client({ name: 'Ada' }, on(2));
+  const ben = await phone.client({ name: 'Ben' }, on(2));
+  await fetchServerSmsStatus(true);
+  const change = open();
+  await findAndPress('Select day');
+  press('Next · 2 ticked');
+  press('Next');
+  press('Next');
+  fireEvent.click(card('SMS'));
+  const text = backend.faults.next({ path: '/functions/v1/sms-send', body: '"action":"send"' }, 'stall');
+  press('Send');
+  press('Sending…');
+
+  change({ visible: false });
+  change({ isReschedule: true, targetJobId: ben.jobIds[0] });
+  await listed();
+  text.release();
+
+  const texts = () => phone.query('select client_id from sms_messages order by created_at');
+  await waitFor(async () => expect(await texts()).toEqual([{ client_id: ada.id }, { client_id: ben.id }]));
+  press('Next · 1 ticked');
+  expect(isChecked(card('Rescheduled visit'))).toBe(true);
+});
+
+test('a caller that is drawn again, with a new list of the same visits, loads nothing', async () => {
+  const { jobIds } = await phone.client({ name: 'Ada' }, on(40), on(2));
+  const change = open({ isReschedule: true, targetJobId: jobIds[0] });
+  await listed();
+  const requests = (path: string) => backend.faults.requests({ path }).length;
+  const before = requests('/rest/v1/jobs');
+  change();
+  press('Next · 1 ticked');
+  change();
+  await waitFor(() => expect(requests('/functions/v1/batch-notify')).toBe(1)); // the e-mail's preview
+  expect(requests('/rest/v1/jobs')).toBe(before);
+});
+
+test('more texts than there are credits for are not sent', async () => {
+  await phone.client({ name: 'Ada' }, on(2));
+  await phone.client({ name: 'Ben' }, on(2));
+  const body = { ok: true, step: 'approved', country: 'AU', usage: { left: 1 } };
+  backend.faults.next({ path: '/functions/v1/sms-sender-setup' }, { status: 200, body }, { times: Infinity });
+  await fetchServerSmsStatus(true);
+  open();
+  await findAndPress('Select day');
+  for (const name of ['Next · 2 ticked', 'Next', 'Next']) press(name);
+  fireEvent.click(card('SMS'));
+  screen.getByText(/^Not enough texts left this month/);
+  expect(isOff('Send')).toBe(true);
+  press('Back');
+  fireEvent.click(card('Email'));
+  expect(isOff('Send')).toBe(false);
+});
+
+test('a list that can’t be read whole is not shown, and can be read again', async () => {
+  await phone.client({ name: 'Ada' }, on(2));
+  const broken = backend.faults.next({ path: '/rest/v1/jobs' }, { status: 500 }, { times: Infinity });
+  open();
+  await screen.findByText('Could not load clients. Retry');
+  broken.release();
+  press('Could not load clients. Retry');
+  await listed();
+  row('Ada');
+});
+
+test('crew read and send nothing', () => {
+  setCachedRole('operator');
+  const before = backend.faults.requests({ path: /./ }).length;
+  open();
+  screen.getByText(/^Group email is for the owner or office/);
+  expect(backend.faults.requests({ path: /./ })).toHaveLength(before);
+});
