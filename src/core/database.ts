@@ -1463,6 +1463,10 @@ export type Database = {
         Args: { p_job_id: string | null; p_user_id: string | null; p_completed_at?: string | null };
         Returns: Json | null;
       };
+      confirm_cancel_seasonal_plan: {
+        Args: { p_plan_id: string | null; p_summary: Json | null };
+        Returns: Json | null;
+      };
       confirm_import: {
         Args: {
           p_session: string | null;
@@ -1663,6 +1667,10 @@ export type Database = {
           p_at: string | null;
         };
         Returns: undefined;
+      };
+      seasonal_plan_summary: {
+        Args: { p_plan_id: string | null };
+        Returns: Json | null;
       };
       set_day_order: {
         Args: { p_target_date: string | null; p_ordered_ids: string[] | null };

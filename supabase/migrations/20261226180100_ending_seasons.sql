@@ -1,0 +1,64 @@
+-- How a season ends before its last visit: the business ends it, or its client withdraws from the contract.
+
+/** A visit to come on which no money hangs. */
+create function private.is_removable(visit public.jobs) returns boolean
+  language sql immutable set search_path = '' as $$
+  select visit.status = 'pending' and visit.payment_status in ('unpaid', 'no_invoice', 'failed')
+    and num_nonnulls(visit.invoice_id, visit.bill_to_invoice_id, visit.paid_at, visit.stripe_payment_intent_id) = 0
+$$;
+
+create function private.season_summary(plan public.seasonal_plans) returns json
+  language sql stable set search_path = '' as $$
+  select json_build_object(
+    'total_visits', plan.total_visits,
+    'visits_done', count(*) filter (where status = 'completed'),
+    'visits_skipped', count(*) filter (where status in ('skipped', 'washed_out')),
+    'visits_left', count(*) filter (where status = 'pending'),
+    'visits_removable', count(*) filter (where private.is_removable(visit)),
+    'billed_cents', plan.amount_billed_cents,
+    'billing_status', plan.billing_status)
+  from public.jobs visit where seasonal_plan_id = plan.id and not archived
+$$;
+
+/** What a member is shown before they end the season. */
+create function seasonal_plan_summary(p_plan_id uuid) returns json
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  plan public.seasonal_plans;
+begin
+  select * into plan from public.seasonal_plans where id = p_plan_id;
+  perform private.require(plan.user_id = any (array(select private.staff_of())));
+  return private.season_summary(plan);
+end $$;
+
+/**
+ * No more bills go out, and the visits without invoice or payment come off the calendar. The caller holds the
+ * business's `lock_series`.
+ */
+create function private.end_season(plan_id uuid) returns void
+  language sql set search_path = '' as $$
+  update public.seasonal_plans set billing_status = 'cancelled', next_billing_date = null where id = plan_id;
+  update public.jobs visit set archived = true
+    where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
+$$;
+
+/** Ends the season if it still is as `p_summary` says, which the member has read and confirmed. */
+create function confirm_cancel_seasonal_plan(p_plan_id uuid, p_summary json) returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  plan public.seasonal_plans;
+begin
+  select * into plan from public.seasonal_plans where id = p_plan_id;
+  perform private.require(plan.user_id = any (array(select private.staff_of())));
+  perform private.lock_series(plan.user_id);
+  select * into plan from public.seasonal_plans where id = p_plan_id for no key update;
+  if plan.billing_status = 'cancelled' then
+    return json_build_object('already_cancelled', true);
+  elsif plan.billing_status = 'processing' then
+    return json_build_object('success', false);
+  elsif p_summary::jsonb is distinct from private.season_summary(plan)::jsonb then
+    return json_build_object('code', 'seasonal_summary_changed');
+  end if;
+  perform private.end_season(plan.id);
+  return json_build_object('success', true);
+end $$;

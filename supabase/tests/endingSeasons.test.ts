@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import { beforeEach, expect, test } from 'vitest';
+import type { Json } from '../../src/core/database.ts';
+import { type Client, freshBackend } from '../../tests/support/backend.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records.ts';
+import { whoCan } from '../../tests/support/rights.ts';
+import { day, update, visitsOf } from './visits.ts';
+
+const backend = freshBackend();
+
+let app: Client;
+let clientId: string;
+let planId: string;
+
+/** Of six weekly visits one is done, one skipped, and one of those to come has an invoice. */
+beforeEach(async () => {
+  const client = aClient();
+  const invoice = anInvoice({ client_id: client.id });
+  const plan = aSeasonalPlan({
+    client_id: client.id,
+    total_visits: 6,
+    amount_billed_cents: 12_000,
+    next_billing_date: day(20),
+  });
+  const states = [
+    { status: 'completed', payment_status: 'prepaid' },
+    { status: 'skipped' },
+    {},
+    { payment_status: 'failed' },
+    { invoice_id: invoice.id },
+    {},
+  ] as const;
+  const visits = states.map((state, index) =>
+    aJob({
+      client_id: client.id,
+      seasonal_plan_id: plan.id,
+      frequency: 'Weekly',
+      scheduled_date: day(7 * (index - 2)),
+      visit_number: index + 1,
+      ...state,
+    }),
+  );
+  visits.forEach((visit, index) => (visit.recurrence_source_id = visits[index - 1]?.id ?? null));
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [invoice]);
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', visits);
+  [clientId, planId] = [client.id, plan.id];
+  app = await backend.clientFor('owner');
+});
+
+const visits = () => visitsOf(backend.regions.AU.db, clientId);
+const summary = async () =>
+  (await app.rpc('seasonal_plan_summary', { p_plan_id: planId }).throwOnError()).data;
+const end = async (p_summary: Json) =>
+  (await app.rpc('confirm_cancel_seasonal_plan', { p_plan_id: planId, p_summary }).throwOnError()).data;
+const plan = async () =>
+  (await app.from('seasonal_plans').select('billing_status, next_billing_date').eq('id', planId).single())
+    .data;
+
+test('a season that ends takes along its visits without money, for good', async () => {
+  const shown = await summary();
+  expect(shown).toEqual({
+    total_visits: 6,
+    visits_done: 1,
+    visits_skipped: 1,
+    visits_left: 4,
+    visits_removable: 3,
+    billed_cents: 12_000,
+    billing_status: 'active',
+  });
+  const [first, second] = await Promise.all([end(shown), end(shown)]);
+  expect([first, second]).toEqual(expect.arrayContaining([{ success: true }, { already_cancelled: true }]));
+  expect(await plan()).toEqual({ billing_status: 'cancelled', next_billing_date: null });
+
+  const left = await visits();
+  expect(left.map(({ visit_number }) => visit_number)).toEqual([1, 2, 5]);
+  await update(app, left[2]!, { status: 'completed' });
+  expect(await visits()).toHaveLength(3);
+});
+
+test('a season runs on when something happened since it was looked at, or while it is charged', async () => {
+  const shown = await summary();
+  await update(app, (await visits())[2]!, { status: 'completed' });
+  expect(await end(shown)).toEqual({ code: 'seasonal_summary_changed' });
+
+  await backend.regions.AU.db.query(`update seasonal_plans set billing_status = 'processing' where id = $1`, [
+    planId,
+  ]);
+  expect(await end(await summary())).toEqual({ success: false });
+  expect(await plan()).toMatchObject({ billing_status: 'processing', next_billing_date: day(20) });
+  expect(await visits()).toHaveLength(6);
+});
+
+test('owner and office end the seasons of their business', async () => {
+  const can = (call: string) => whoCan(backend.regions.AU.db, `select ${call}`);
+  expect(await can(`seasonal_plan_summary('${planId}')`)).toBe('owner office');
+  expect(await can(`confirm_cancel_seasonal_plan('${planId}', '{}')`)).toBe('owner office');
+  expect(await can(`seasonal_plan_summary('${randomUUID()}')`)).toBe('');
+});
