@@ -1,4 +1,19 @@
-/** The same text for equal content, whatever the order in which a record's fields were set. */
-export function canonicalJson(_value: unknown): string {
-  throw new Error('not built yet');
+/**
+ * JSON for fingerprints: equal content gives the same text, in whatever order a record's fields were set and on
+ * whatever platform.
+ */
+export function canonicalJson(value: unknown): string {
+  if (typeof value === 'string') return quoted(value);
+  if (Array.isArray(value)) return `[${Array.from(value, canonicalJson).join()}]`;
+  if (typeof value !== 'object' || value === null) return JSON.stringify(value) ?? 'null';
+  const fields = Object.entries(value)
+    .filter(([, field]) => field !== undefined)
+    .sort(([a], [b]) => (a < b ? -1 : 1))
+    .map(([name, field]) => `${quoted(name)}:${canonicalJson(field)}`);
+  return `{${fields.join()}}`;
 }
+
+// `JSON.stringify` would also escape half a surrogate pair, so it gets only quotes, backslashes and what lies below
+// the space.
+const quoted = (text: string): string =>
+  `"${text.replace(/["\\]|[^ -\uffff]/g, (character) => JSON.stringify(character).slice(1, -1))}"`;

@@ -1,4 +1,4 @@
-import { type DayText, parseIsoDay } from './days.ts';
+import { parseIsoDay } from './days.ts';
 
 const CONTRACT_MONTH_NAMES = {
   en: [
@@ -32,9 +32,7 @@ const CONTRACT_MONTH_NAMES = {
 };
 
 /** "January 5, 2026" or "5 de enero de 2026". What is no day comes back as it is. */
-export function formatContractDate(day: string, language: string | null | undefined): string;
-export function formatContractDate(day: DayText, language: string | null | undefined): DayText;
-export function formatContractDate(day: DayText, language: string | null | undefined): DayText {
+export function formatContractDate(day: string, language: string | null | undefined): string {
   const date = parseIsoDay(day);
   if (!date) return day;
   return language === 'es'
