@@ -1,6 +1,7 @@
 import { getCachedBusinessId } from '@/core/identity';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { listableJobs } from '../move/choices';
 import { loadJobsByIds } from '../move/moveData';
 import { loadOpenVisits, loadSeriesTails } from './assignData';
@@ -15,6 +16,7 @@ export async function loadAssignDay(date: string, seeds: readonly Seed[]) {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error(t('rain.stillWakingUp'));
   const windows = new Map(seeds.map((seed) => [seed.id, seed.calculated_window]));
+  await sendWaitingTaps([...windows.keys()]);
   const [rows, directory] = await Promise.all([
     loadJobsByIds(businessId, [...windows.keys()]),
     // The caller's names stand in for it.

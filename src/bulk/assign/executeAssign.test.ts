@@ -1,12 +1,15 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '@/core/database';
+import { mergeServerJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { formatJobFromDB, type Job } from '@/jobs/job';
+import { queueJobChange, writeJob } from '@/jobs/writes/writeJob';
 import { day } from '../../../supabase/tests/visits';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
 import { loadOpenVisits, loadSeriesTails } from './assignData';
+import { loadAssignDay } from './assignDay';
 import { executeAssign, undoAssign } from './executeAssign';
 import { planAssign } from './planAssign';
 import { changeRunHelper, runOf } from './runHelper';
@@ -83,6 +86,26 @@ test('on a slow clock the job still gets a later version', async () => {
   expect(Date.parse((await phone.read(job.id)).updated_at)).toBeGreaterThan(Date.parse(job.updated_at!));
 });
 
+test('the member’s own changes are sent first, and are no conflict', async () => {
+  const jobs = await bookThree();
+  await mergeServerJobs(await Promise.all(jobs.map(({ id }) => phone.read(id))));
+  await writeJob({ id: jobs[0].id, patch: { notes: 'Dog' }, known: jobs[0].updated_at });
+  await queueJobChange({ id: jobs[1].id, patch: { notes: 'Gate code' }, known: jobs[1].updated_at });
+  const { changed, left } = await giveToCrew(jobs);
+  expect(left).toEqual([]);
+  await queueJobChange({ id: jobs[2].id, patch: { notes: 'Call first' } });
+  expect((await undoAssign(owner.id, changed)).left).toEqual([]);
+  const rows = await Promise.all(jobs.map(({ id }) => phone.read(id)));
+  expect(rows.map(({ notes }) => notes)).toEqual(['Dog', 'Gate code', 'Call first']);
+});
+
+test('the day’s jobs are read with the crew that the member gave them offline', async () => {
+  const job = await book();
+  await queueJobChange({ id: job.id, patch: { helper_id: crew.id }, known: job.updated_at });
+  const { jobs } = await loadAssignDay(job.scheduled_date!, [job]);
+  expect(jobs).toMatchObject([{ helper_id: crew.id }]);
+});
+
 test('open visits are the recent ones that nobody has left', async () => {
   const ids = (await bookThree()).map(({ id }) => id);
   const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
@@ -105,6 +128,19 @@ test('of a series only its last booked visit is a tail', async () => {
   expect(await loadSeriesTails(owner.id, rows)).toEqual(new Set([rows.at(-1).id]));
   backend.faults.next(READ, { status: 400, body: { message: 'No' } });
   expect(await loadSeriesTails(owner.id, rows)).toBeNull();
+});
+
+test.each([
+  ['is cut', 'cut', false, 'fetch failed'],
+  ['loses its answer', 'lost-answer', false, 'Cora added to 2 jobs.'],
+  ['loses its answer and can’t be looked up', 'lost-answer', true, 'Could not confirm 2 jobs.'],
+] as const)('a call for a helper that %s', async (_case, fault, isUnreadable, result) => {
+  const run = [await book(), await book(), await book({ helper_id: office.id })];
+  const key = { businessId: owner.id, ownerId: owner.id, scheduledDate: run[0]!.scheduled_date! };
+  backend.faults.next({ path: '/rest/v1/rpc/bulk_assign_helper' }, fault);
+  if (isUnreadable) backend.faults.next(READ, 'cut', { times: Infinity });
+  const change = { ...key, run, helper: { id: crew.id, name: 'Cora' }, replaces: false, isOffline: false };
+  expect(await changeRunHelper(change).catch((failure: Error) => failure.message)).toContain(result);
 });
 
 test('a helper added offline lands on the owner’s run, of which the office has no part', async () => {

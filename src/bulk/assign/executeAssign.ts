@@ -1,5 +1,7 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { t, type TextKey } from '@/i18n/messages';
+import { currentVersion } from '@/jobs/writes/phoneCopy';
+import { NotSentError, sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { probeCrew, readCurrent, updateCrew } from './assignData';
 import { changesMain, crewOfJob, isOnSite, keepsHelper, reversed, sameCrew } from './jobCrew';
 import type { AssignChange, AssignOutcome, AssignRecord, AssignUndoResult, CrewWriteResult } from './types';
@@ -62,10 +64,13 @@ async function writeInOrder(businessId: string, writes: CrewWrite[]): Promise<As
 const refused = (key: TextKey): CrewWriteResult => ({ ok: false, reason: t(key) });
 
 async function guardedCrewWrite(businessId: string, { record, seen }: CrewWrite): Promise<CrewWriteResult> {
+  if (!(await sendWaitingTaps([record.id]))) throw new NotSentError();
   const row = await readCurrent(businessId, record.id);
   const isOpenThatDay = row?.status === 'pending' && !row.archived && row.scheduled_date === record.date;
   if (!isOpenThatDay || !sameCrew(crewOfJob(row), record.from)) return refused('assignJobs.changedElsewhere');
-  if (seen !== undefined && seen !== row.updated_at) return refused('assignJobs.updatedSince');
+  if (seen !== undefined && (await currentVersion(record.id, seen)) !== row.updated_at) {
+    return refused('assignJobs.updatedSince');
+  }
   if (changesMain(record) && isOnSite(row)) return refused('assignJobs.reasonOnSite');
   if (!changesMain(record) && keepsHelper(row)) return refused('assignJobs.reasonPaid');
   const isWritten = await updateCrew(businessId, record, row.updated_at);

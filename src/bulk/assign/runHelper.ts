@@ -1,6 +1,9 @@
 import { t, tPlural } from '@/i18n/messages';
+import { isOfflineFailure } from '@/core/net';
 import type { Job } from '@/jobs/job';
 import { queueJobChange } from '@/jobs/writes/writeJob';
+import { NotSentError } from '@/jobs/writes/writeOnline';
+import { loadJobsByIds } from '../move/moveData';
 import { type RunKey, saveRunHelper } from './assignData';
 import { keepsHelper } from './jobCrew';
 import type { Worker } from './types';
@@ -32,13 +35,29 @@ interface HelperChange extends RunKey {
 
 /** Returns what happened, in words. */
 export async function changeRunHelper(change: HelperChange): Promise<string> {
-  const { run, helper, replaces, isOffline } = change;
-  const jobIds = run.map(({ id }) => id);
-  const count = await (isOffline ? queueChanges(change) : saveRunHelper(change, jobIds, helper.id, replaces));
+  const { helper, isOffline } = change;
+  const count = await (isOffline ? queueChanges(change) : saveChanges(change));
   if (!helper.id && !count) return t('runHeader.awNoWorkerToRemove');
   const key = helper.id ? 'runHeader.awAddedResult' : 'runHeader.awRemovedResult';
   const result = tPlural(key, count, { name: helper.name });
   return isOffline ? `${result} ${t('runHeader.awSyncNote')}` : result;
+}
+
+async function saveChanges(change: HelperChange): Promise<number> {
+  const { run, helper, replaces, businessId } = change;
+  const idsOf = (jobs: readonly DayJob[]) => jobs.map(({ id }) => id);
+  try {
+    return await saveRunHelper(change, idsOf(run), helper.id, replaces);
+  } catch (failure) {
+    if (failure instanceof NotSentError || !isOfflineFailure(failure)) throw failure;
+    // Perhaps only the answer was lost. The call changes all of its jobs or none.
+    const ids = idsOf(jobsToChange(run, helper.id, replaces));
+    const jobs = await loadJobsByIds(businessId, ids).catch(() => null);
+    if (!jobs) throw new Error(tPlural('assignJobs.unknownResult', ids.length));
+    const changed = jobs.filter(({ helper_id }) => helper_id === helper.id);
+    if (!changed.length) throw failure;
+    return changed.length;
+  }
 }
 
 async function queueChanges({ run, helper, replaces, ownerId }: HelperChange): Promise<number> {
