@@ -47,7 +47,7 @@ create function bulk_assign_helper(
 ) returns integer
   language plpgsql security definer set search_path = '' as $$
 declare
-  changed integer;
+  run uuid[];
 begin
   perform private.require(p_business_id = any (array(select private.staff_of())));
   -- Checked here, not by a trigger: that would strand offline bookings for a member switched off since.
@@ -60,13 +60,18 @@ begin
     raise exception 'helper_id is not an active member';
   end if;
 
-  update public.jobs
-    set helper_id = p_helper_id, assigned_to = case when p_helper_id is null then assigned_to else p_owner_id end
+  perform private.lock_series(p_business_id);
+  run := array(select id from public.jobs
     where user_id = p_business_id and scheduled_date = p_scheduled_date and status = 'pending' and not archived
       and coalesce(assigned_to, user_id) = p_owner_id
       and coalesce(payment_status, 'unpaid') not in ('paid', 'prepaid', 'processing')
       and helper_id is distinct from p_helper_id
-      and (p_helper_id is null or helper_id is null or p_overwrite);
-  get diagnostics changed = row_count;
-  return changed;
+      and (p_helper_id is null or helper_id is null or p_overwrite)
+    for no key update);
+  -- New visits of a series take the crew of its last one, but this change is for one day.
+  perform private.book_next_unless_booked(j) from public.jobs j where id = any (run) and frequency is not null;
+  update public.jobs
+    set helper_id = p_helper_id, assigned_to = case when p_helper_id is null then assigned_to else p_owner_id end
+    where id = any (run);
+  return cardinality(run);
 end $$;

@@ -3,6 +3,7 @@ import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
 import { aJob } from '../../tests/support/records.ts';
 import { whoCan } from '../../tests/support/rights.ts';
+import { day, lastBooked, update, visitsOf } from './visits.ts';
 
 const backend = freshBackend();
 const { owner, office, crew, switchedOff, stranger } = people;
@@ -89,4 +90,12 @@ test('a helper joins the open, unpaid visits of one run and leaves them again', 
   expect(await helpedBy(crew.id, owner.id)).toBe('helped own unassigned');
   expect(await assign(day, owner.id)).toBe(3);
   expect(await helpedBy(crew.id, owner.id)).toBe('');
+});
+
+test('a helper for one day stays off the visits that are not booked yet', async () => {
+  const visit = await lastBooked(backend, { assigned_to: owner.id });
+  expect(await assign(day(0), owner.id, crew.id)).toBe(1);
+  await update(await backend.clientFor('owner'), visit, { status: 'completed' });
+  const visits = await visitsOf(backend.regions.AU.db, visit.client_id);
+  expect(visits).toMatchObject([{ helper_id: crew.id }, { helper_id: null }]);
 });
