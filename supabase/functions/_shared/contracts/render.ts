@@ -120,7 +120,7 @@ export function renderContract(terms: StoredTerms): RenderedContract {
         ],
         [
           'Please give us safe access and keep your pets secured on the agreed day. If access is unavailable or conditions are unsafe, we will call you to reschedule. A missed visit is not a completed visit. There is no call-out fee unless we separately agree to one in writing.',
-          'Por favor dénos acceso seguro y tenga a sus mascotas resguardadas el día acordado. Si no hay acceso o las condiciones no son seguras, le llamaremos para reprogramar. Una visita perdida no es una visita completada. No hay cargo por desplazamiento, salvo que lo acordemos aparte y por escrito.',
+          'Por favor permítanos un acceso seguro y tenga resguardadas a sus mascotas el día acordado. Si no hay acceso o las condiciones no son seguras, le llamaremos para reprogramar. Una visita perdida no es una visita completada. No hay cargo por desplazamiento, salvo que lo acordemos aparte y por escrito.',
         ],
         [
           'Please tell us about any hidden hazards that you know of. We use reasonable care and stay responsible for damage caused by our negligence or misconduct, but not for damage that reasonable care would not have prevented.',
