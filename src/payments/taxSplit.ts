@@ -1,24 +1,6 @@
-import { round2Money } from '@/core/money';
+import { splitTax, type TaxSplit } from '../../supabase/functions/_shared/tax';
 
-export interface TaxSplit {
-  /** Before tax. */
-  subtotal: number;
-  /** The country's own tax, whatever it is called there. */
-  gst: number;
-  secondaryTax: number;
-  total: number;
-}
-
-/** Rates are fractions. Both taxes are taken on the same amount, neither on the other. */
-export function splitTax(amount: number, rate: number, secondRate: number, isIncluded: boolean): TaxSplit {
-  const base = round2Money(amount);
-  const beforeTax = isIncluded ? amount / (1 + rate + secondRate) : amount;
-  const gst = round2Money(beforeTax * rate);
-  const secondaryTax = round2Money(beforeTax * secondRate);
-  return isIncluded
-    ? { subtotal: round2Money(base - gst - secondaryTax), gst, secondaryTax, total: base }
-    : { subtotal: base, gst, secondaryTax, total: round2Money(base + gst + secondaryTax) };
-}
+export { splitTax, type TaxSplit };
 
 /** Unrounded, for sums over many amounts: round what is shown. */
 export function calculateTaxAmounts(

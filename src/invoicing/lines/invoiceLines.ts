@@ -1,21 +1,12 @@
 import { readNumber, round2Money } from '@/core/money';
+import {
+  type InvoiceItem,
+  linesToInvoiceItems,
+} from '../../../supabase/functions/_shared/invoices/invoiceItems';
 import { textOf } from './jobLines';
-import { type LineItem, makeLineId, type Unit, unitOr } from './lineItems';
+import { type LineItem, makeLineId, unitOr } from './lineItems';
 
-/** A line as the invoice's `items` keep it. */
-export interface InvoiceItem {
-  id?: string;
-  description: string;
-  price: string | number;
-  quantity?: number;
-  unit?: Unit | 'visit';
-  unit_price?: number;
-  support_code?: string;
-  prepaid_visits?: number;
-  price_per_visit?: number;
-  service_type?: string;
-  source_job_id?: string;
-}
+export { type InvoiceItem, linesToInvoiceItems };
 
 export function invoiceItemsToLineItems(items: unknown): LineItem[] {
   return Array.isArray(items)
@@ -40,30 +31,5 @@ function lineOf(item: Partial<Record<string, unknown>>): LineItem {
     prepaid_visits: item.prepaid_visits == null ? null : readNumber(item.prepaid_visits),
     price_per_visit: item.price_per_visit == null ? null : readNumber(item.price_per_visit),
     source_job_id: textOf(item.source_job_id) || null,
-  };
-}
-
-export const linesToInvoiceItems = (lines: readonly LineItem[]): InvoiceItem[] =>
-  lines.map((line) => ({
-    id: line.id,
-    description: line.description,
-    price: String(round2Money(line.amount)),
-    ...quantityOf(line),
-    ...(line.prepaid_visits && {
-      prepaid_visits: line.prepaid_visits,
-      ...(line.price_per_visit != null && { price_per_visit: line.price_per_visit }),
-      ...(line.service_type && { service_type: line.service_type }),
-    }),
-    ...(line.source_job_id && { source_job_id: line.source_job_id }),
-  }));
-
-/** An invoice shows the quantity also of a single hour, which a job's columns keep as a plain price. */
-function quantityOf({ qty, unit, support_code, rate }: LineItem): Partial<InvoiceItem> {
-  if (!qty || qty < 0 || (qty <= 1 && !unit && !support_code)) return {};
-  return {
-    quantity: qty,
-    unit: unit ?? 'EA',
-    unit_price: readNumber(rate),
-    ...(support_code && { support_code }),
   };
 }

@@ -1,26 +1,15 @@
 import { readNumber, round2Money } from '@/core/money';
 import {
-  effQty,
-  isQuantifiedLine,
-  type LineItem,
-  makeLineId,
-  sumLines,
-  type Unit,
-  unitOr,
-} from './lineItems';
+  jobToLineItems,
+  type JobWithLines,
+  textOf,
+} from '../../../supabase/functions/_shared/invoices/lineItems';
+import { effQty, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
 
 // A job's row keeps its lines in columns: the price of all of them, the first one's name, and the others
 // either as extras or, once something is charged by quantity, every line with its units.
 
-/** The columns of a row; older rows and copies on the phone hold less, and numbers as texts. */
-export interface JobWithLines {
-  service_type?: string | null;
-  price?: unknown;
-  extra_items?: unknown;
-  /** Where older rows keep their extras. */
-  extras?: unknown;
-  unit_line_items?: unknown;
-}
+export { jobToLineItems, type JobWithLines, textOf };
 
 export type ExtraItem = {
   description: string;
@@ -45,24 +34,6 @@ export interface JobLineColumns {
   unit_line_items: UnitLineItem[] | null;
 }
 
-type Stored = Partial<Record<string, unknown>> | null;
-
-export function jobToLineItems(job: JobWithLines): LineItem[] {
-  const service_type = job.service_type || null;
-  const unitLines = listOf(job.unit_line_items);
-  if (unitLines.length) return unitLines.map((stored) => unitLine(stored, service_type));
-
-  const extras = listOf(job.extra_items ?? job.extras).map((stored, index) => {
-    const price = round2Money(readNumber(stored?.price));
-    return { id: `extra-${index}`, description: textOf(stored?.description) || 'Extra', ...plainly(price) };
-  });
-  const own = Math.max(0, round2Money(readNumber(job.price) - sumLines(extras)));
-  return [
-    { id: 'primary', description: service_type ?? 'Service', ...plainly(own), service_type },
-    ...extras,
-  ];
-}
-
 export function linesToJobColumns(lines: readonly LineItem[]): JobLineColumns {
   const shared = { price: sumLines(lines), service_type: lines[0]?.description.trim() || null };
   if (lines.some(isQuantifiedLine)) {
@@ -72,24 +43,6 @@ export function linesToJobColumns(lines: readonly LineItem[]): JobLineColumns {
     .slice(1)
     .map(({ description, amount }) => ({ description, price: round2Money(amount) }));
   return { ...shared, extra_items: extras.length ? extras : null, unit_line_items: null };
-}
-
-function unitLine(stored: Stored, service_type: string | null): LineItem {
-  const { total, quantity, unit_price, unit_duration } = stored ?? {};
-  const amount = round2Money(
-    typeof total === 'number' ? total : readNumber(quantity) * readNumber(unit_price),
-  );
-  return {
-    id: textOf(stored?.id) || makeLineId(),
-    description: textOf(stored?.description) || 'Service',
-    rate: readNumber(unit_price) || amount,
-    amount,
-    qty: readNumber(quantity) || null,
-    unit: unitOr('EA', stored?.unit),
-    support_code: textOf(stored?.support_code) || null,
-    duration_min: unit_duration == null ? null : readNumber(unit_duration),
-    service_type,
-  };
 }
 
 const unitColumn = (line: LineItem): UnitLineItem => ({
@@ -102,10 +55,3 @@ const unitColumn = (line: LineItem): UnitLineItem => ({
   total: round2Money(line.amount),
   ...(line.duration_min != null && { unit_duration: line.duration_min }),
 });
-
-const plainly = (price: number) => ({ rate: price, amount: price, qty: null });
-
-const listOf = (stored: unknown): Stored[] => (Array.isArray(stored) ? (stored as Stored[]) : []);
-
-export const textOf = (stored: unknown): string =>
-  typeof stored === 'string' ? stored : typeof stored === 'number' ? String(stored) : '';

@@ -1,3 +1,5 @@
+import { round2Money } from './money.ts';
+
 export interface TaxConfig {
   /** A fraction: 0.1 is 10 %. */
   taxRate: number;
@@ -104,4 +106,28 @@ export function getTaxConfig(country?: string | null, percent?: number | null): 
 export function getCurrencySymbol(country?: string | null): string {
   if (country === 'GB') return '£';
   return ['IE', 'DE', 'FR'].includes(country ?? '') ? '€' : '$';
+}
+
+/** Only in Australia and New Zealand can a client or an invoice be marked tax-free. */
+export const allowsTaxFree = (country?: string | null): boolean =>
+  ['AU', 'NZ'].includes(country?.toUpperCase() ?? '');
+
+export interface TaxSplit {
+  /** Before tax. */
+  subtotal: number;
+  /** The country's own tax, whatever it is called there. */
+  gst: number;
+  secondaryTax: number;
+  total: number;
+}
+
+/** Rates are fractions. Both taxes are taken on the same amount, neither on the other. */
+export function splitTax(amount: number, rate: number, secondRate: number, isIncluded: boolean): TaxSplit {
+  const base = round2Money(amount);
+  const beforeTax = isIncluded ? amount / (1 + rate + secondRate) : amount;
+  const gst = round2Money(beforeTax * rate);
+  const secondaryTax = round2Money(beforeTax * secondRate);
+  return isIncluded
+    ? { subtotal: round2Money(base - gst - secondaryTax), gst, secondaryTax, total: base }
+    : { subtotal: base, gst, secondaryTax, total: round2Money(base + gst + secondaryTax) };
 }

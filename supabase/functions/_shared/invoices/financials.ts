@@ -1,0 +1,75 @@
+import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
+import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
+import { hasCardAccount } from './capability.ts';
+import { type InvoiceItem, safeFloat } from './invoiceItems.ts';
+
+// The money of one invoice or quote.
+
+export interface FinancialsProfile {
+  is_gst_registered?: boolean | null;
+  custom_tax_rate?: number | null;
+  country?: string | null;
+  secondary_tax_label?: string | null;
+  secondary_tax_rate?: number | null;
+  stripe_onboarded?: boolean | null;
+  stripe_account_id?: string | null;
+  online_payments_disabled?: boolean | null;
+  card_payments_disabled?: boolean | null;
+  referral_fee_credits?: number | null;
+}
+
+export interface FinancialsInput {
+  items: readonly Pick<InvoiceItem, 'price'>[];
+  profile: FinancialsProfile | null;
+  /** The client's own rate, in percent. 0 means the country's standard rate, not the business's own. */
+  clientTaxRate?: number | null;
+  /** Whether the items' prices already include tax. */
+  isTaxInclusive: boolean;
+  gstFree: boolean;
+  /** As `resolvePassFees` gives it. */
+  passFees: boolean;
+  /** The payment method type of the client's active authority. */
+  authorityBrand?: string | null;
+  isQuote: boolean;
+}
+
+export interface WizardFinancials extends TaxSplit, InvoiceFee {
+  secondaryTaxLabel: string;
+  passFees: boolean;
+}
+
+export function computeWizardFinancials(input: FinancialsInput): WizardFinancials {
+  const { profile, passFees, authorityBrand, isQuote } = input;
+  const taxes = taxesOf(input);
+  const { total } = taxes;
+  const withoutFee = {
+    ...taxes,
+    secondaryTaxLabel: profile?.secondary_tax_label ?? '',
+    fee: 0,
+    clientPays: total,
+    operatorReceives: total,
+    passFees: false,
+  };
+  if (isQuote || !profile || !hasCardAccount(profile)) return withoutFee;
+
+  const method = previewFeeBrand(profile.card_payments_disabled, profile.country, authorityBrand);
+  const isWaived = (profile.referral_fee_credits ?? 0) > 0;
+  const fee = calculateInvoiceFee(total, passFees, method, profile.country, isWaived);
+  return { ...withoutFee, ...fee, passFees };
+}
+
+function taxesOf({ items, profile, clientTaxRate, isTaxInclusive, gstFree }: FinancialsInput): TaxSplit {
+  const sum = items.reduce((total, item) => total + safeFloat(item.price), 0);
+  if (!profile?.is_gst_registered || gstFree) return { subtotal: sum, gst: 0, secondaryTax: 0, total: sum };
+  const { taxRate } = getTaxConfig(profile.country, clientTaxRate ?? profile.custom_tax_rate);
+  const secondPercent = profile.secondary_tax_label ? Math.max(profile.secondary_tax_rate ?? 0, 0) : 0;
+  return splitTax(sum, taxRate, secondPercent / 100, isTaxInclusive);
+}
+
+/** `net_amount` is after the fee and with tax on an invoice, but before tax on a quote. */
+export function invoiceMoneyColumns(financials: WizardFinancials, isQuote: boolean) {
+  const { total, subtotal, clientPays, fee, operatorReceives, passFees } = financials;
+  return isQuote
+    ? { total_amount: total, stripe_fee: 0, net_amount: subtotal, fees_passed: false }
+    : { total_amount: clientPays, stripe_fee: fee, net_amount: operatorReceives, fees_passed: passFees };
+}

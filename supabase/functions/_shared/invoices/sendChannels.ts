@@ -1,0 +1,71 @@
+/** In the order in which they are offered. */
+export const SEND_CHANNELS = ['sms', 'email', 'both', 'share'] as const;
+
+/** How an invoice or a quote reaches the client. "both" is e-mail and text, "share" a link handed to any app. */
+export type SendChannel = (typeof SEND_CHANNELS)[number];
+
+/** What a business can choose for all its clients. Without a choice the app decides. */
+export const ACCOUNT_DEFAULTS = ['both', 'email', 'sms'] as const;
+export type AccountDefault = (typeof ACCOUNT_DEFAULTS)[number];
+
+/** Which of the client's contact details can be used. The caller judges that. */
+export interface ChannelContacts {
+  hasPhone: boolean;
+  hasEmail: boolean;
+}
+
+export const isSendChannel = (value: unknown): value is SendChannel =>
+  SEND_CHANNELS.some((channel) => channel === value);
+
+export const isAccountDefault = (value: unknown): value is AccountDefault =>
+  ACCOUNT_DEFAULTS.some((channel) => channel === value);
+
+/** The channel that an invoice's `sent_via` stands for. */
+export function channelFromSentVia(sentVia?: string | null): SendChannel | null {
+  const via = sentVia?.trim().toLowerCase();
+  if (via === 'email+sms' || via === 'sms+email') return 'both';
+  return via === 'sms' || via === 'email' || via === 'share' ? via : null;
+}
+
+export function isChannelAvailable(channel: unknown, { hasPhone, hasEmail }: ChannelContacts): boolean {
+  const available = { sms: hasPhone, email: hasEmail, both: hasPhone && hasEmail, share: true };
+  return isSendChannel(channel) && available[channel];
+}
+
+export const availableChannels = (contacts: ChannelContacts): SendChannel[] =>
+  SEND_CHANNELS.filter((channel) => isChannelAvailable(channel, contacts));
+
+const ifAvailable = (channel: unknown, contacts: ChannelContacts): SendChannel | undefined =>
+  availableChannels(contacts).find((available) => available === channel);
+
+function byContacts({ hasPhone, hasEmail }: ChannelContacts): SendChannel {
+  if (hasPhone) return hasEmail ? 'both' : 'sms';
+  return hasEmail ? 'email' : 'share';
+}
+
+/** The business's default, or the way that is left when the client lacks what it needs. */
+export const fromAccountDefault = (accountDefault: AccountDefault, contacts: ChannelContacts): SendChannel =>
+  ifAvailable(accountDefault, contacts) ?? byContacts(contacts);
+
+interface ChannelChoices extends ChannelContacts {
+  /** The client's `invoice_delivery`. */
+  saved?: string | null;
+  /** The business's `default_invoice_delivery`. */
+  accountDefault?: string | null;
+}
+
+function chosenChannel({ saved, accountDefault, ...contacts }: ChannelChoices): SendChannel | undefined {
+  const usual = isAccountDefault(accountDefault) ? fromAccountDefault(accountDefault, contacts) : undefined;
+  return ifAvailable(saved, contacts) ?? usual;
+}
+
+/** The channel that is offered first. */
+export function resolveDefaultChannel(client: ChannelChoices & { lastSentVia?: string | null }): SendChannel {
+  return (
+    chosenChannel(client) ?? ifAvailable(channelFromSentVia(client.lastSentVia), client) ?? byContacts(client)
+  );
+}
+
+/** The channel of a batch send, which texts a client only when the business has chosen so. */
+export const bulkChannel = (client: ChannelChoices): SendChannel =>
+  chosenChannel(client) ?? (client.hasEmail ? 'email' : 'share');
