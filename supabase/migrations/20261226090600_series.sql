@@ -66,11 +66,14 @@ $$;
 
 /** Nobody worked on this visit yet, and no money hangs on it. */
 create function private.is_untouched(visit public.jobs) returns boolean
-  language sql immutable set search_path = '' as $$
-  select not visit.archived and visit.status = 'pending' and visit.payment_status = 'unpaid'
+  language plpgsql stable set search_path = '' as $$
+begin
+  return not visit.archived and visit.status = 'pending' and visit.payment_status = 'unpaid'
     and num_nonnulls(visit.started_at, visit.completed_at, visit.invoice_id, visit.bill_to_invoice_id,
       visit.paid_at, visit.stripe_payment_intent_id) = 0
-$$;
+    and not exists (select from public.job_time_logs
+      where job_id = visit.id and user_id = visit.user_id and removed_at is null and not ignored);
+end $$;
 
 /** What the visit with this number is like in a series that goes on as in `pattern`. */
 create function private.visit_like(pattern public.jobs, number integer) returns public.jobs

@@ -104,6 +104,21 @@ test.each([
   },
 );
 
+test.each([
+  ['has_work', 0, {}],
+  ['future_work', 1, {}],
+  [null, 1, { removed_at: new Date() }],
+])('a series is blocked as %s by a stay at visit %i, %o', async (code, place, more) => {
+  const visits = await book();
+  const args = await request();
+  const stay = { user_id: people.owner.id, worker_id: people.crew.id, arrived_at: new Date(), ...more };
+  await backend.insert('job_time_logs', [{ ...stay, job_id: visits[place]!.id }]);
+  expect((await loadBook()).candidates).toMatchObject([{ blocked: code }]);
+  const id = await start(args);
+  await steer('process', id);
+  expect((await steer('get', id)).items).toMatchObject([{ reason: code }]);
+});
+
 test('a change builds the series anew, and putting it back restores the very visits', async () => {
   const [head] = await book({ assigned_to: people.crew.id });
   await set(head, `assigned_to = null, email_status = 'sent'`);
