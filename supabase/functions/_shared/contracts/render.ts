@@ -7,10 +7,10 @@ import { type ContractLanguage, paymentCount, type StoredTerms } from './terms.t
 import { linesOf, tidy, type Wording, wordsIn } from './text.ts';
 import { type ContractFrequency, estimateVisits, isContractFrequency } from './visits.ts';
 
-/** Names the wording of this file and of what it calls: clients sign it. */
+/** Tells which wording a client has signed. */
 export const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
 
-/** A bill of a season is due so many days after its date. */
+/** From the billing day, or the visit, to the day on which the money is due. */
 const DUE_DAYS = 14;
 
 /** The agreement as the client reads it. */
