@@ -71,7 +71,9 @@ test('the owner rearranges the next days, and they stay so', async () => {
   await move(phone, 'Arthur', 2, 3, 1);
   await button(phone, 'Just This One').tap();
   await phone.getByText('Tell the client?').waitFor();
-  await button(phone, 'Not Now').tap();
+  await button(phone, 'Notify').tap();
+  await button(phone, 'Next · 1 ticked').waitFor();
+  await button(phone, 'Close').tap();
   await clientsOn(phone, 3).toBe('Arthur Samuel');
 
   await card(column(phone, 2), 'Chloe').tap();

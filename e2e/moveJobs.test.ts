@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
-import { card, planTheDay, stepDays } from './support/home.ts';
+import { card, pickFromMonth, planTheDay, stepDays } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
@@ -18,7 +18,7 @@ beforeEach(async () => {
 const tap = (name: string | RegExp) => button(sheet(phone), name).tap();
 const clientsOn = (day: number) => expect.poll(() => bea.clientsOn(day));
 const closed = () => phone.getByRole('dialog').waitFor({ state: 'detached' });
-const dayName = (days: number) => bea.today.add({ days }).toLocaleString('en-AU', { dateStyle: 'full' });
+const pickDay = (days: number) => pickFromMonth(phone, bea.today, days);
 
 /** Opens the sheet and goes on to the ways of moving, with these clients ticked, or else all. */
 async function move(...clients: string[]) {
@@ -27,11 +27,6 @@ async function move(...clients: string[]) {
   for (const client of clients) await phone.getByRole('checkbox', { name: new RegExp(`^${client},`) }).tap();
   await tap('Next');
   await sees(phone, /^Where should/);
-}
-
-async function pickDay(days: number) {
-  if (bea.today.add({ days }).month !== bea.today.month) await tap('Next month');
-  await tap(new RegExp(`^${dayName(days).replaceAll(/,? /g, ',? ')}`));
 }
 
 async function expectNoSwap() {

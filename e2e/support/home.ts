@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import type { Temporal } from 'temporal-polyfill';
 import { expect } from 'vitest';
 import { button, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
@@ -35,4 +36,12 @@ export async function planTheDay(phone: Phone, action: string | RegExp): Promise
 export async function stepDays(phone: Phone, days: number): Promise<void> {
   for (let i = 0; i < Math.abs(days); i += 1)
     await button(phone, days > 0 ? 'Next day' : 'Previous day').tap();
+}
+
+/** Taps the day so many days from today in the month that a sheet shows. */
+export async function pickFromMonth(phone: Phone, today: Temporal.PlainDate, days: number): Promise<void> {
+  const day = today.add({ days });
+  if (day.month !== today.month) await button(sheet(phone), 'Next month').tap();
+  const name = day.toLocaleString('en-AU', { dateStyle: 'full' });
+  await button(sheet(phone), new RegExp(`^${name.replaceAll(/,? /g, ',? ')}`)).tap();
 }
