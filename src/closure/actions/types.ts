@@ -1,0 +1,110 @@
+import type { Dispatch, SetStateAction } from 'react';
+import type { Row } from '@/core/database';
+import type { Embedded } from '@/core/embedded';
+import type { JobListRow } from '@/jobs/series/deleteJob';
+
+/** A visit, of which the screen may hold more than the actions read. */
+export interface ClosureJob extends JobListRow {
+  service_type?: string | null;
+  property_id?: string | null;
+}
+
+export interface OverdueInvoice extends Pick<
+  Row<'invoices'>,
+  | 'id'
+  | 'client_id'
+  | 'invoice_number'
+  | 'total_amount'
+  | 'net_amount'
+  | 'fees_passed'
+  | 'share_token'
+  | 'stripe_pay_url'
+  | 'stripe_autopay_url'
+> {
+  clients?: Embedded<Pick<Row<'clients'>, 'name' | 'phone' | 'email' | 'use_whatsapp'>>;
+}
+
+/** Lists are only changed by a function of what they hold, as actions and reloads run side by side. */
+export type ChangeRows<Item> = (change: (rows: Item[]) => Item[]) => void;
+
+export interface DayClosureInputs<
+  Job extends ClosureJob,
+  Visit extends ClosureJob,
+  Invoice extends OverdueInvoice,
+> {
+  /** Done, and not invoiced yet */
+  uninvoicedJobs: Job[];
+  setUninvoicedJobs: ChangeRows<Job>;
+  /** Visits of past days that nobody has marked done */
+  pendingJobs: Visit[];
+  setPendingJobs: ChangeRows<Visit>;
+  setOverdueInvoices: ChangeRows<Invoice>;
+  /** The business's time zone. Without it, the phone's counts. */
+  tzid?: string | null;
+  businessCountry?: string | null;
+  homeAddress: string | null;
+  /** The business can take cards. */
+  stripeConnected: boolean;
+  /** `ensureReady` of `useInvoiceSetup` */
+  ensureInvoiceSetup: () => Promise<unknown>;
+  onRefresh?: () => unknown;
+  onClose: () => void;
+  navigation: { navigate: (route: 'Settings') => void };
+}
+
+export interface InvoiceAllOptions {
+  /** Charges the clients' saved cards, which the screen has had confirmed. Else invoices are sent. */
+  isCharge?: boolean;
+  /** No other part of the review is waiting. */
+  otherDone?: boolean;
+}
+
+/** What a screen can do to close the day. The actions never throw: `notice` says what went wrong. */
+export interface DayClosureActions<
+  Job extends ClosureJob = ClosureJob,
+  Visit extends ClosureJob = ClosureJob,
+  Invoice extends OverdueInvoice = OverdueInvoice,
+> {
+  notice: string | null;
+  setNotice: Dispatch<SetStateAction<string | null>>;
+  /** The job whose editor the screen shows */
+  editingJob: Job | null;
+  setEditingJob: Dispatch<SetStateAction<Job | null>>;
+
+  handleCompleteJob: (job: Visit) => Promise<void>;
+  /** Without ids, all pending visits are marked done. */
+  handleCompleteAllPending: (ids?: string[]) => Promise<void>;
+  handleSkipPendingJob: (job: Visit) => Promise<void>;
+  handleUndoJob: (job: Job) => Promise<void>;
+  handleDeleteJob: (job: Job | Visit) => Promise<void>;
+  handleHeadHome: () => Promise<void>;
+
+  handleMarkJobPaid: (job: Job) => Promise<void>;
+  handleMarkPaid: (invoice: Invoice) => Promise<void>;
+  handleVoidInvoice: (invoice: Invoice) => Promise<void>;
+  handleNudge: (invoice: Invoice) => Promise<void>;
+
+  /** Whether at least a part of the jobs went out. Without jobs, all that are uninvoiced are sent. */
+  handleInvoiceAll: (jobs?: Job[], options?: InvoiceAllOptions) => Promise<boolean>;
+  handleOpenBulkReview: () => Promise<void>;
+  showBulkReview: boolean;
+  setShowBulkReview: Dispatch<SetStateAction<boolean>>;
+  showProcessing: boolean;
+  setShowProcessing: Dispatch<SetStateAction<boolean>>;
+  reviewJobs: Job[];
+  setReviewJobs: Dispatch<SetStateAction<Job[]>>;
+  autopayClientIds: ReadonlySet<string>;
+  setAutopayClientIds: Dispatch<SetStateAction<ReadonlySet<string>>>;
+  /** The jobs under review whose clients can be charged, and the others */
+  autopayJobs: Job[];
+  invoiceJobs: Job[];
+  calcTotal: (jobs: readonly Pick<ClosureJob, 'price'>[]) => number;
+  chargeProcessed: boolean;
+  setChargeProcessed: Dispatch<SetStateAction<boolean>>;
+  invoiceProcessed: boolean;
+  setInvoiceProcessed: Dispatch<SetStateAction<boolean>>;
+  batchChargedCount: number;
+  batchInvoicedCount: number;
+  /** The last run has ended. */
+  batchComplete: boolean;
+}
