@@ -249,3 +249,14 @@ test('notes that are refused stay in their field, and can be saved again', async
   screen.getByText(notes);
   expect(await stored('notes', una.id)).toBe(notes);
 });
+
+test('an alert that leads to the open messages reads them again', async () => {
+  const navigation = await open({ clientId: hal.id });
+  openTab('Messages');
+  await screen.findByText('No messages recorded yet.');
+  await backend.insert('client_messages', [
+    { user_id: people.owner.id, client_id: hal.id, channel: 'email', delivery_status: 'bounced' },
+  ]);
+  act(() => navigation.navigate('ClientDetails', { clientId: hal.id, tab: 'messages', attentionEvent: '1' }));
+  await screen.findByText('Bounced');
+});

@@ -18,7 +18,8 @@ export function MessagesTab({ page, client }: PageProps) {
   return (
     <>
       <Button label={t('phase6.messageClient')} onPress={() => setIsWriting(true)} />
-      <ClientMessageHistory clientId={id} refreshKey={refreshKey} />
+      {/* An alert tells of a message that an open list doesn't have yet. */}
+      <ClientMessageHistory key={page.tabs.attentionEvent} clientId={id} refreshKey={refreshKey} />
       <MessageComposer
         visible={isWriting}
         clientId={id}

@@ -31,6 +31,8 @@ export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFin
     offered,
     selected: offered.some(([name]) => name === chosen) ? chosen : 'jobs',
     select,
+    /** New with each alert that leads here. */
+    attentionEvent,
     jobHistory: useFold(),
     invoiceHistory: useFold(),
     sizes: {
