@@ -8,7 +8,6 @@ import { Loading } from '@/app/ui/Loading';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import type { UnreadSmsReply } from '../smsInboxData';
@@ -17,7 +16,6 @@ import { useReplies } from './useReplies';
 
 /** The clients' replies that nobody has read yet. Opening one leads to that client's whole conversation. */
 export function ClientRepliesScreen({ navigation }: ScreenProps<'ClientReplies'>) {
-  useLanguage();
   const { replies, hasFailed, reload } = useReplies();
   const [isPulled, whilePulled] = useBusy();
   const { bottom } = useSafeAreaInsets();

@@ -25,10 +25,14 @@ export function WhatStep({ store, draft }: StepProps) {
 
   return (
     <>
-      <Section title={t('phase6.what')}>
-        {isOwner() ? (
-          <LinkButton label={t('phase6.manageSavedTexts')} onPress={() => setIsManaging(!isManaging)} />
-        ) : null}
+      <Section
+        title={t('phase6.what')}
+        aside={
+          isOwner() ? (
+            <LinkButton label={t('phase6.manageSavedTexts')} onPress={() => setIsManaging(!isManaging)} />
+          ) : null
+        }
+      >
         {isManaging ? (
           <MessageTemplatesSection
             templates={draft.savedTexts}

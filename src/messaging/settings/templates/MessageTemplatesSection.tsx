@@ -3,7 +3,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, useTheme } from '@/app/ui/theme';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import type {
@@ -32,7 +31,6 @@ interface Props {
 
 /** Lists the texts that the app prepares for clients, and lets the owner reword them. */
 export function MessageTemplatesSection({ templates, ready, canEdit, businessName, country, onSave }: Props) {
-  useLanguage();
   const texts = useTextStyles();
   // The editor stays for its sheet to slide away with, and each opening is a new one.
   const [editor, setEditor] = useState<{ type: MessageTemplateType; opening: number; isOpen: boolean }>();
