@@ -1,13 +1,17 @@
 import { ActivityIndicator, Pressable, StyleSheet, Text, type StyleProp, type ViewStyle } from 'react-native';
 import { Icon, type IconName } from './Icon';
 import { boldText, Radius, Spacing, useThemedStyles, type ThemePalette } from './theme';
+import { successText } from './tones';
 
 interface Props {
   label: string;
   /** Behind the label: where it leads. */
   icon?: IconName;
-  /** "quiet" stands beside a button that matters more, "warning" takes something back, "info" offers more. */
-  variant?: 'main' | 'danger' | 'warning' | 'info' | 'quiet';
+  /**
+   * "quiet" stands beside a button that matters more, "success" carries out what was planned, "warning" takes
+   * something back, "info" offers more.
+   */
+  variant?: 'main' | 'success' | 'danger' | 'warning' | 'info' | 'quiet';
   disabled?: boolean;
   /** Does its work: it turns, and can't be pressed. */
   busy?: boolean;
@@ -50,6 +54,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
     },
     main: { backgroundColor: colors.textPrimary },
+    success: { backgroundColor: successText(colors) },
     danger: { backgroundColor: colors.danger },
     warning: { backgroundColor: colors.warningBg },
     info: { backgroundColor: colors.infoBg },
@@ -57,6 +62,7 @@ const makeStyles = (colors: ThemePalette) =>
     dimmed: { opacity: 0.5 },
     label: { ...boldText(17), textAlign: 'center' },
     mainLabel: { color: colors.bgCard },
+    successLabel: { color: colors.bgCard },
     dangerLabel: { color: colors.bgCard },
     warningLabel: { color: colors.warningText },
     infoLabel: { color: colors.primary },

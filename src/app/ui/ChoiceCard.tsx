@@ -4,6 +4,8 @@ import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles
 
 export interface Choice {
   icon: IconName;
+  /** Else the variant's. */
+  iconColor?: string;
   title: string;
   detail: string;
   /** "main" is what most would choose, "charge" takes the client's money. */
@@ -22,7 +24,8 @@ interface Props extends Choice {
 
 /** One way to go on, as a card across the screen. */
 export function ChoiceCard(props: Props) {
-  const { icon, title, detail, variant = 'plain', detailLines, checked, disabled, busy, onPress } = props;
+  const { icon, iconColor, title, detail, variant = 'plain' } = props;
+  const { detailLines, checked, disabled, busy, onPress } = props;
   const styles = useThemedStyles(makeStyles);
   const { ink, faint, accent, badge, ...surface } = lookOf(variant, useTheme());
   const isRadio = checked !== undefined;
@@ -43,7 +46,7 @@ export function ChoiceCard(props: Props) {
       ]}
     >
       <View style={[styles.badge, { backgroundColor: badge }]}>
-        <Icon name={icon} size={22} color={accent} />
+        <Icon name={icon} size={22} color={iconColor ?? accent} />
       </View>
       <View style={styles.texts}>
         <Text style={[styles.title, { color: ink }]}>{title}</Text>

@@ -33,6 +33,8 @@ interface Props {
   legacyLight?: boolean;
   /** Beside the title. */
   closeButton?: boolean;
+  /** Greys that button out, while `onClose` refuses. */
+  closeDisabled?: boolean;
   /** The body holds one. */
   ownCloseButton?: boolean;
   /** It can be pulled down by its top, which closes it. */
@@ -51,6 +53,7 @@ export function Sheet(props: Props) {
   const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
   const {
     closeButton,
+    closeDisabled,
     ownCloseButton,
     draggable,
     maxShare = 0.85,
@@ -101,6 +104,7 @@ export function Sheet(props: Props) {
                     size={24}
                     color={styles.title.color}
                     label={t('common.close')}
+                    disabled={closeDisabled}
                     onPress={onClose}
                     style={styles.close}
                   />

@@ -65,6 +65,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
       visible={options.visible}
       title={t('phaseM1.title')}
       closeButton
+      closeDisabled={flow.busy}
       scrollRef={scroller}
       onClose={close}
     >

@@ -1,6 +1,7 @@
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { isMoneyCommitted, type Job } from '@/jobs/job';
-import { reanchorSeries } from '@/jobs/series/reanchor';
+import { queueReanchor, reanchorSeries } from '@/jobs/series/reanchor';
+import type { ReanchorIntent } from '@/jobs/types';
 import { jobMinutes } from '@/scheduling/runStops';
 import { loadVisitStates, type VisitState } from './moveData';
 import type { MovedVisit, MoveOutcome } from './types';
@@ -25,16 +26,21 @@ export async function rebuildSeries(
     outcome.seriesSkipped += series.length;
     return;
   }
-  for (const move of series) {
-    const state = states.find(({ id }) => id === move.visit.id);
+  const following = series.map(({ job, visit }) => {
+    const state = states.find(({ id }) => id === visit.id);
+    return { visit, intent: state && canLead(state, visit) ? intentOf(businessId, job, visit) : null };
+  });
+  // All are kept first: the app may be killed while one of them is rebuilt.
+  for (const { intent } of following) if (intent) await queueReanchor(intent).catch(() => {});
+  for (const { visit, intent } of following) {
     try {
-      const result = state && canLead(state, move.visit) ? await follow(businessId, move) : 'refused';
+      const result = intent ? await reanchorSeries(intent) : 'refused';
       outcome[COUNTS[result]] += 1;
-      move.visit.seriesChanged = result !== 'refused';
+      visit.seriesChanged = result !== 'refused';
     } catch {
       // The phone could not store the rest of the work. Later visits may be gone already, which rules out an undo.
       outcome.seriesSkipped += 1;
-      move.visit.seriesChanged = true;
+      visit.seriesChanged = true;
     }
   }
 }
@@ -47,10 +53,10 @@ const canLead = (state: VisitState, visit: MovedVisit): boolean =>
   !(state.invoice_id || state.paid_at || state.stripe_payment_intent_id) &&
   !isMoneyCommitted(state.payment_status);
 
-async function follow(businessId: string, { job, visit }: SeriesMove): Promise<keyof typeof COUNTS> {
+function intentOf(businessId: string, job: Job, visit: MovedVisit): ReanchorIntent | null {
   const frequency = normalizeFrequency(job.frequency);
-  if (!frequency || !job.clientId) return 'refused';
-  return reanchorSeries({
+  if (!frequency || !job.clientId) return null;
+  return {
     businessId,
     jobId: job.id,
     clientId: job.clientId,
@@ -62,5 +68,5 @@ async function follow(businessId: string, { job, visit }: SeriesMove): Promise<k
     originalDate: visit.fromDate,
     inheritTemplate: true,
     silent: true,
-  });
+  };
 }

@@ -62,6 +62,7 @@ export function ConfirmStep({ flow, ownerId, crewNames }: Props) {
       {/* The step's chip leads here also after "every visit" has made the plan impossible. */}
       <InlineError message={flow.moveError ?? error} />
       <Button
+        variant="success"
         label={isSwap ? t('phaseM1.swapButton') : tPlural('phaseM1.moveButton', count)}
         disabled={!count}
         busy={flow.busy}

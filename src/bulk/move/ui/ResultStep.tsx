@@ -39,7 +39,10 @@ export function ResultStep(props: Props) {
       </Text>
       {undoResult ? (
         <>
-          <Notice tone="success" text={tPlural('phaseM1.undone', undoResult.restored.length)} />
+          <Notice
+            tone={undoResult.restored.length ? 'success' : 'warning'}
+            text={tPlural('phaseM1.undone', undoResult.restored.length)}
+          />
           <LeftBehind jobs={undoResult.left} />
         </>
       ) : (

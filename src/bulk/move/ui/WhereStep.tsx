@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { type Choice, ChoiceCard } from '@/app/ui/ChoiceCard';
-import { Spacing } from '@/app/ui/theme';
+import { Spacing, useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
 import { MAX_CASCADE_DAYS } from '../pushAlong';
@@ -18,7 +18,8 @@ interface Props {
 
 export function WhereStep({ flow, onScrollTo }: Props) {
   const texts = useTextStyles();
-  const cards = choiceCards(flow.pushPlan?.firstDate ?? flow.pushDay, flow.today);
+  const { warning } = useTheme();
+  const cards = choiceCards(flow.pushPlan?.firstDate ?? flow.pushDay, flow.today, warning);
   return (
     <>
       <Text role="heading" style={texts.heading}>
@@ -53,9 +54,14 @@ export function WhereStep({ flow, onScrollTo }: Props) {
   );
 }
 
-const choiceCards = (pushDay: string | null, today: string): Record<MoveChoice, Choice> => ({
+const choiceCards = (
+  pushDay: string | null,
+  today: string,
+  pushColor: string,
+): Record<MoveChoice, Choice> => ({
   pushAlong: {
     icon: 'arrow-forward',
+    iconColor: pushColor,
     title: t('phaseM1.pushAlongTitleDay', { day: pushDayWord(pushDay, today) }),
     detail: pushDay
       ? t('phaseM1.pushAlongSubDay', { date: dayLabel(pushDay), max: MAX_CASCADE_DAYS })
