@@ -113,31 +113,26 @@ begin
   return array(select later from private.visits_after(visit_id) later);
 end $$;
 
-/** The series of a business that have a visit coming up. The head is the first such visit in the chain. */
+/**
+ * The series of a business that have a visit coming up. The head is the first such visit in the chain. All
+ * in one statement, as the functions that follow a chain are planned anew in each.
+ */
 create function private.upcoming_series(business uuid, today date)
   returns table (head public.jobs, later public.jobs[], root_id uuid, last_done_date date)
-  language plpgsql stable set search_path = '' as $$
-declare
-  has_earlier_head boolean;
-begin
-  for head in
-    with upcoming as (
-      select * from public.jobs
-      where user_id = business and scheduled_date >= today and status = 'pending' and not archived
-        and frequency is not null)
-    select * from upcoming
-    where recurrence_source_id is null or recurrence_source_id not in (select id from upcoming)
-  loop
-    select bool_or(status = 'pending' and scheduled_date >= today and frequency is not null),
-        max(scheduled_date) filter (where status = 'completed'),
-        coalesce(min(id::text) filter (where recurrence_source_id is null)::uuid, head.id)
-      into has_earlier_head, last_done_date, root_id
-      from private.visits_before(head.id);
-    continue when has_earlier_head;
-    later := private.later_visits(head.id);
-    return next;
-  end loop;
-end $$;
+  language sql stable set search_path = '' as $$
+  with upcoming as materialized (
+    select id from public.jobs
+    where user_id = business and scheduled_date >= today and status = 'pending' and not archived
+      and frequency is not null)
+  select head, array(select j from private.visits_after(head.id) j), coalesce(root, head.id), last_done
+  from upcoming join public.jobs head using (id), lateral (
+    select bool_or(id in (select id from upcoming)) as has_earlier_head,
+      min(id::text) filter (where recurrence_source_id is null)::uuid as root,
+      max(scheduled_date) filter (where status = 'completed') as last_done
+    from private.visits_before(head.id)) earlier
+  where (head.recurrence_source_id is null or head.recurrence_source_id not in (select id from upcoming))
+    and has_earlier_head is not true
+$$;
 
 /** The business that the caller's app opens: their own, else the first they joined. Refuses crew. */
 create function private.business_to_plan() returns uuid
