@@ -5,6 +5,7 @@ import { authoredBy, isSignedIn, signedInMember } from './member';
 import { readStoredJob } from './phoneCopy';
 import { noteTap } from './tapJournal';
 import type { JobChange, Member, Written } from './types';
+import { waitingChangesOf } from './waiting';
 
 /** A change, from the moment when it is made until it is sent or queued. */
 export interface Tap {
@@ -44,6 +45,10 @@ export function passOnToLaterTaps({ member }: Tap, row: CachedJob): void {
 
 export const closesJob = ({ patch }: JobChange): boolean => isOneOf(CLOSED_STATUSES, patch.status);
 
+/** A status that could not be queued still shows on screen, and is to be written again. */
+const isKept = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
+  !_dirty || (await waitingChangesOf([id])).some(({ payload }) => 'status' in payload);
+
 /**
  * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
  * at the tap, is not closed a second time.
@@ -54,7 +59,9 @@ export async function keepForLater(tap: Tap): Promise<Written> {
   if (closesJob(change)) {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
     if (job?.archived) return 'refused';
-    if (job && isOneOf(CLOSED_STATUSES, job.status)) return job.status === patch.status ? 'sent' : 'refused';
+    if (job && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {
+      return job.status === patch.status ? 'sent' : 'refused';
+    }
   }
   const action = {
     ...authoredBy(member),

@@ -12,6 +12,7 @@ import { clearDataCaches, getCachedJobs, mergeServerJobs } from '@/core/offline/
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { markJobPaidNoInvoice } from '@/payments/markPaid';
+import { storage } from '@/platform/storage';
 import { writeJobLock } from '@/scheduling/locks/jobLocks';
 import { editOf, type JobEdit, withLines } from '../editor/edit';
 import { saveEdit } from '../editor/saveEdit';
@@ -121,6 +122,22 @@ test('a price that landed unanswered can be corrected, and the job finished', as
   await done(job);
   await reconnect();
   expect(await phone.read(job.id)).toMatchObject({ price: 140, status: 'completed' });
+});
+
+test('a Done that the phone could not keep is queued when it is tapped again', async () => {
+  const job = await book();
+  setOnline(false);
+  const { set } = storage;
+  const full = vi
+    .spyOn(storage, 'set')
+    .mockImplementation((key, text) =>
+      key === 'tavrel_pending_actions' ? Promise.reject(new Error('full')) : set(key, text),
+    );
+  await expect(done(job)).rejects.toThrow("Couldn't save this change");
+  full.mockRestore();
+  expect(await done(job)).toBe('queued');
+  await reconnect();
+  expect(await phone.read(job.id)).toMatchObject({ status: 'completed' });
 });
 
 test.each(['nobody', 'office'] as const)(

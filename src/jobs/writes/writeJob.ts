@@ -37,6 +37,8 @@ export interface WriteOptions {
   after?: Promise<unknown>;
   /** Queues the change also when the backend answers with an error, which is else thrown. */
   keepsAnyFailure?: boolean;
+  /** How long to wait for the answer. */
+  ms?: number;
 }
 
 /** Sends the change, or queues it when the backend can't be reached. Throws when the phone can't keep it either. */
@@ -77,7 +79,7 @@ const mayPassLater = (failure: unknown): boolean =>
   (failure instanceof DataError && !!failure.status && !failure.code);
 
 /** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
-async function send(tap: Tap, { onlyIf = (update) => update, check }: WriteOptions) {
+async function send(tap: Tap, { onlyIf = (update) => update, check, ms = WRITE_MS }: WriteOptions) {
   const { change, member } = tap;
   const version = change.known ? versionFor(await readStoredJob(change.id), change.known) : null;
   await check?.(version);
@@ -91,7 +93,7 @@ async function send(tap: Tap, { onlyIf = (update) => update, check }: WriteOptio
     update = guardedUpdate(sender, { ...change, patch }).eq('updated_at', version);
   }
   tap.wasSent = true;
-  const limit = change.timerGuard ? TIMER_STEP_MS : WRITE_MS;
+  const limit = change.timerGuard ? TIMER_STEP_MS : ms;
   const [row] = await withTimeout(sender.ask(onlyIf(update).select()), limit);
   return row;
 }
@@ -111,6 +113,7 @@ async function findOutWhy({ change, member }: Tap): Promise<Written> {
 export const writeJobsAtOnce = (
   changes: JobChange[],
   sendAll: (sendable: JobChange[], sender: Sender) => Promise<unknown>,
+  ms = WRITE_MS,
 ): Promise<string[]> =>
   withTaps(changes, (taps) =>
     inTurn(idsOf(taps), async () => {
@@ -124,7 +127,7 @@ export const writeJobsAtOnce = (
         await withAuthRetry(async () => {
           const sender = await senderFor(member);
           for (const tap of sendable) tap.wasSent = true;
-          await withTimeout(sendAll(sent, sender), WRITE_MS);
+          await withTimeout(sendAll(sent, sender), ms);
         });
       } catch {
         return [...queued, ...(await keepAll(sendable))];
