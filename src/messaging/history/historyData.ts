@@ -7,90 +7,109 @@ import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '../serverSms';
 const SOURCE_MS = 8000;
 const MOST_ROWS = 100;
 const MOST_QUOTES = 500;
+const NEWEST_FIRST = { ascending: false };
 
-/** A source that can't be read in time counts as empty, so that the others still show. */
-const rowsOf = <Row>(call: Parameters<typeof dataOf<Row[]>>[0]): Promise<Row[]> =>
-  dataOf(call, SOURCE_MS).catch(() => []);
-
-/** The table serves for a region whose backend doesn't have the function yet. */
-const fetchEmails = (merchant_id: string, client_id: string) =>
-  dataOf(
-    getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS }),
-    SOURCE_MS,
-  ).catch(() =>
-    rowsOf(
-      getClient()
-        .from('email_queue')
-        .select()
-        .match({ merchant_id, client_id })
-        .order('created_at', { ascending: false })
-        .limit(MOST_ROWS),
-    ),
-  );
+/** The client, and the business whose client it is. */
+interface Own {
+  user_id: string;
+  client_id: string;
+}
 
 /** All records of what one client was told and answered, each list newest first. Null without a business. */
-export async function readMessageSources(clientId: string) {
-  const businessId = getCachedBusinessId();
-  if (!businessId) return null;
-  const own = { user_id: businessId, client_id: clientId };
-  const newestFirst = { ascending: false };
-
+export async function readMessageSources(client_id: string) {
+  const user_id = getCachedBusinessId();
+  if (!user_id) return null;
+  const own = { user_id, client_id };
   const [texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails] = await Promise.all(
     [
-      SERVER_SMS_ENABLED && serverSmsAvailableHere()
-        ? rowsOf(
-            getClient()
-              .from('sms_messages')
-              .select(
-                `id, created_at, sent_at, direction, kind, template, body, status, twilio_sid, invoice_id, read_at,
-               surfaced_at, error_code, scheduled_for, send_after`,
-              )
-              .match(own)
-              .order('created_at', newestFirst)
-              .limit(MOST_ROWS),
-          )
-        : [],
-      fetchEmails(businessId, clientId),
-      rowsOf(
-        getClient()
-          .from('client_messages')
-          .select(
-            'id, created_at, sent_at, kind, channel, delivery_status, job_id, invoice_id, provider_message_id',
-          )
-          .match(own)
-          .order('created_at', newestFirst)
-          .limit(MOST_ROWS),
-      ),
-      rowsOf(
-        getClient()
-          .from('invoices')
-          .select('id, last_sent_at, sent_via')
-          .match(own)
-          .not('last_sent_at', 'is', null)
-          .order('last_sent_at', newestFirst)
-          .limit(MOST_ROWS),
-      ),
-      rowsOf(
-        getClient()
-          .from('jobs')
-          .select('id, confirmation_sent_at, email_status')
-          .match(own)
-          .not('confirmation_sent_at', 'is', null)
-          .order('confirmation_sent_at', newestFirst)
-          .limit(MOST_ROWS),
-      ),
-      rowsOf(
-        getClient()
-          .from('invoices')
-          .select('id')
-          .match({ ...own, type: 'quote' })
-          .limit(MOST_QUOTES),
-      ),
-      readTextHandoffs(clientId),
-      readQueuedEmails(clientId),
+      fetchTexts(own),
+      fetchEmails(own),
+      fetchLog(own),
+      fetchSentInvoices(own),
+      fetchConfirmations(own),
+      fetchQuotes(own),
+      readTextHandoffs(client_id),
+      readQueuedEmails(client_id),
     ],
   );
   return { texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails };
 }
 
 export type MessageSources = NonNullable<Awaited<ReturnType<typeof readMessageSources>>>;
+
+/** A source that can't be read in time counts as empty, so that the others still show. */
+const rowsOf = <Row>(call: Parameters<typeof dataOf<Row[]>>[0]): Promise<Row[]> =>
+  dataOf(call, SOURCE_MS).catch(() => []);
+
+async function fetchTexts(own: Own) {
+  if (!SERVER_SMS_ENABLED || !serverSmsAvailableHere()) return [];
+  return rowsOf(
+    getClient()
+      .from('sms_messages')
+      .select(
+        `id, created_at, sent_at, direction, kind, template, body, status, twilio_sid, invoice_id, read_at,
+         surfaced_at, error_code, scheduled_for, send_after`,
+      )
+      .match(own)
+      .order('created_at', NEWEST_FIRST)
+      .limit(MOST_ROWS),
+  );
+}
+
+function fetchEmails({ user_id: merchant_id, client_id }: Own) {
+  const history = getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS });
+  // The table serves for a region whose backend doesn't have the function yet.
+  return dataOf(history, SOURCE_MS).catch(() =>
+    rowsOf(
+      getClient()
+        .from('email_queue')
+        .select()
+        .match({ merchant_id, client_id })
+        .order('created_at', NEWEST_FIRST)
+        .limit(MOST_ROWS),
+    ),
+  );
+}
+
+const fetchLog = (own: Own) =>
+  rowsOf(
+    getClient()
+      .from('client_messages')
+      .select(
+        'id, created_at, sent_at, kind, channel, delivery_status, job_id, invoice_id, provider_message_id',
+      )
+      .match(own)
+      .order('created_at', NEWEST_FIRST)
+      .limit(MOST_ROWS),
+  );
+
+const fetchSentInvoices = (own: Own) =>
+  rowsOf(
+    getClient()
+      .from('invoices')
+      .select('id, last_sent_at, sent_via')
+      .match(own)
+      .not('last_sent_at', 'is', null)
+      .order('last_sent_at', NEWEST_FIRST)
+      .limit(MOST_ROWS),
+  );
+
+const fetchConfirmations = (own: Own) =>
+  rowsOf(
+    getClient()
+      .from('jobs')
+      .select('id, confirmation_sent_at, email_status')
+      .match(own)
+      .not('confirmation_sent_at', 'is', null)
+      .order('confirmation_sent_at', NEWEST_FIRST)
+      .limit(MOST_ROWS),
+  );
+
+const fetchQuotes = (own: Own) =>
+  rowsOf(
+    getClient()
+      .from('invoices')
+      .select('id')
+      .match({ ...own, type: 'quote' })
+      .limit(MOST_QUOTES),
+  );
