@@ -1,8 +1,294 @@
-import type { Database } from '@/core/database';
+import { Temporal } from 'temporal-polyfill';
+import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
+import { compareTexts } from '@/core/compareTexts';
+import { isOneOf } from '@/core/states';
 import { canBookQuote, isSeasonOffer } from '@/invoicing/quoteRules';
+import {
+  type SeasonalQuoteTerms,
+  seasonalQuoteTerms,
+} from '../../supabase/functions/_shared/invoices/seasonTerms';
+import { lastVisitDate } from './schedule';
+import {
+  BILLING_STATES,
+  type SeasonalAgreement,
+  type SeasonalBill,
+  type SeasonalClient,
+  type SeasonalPlan,
+  type SeasonalQuote,
+  type SeasonalStage,
+  type SeasonalVisit,
+} from './types';
 
-type Quote = Pick<Database['public']['Tables']['invoices']['Row'], 'status' | 'accepted_at' | 'quote_meta'>;
+// The business's offers and plans of seasons as one list of agreements, and what the screens show of it.
+
+type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 
 /** The quotes whose work can be booked. A seasonal one becomes a plan instead. */
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
   quotes.filter((quote) => canBookQuote(quote) && !isSeasonOffer(quote));
+
+export const seasonEndDate = lastVisitDate;
+
+const UNPAID_STATES = ['sent', 'failed', 'disputed'] as const;
+const DAYS_TO_PAY = 14;
+
+/** A declined bill is overdue at once. `today` is the business's day. */
+export function isOverdueBill(
+  {
+    status,
+    paid_at,
+    due_date,
+    issue_date,
+  }: Pick<SeasonalBill, 'status' | 'paid_at' | 'due_date' | 'issue_date'>,
+  today: string,
+): boolean {
+  if (paid_at || !isOneOf(UNPAID_STATES, status)) return false;
+  const dueDay = due_date ?? (issue_date && getBusinessDateOffset(issue_date, DAYS_TO_PAY));
+  return status === 'failed' || (!!dueDay && dueDay < today);
+}
+
+interface SeasonRows {
+  quotes: readonly SeasonalQuote[];
+  plans: readonly SeasonalPlan[];
+  bills: readonly SeasonalBill[];
+  visits: readonly SeasonalVisit[];
+  /** By id. */
+  clients: Readonly<Record<string, SeasonalClient | undefined>>;
+  /** The business's day. */
+  today: string;
+}
+
+/** An agreement for each plan, and for each offer that has no plan yet. */
+export function buildAgreements(rows: SeasonRows): SeasonalAgreement[] {
+  const { quotes, plans, clients, today } = rows;
+  const quoteById = new Map(quotes.map((quote) => [quote.id, quote]));
+  const planned = new Set(plans.map((plan) => plan.origin_quote_id));
+  const bills = byPlan(rows.bills);
+  const visits = byPlan(rows.visits);
+
+  const agreed = plans.map((plan) => {
+    const quote = quoteById.get(plan.origin_quote_id ?? '') ?? null;
+    const client = clients[plan.client_id] ?? null;
+    return ofPlan(plan, quote, client, bills.get(plan.id) ?? [], visits.get(plan.id) ?? [], today);
+  });
+  const offered = quotes.flatMap((quote) => {
+    const terms = seasonalQuoteTerms(quote.quote_meta);
+    if (!terms || !quote.client_id || planned.has(quote.id)) return [];
+    return ofOffer(quote, terms, quote.client_id, clients[quote.client_id] ?? null);
+  });
+  return [...agreed, ...offered].sort(compareAgreements);
+}
+
+function byPlan<Row extends { seasonal_plan_id: string | null }>(rows: readonly Row[]): Map<string, Row[]> {
+  const lists = new Map<string, Row[]>();
+  for (const row of rows) {
+    if (!row.seasonal_plan_id) continue;
+    const list = lists.get(row.seasonal_plan_id);
+    if (list) list.push(row);
+    else lists.set(row.seasonal_plan_id, [row]);
+  }
+  return lists;
+}
+
+function ofPlan(
+  plan: SeasonalPlan,
+  quote: SeasonalQuote | null,
+  client: SeasonalClient | null,
+  allBills: readonly SeasonalBill[],
+  unsortedVisits: readonly SeasonalVisit[],
+  today: string,
+): SeasonalAgreement {
+  const bills = allBills.filter(({ status }) => status !== 'void').sort(compareBills);
+  const overdueBills = bills.filter((bill) => isOverdueBill(bill, today));
+  const visits = [...unsortedVisits].sort((a, b) => compareTexts(dayOf(a), dayOf(b)));
+  const open = visits.filter(({ status }) => status === 'pending');
+  const completed = visits.filter(({ status }) => status === 'completed');
+  const visitsCompleted = Math.max(plan.visits_completed, completed.length);
+  const isAllDone = visitsCompleted >= plan.total_visits || !open.length;
+  return {
+    ...planStanding(plan, isAllDone, overdueBills.length > 0),
+    ...ofTerms(plan),
+    ...ofQuote(quote),
+    key: plan.id,
+    planId: plan.id,
+    quoteId: plan.origin_quote_id,
+    clientId: plan.client_id,
+    client,
+    visitsCompleted,
+    paymentsMade: plan.payments_made,
+    amountBilledCents: plan.amount_billed_cents,
+    nextBillingDate: isOneOf(BILLING_STATES, plan.billing_status) ? plan.next_billing_date : null,
+    billingStatus: plan.billing_status,
+    since: quote?.accepted_at ?? plan.created_at,
+    bills,
+    paidBills: bills.filter(({ status, paid_at }) => status === 'paid' || paid_at).length,
+    overdueBills,
+    visits,
+    nextVisit: open.find((visit) => dayOf(visit) >= today) ?? null,
+    lastVisit: completed.at(-1) ?? null,
+  };
+}
+
+type Standing = Pick<SeasonalAgreement, 'stage' | 'endedReason'>;
+
+function planStanding(plan: SeasonalPlan, isAllDone: boolean, hasOverdueBill: boolean): Standing {
+  if (plan.billing_status === 'cancelled') return { stage: 'ended', endedReason: 'cancelled' };
+  if (plan.billing_status === 'completed' && isAllDone) return { stage: 'ended', endedReason: 'finished' };
+  if (!plan.root_job_id) return { stage: 'book', endedReason: null };
+  return { stage: hasOverdueBill ? 'attention' : 'active', endedReason: null };
+}
+
+function ofOffer(
+  quote: SeasonalQuote,
+  terms: SeasonalQuoteTerms,
+  clientId: string,
+  client: SeasonalClient | null,
+): SeasonalAgreement {
+  const standing = offerStanding(quote);
+  return {
+    ...standing,
+    ...ofTerms(terms),
+    ...ofQuote(quote),
+    key: quote.id,
+    planId: null,
+    quoteId: quote.id,
+    clientId,
+    client,
+    visitsCompleted: 0,
+    paymentsMade: 0,
+    amountBilledCents: 0,
+    nextBillingDate: standing.stage === 'ended' ? null : terms.next_billing_date,
+    billingStatus: null,
+    since: quote.last_sent_at ?? quote.created_at,
+    bills: [],
+    paidBills: 0,
+    overdueBills: [],
+    visits: [],
+    nextVisit: null,
+    lastVisit: null,
+  };
+}
+
+function offerStanding({ status, accepted_at }: SeasonalQuote): Standing {
+  if (status === 'void') return { stage: 'ended', endedReason: 'withdrawn' };
+  if (status === 'draft') return { stage: 'draft', endedReason: null };
+  return { stage: accepted_at ? 'book' : 'sent', endedReason: null };
+}
+
+/** An offer and its plan name these alike. */
+const ofTerms = (terms: SeasonalPlan | SeasonalQuoteTerms) => ({
+  serviceType: terms.service_type,
+  frequency: terms.frequency,
+  totalVisits: terms.total_visits,
+  visitPriceCents: terms.visit_price_cents,
+  monthlyAmountCents: terms.monthly_amount_cents,
+  seasonTotalCents: terms.season_total_cents,
+  totalPayments: terms.total_payments,
+  billingDay: terms.billing_day,
+  startDate: terms.start_date,
+  endDate: seasonEndDate(terms.start_date, terms.frequency, terms.total_visits),
+});
+
+const ofQuote = (quote: SeasonalQuote | null) => ({
+  quoteNumber: quote?.invoice_number ?? null,
+  quoteStatus: quote?.status ?? null,
+  acceptedAt: quote?.accepted_at ?? null,
+  notes: quote?.invoice_note ?? null,
+  shareToken: quote?.share_token ?? null,
+  quote,
+});
+
+const dayOf = ({ scheduled_date }: SeasonalVisit): string => scheduled_date ?? '';
+
+/** For a bill without a number. */
+const LAST = Number.MAX_VALUE;
+
+const compareBills = (a: SeasonalBill, b: SeasonalBill): number =>
+  (a.installment_number ?? LAST) - (b.installment_number ?? LAST) ||
+  compareTexts(a.issue_date ?? '', b.issue_date ?? '');
+
+/** Ended ones last: they are ordered by another date than the others, and mixed in they would upset both orders. */
+const STAGE_RANK: Record<SeasonalStage, number> = {
+  attention: 0,
+  book: 1,
+  active: 2,
+  sent: 2,
+  draft: 2,
+  ended: 3,
+};
+
+type Ranked = Pick<SeasonalAgreement, 'stage' | 'startDate' | 'since'>;
+
+export const compareAgreements = (a: Ranked, b: Ranked): number =>
+  STAGE_RANK[a.stage] - STAGE_RANK[b.stage] ||
+  (a.stage === 'ended' ? 0 : compareTexts(a.startDate, b.startDate)) ||
+  compareTexts(b.since, a.since);
+
+export interface SeasonalSummary {
+  running: number;
+  /** What the running plans bill each month. */
+  monthlyCents: number;
+  seasonCents: number;
+  /** Agreements to book, or with an overdue bill. */
+  needsYou: number;
+}
+
+export function summarize(agreements: readonly SeasonalAgreement[]): SeasonalSummary {
+  const sumOf = (list: readonly SeasonalAgreement[], field: 'monthlyAmountCents' | 'seasonTotalCents') =>
+    list.reduce((total, agreement) => total + agreement[field], 0);
+  const running = agreements.filter(({ stage }) => ['active', 'attention', 'book'].includes(stage));
+  const billing = running.filter(
+    ({ stage, billingStatus }) => stage !== 'book' && isOneOf(BILLING_STATES, billingStatus),
+  );
+  return {
+    running: running.length,
+    monthlyCents: sumOf(billing, 'monthlyAmountCents'),
+    seasonCents: sumOf(running, 'seasonTotalCents'),
+    needsYou: agreements.filter(({ stage }) => sectionForStage(stage) === 'needs').length,
+  };
+}
+
+/** The sections of the list, from the top. */
+export const SECTION_ORDER = ['needs', 'active', 'sent', 'draft', 'ended'] as const;
+export type SeasonalSection = (typeof SECTION_ORDER)[number];
+
+export const sectionForStage = (stage: SeasonalStage): SeasonalSection =>
+  stage === 'book' || stage === 'attention' ? 'needs' : stage;
+
+/** Without the sections that would be empty. */
+export const groupAgreements = (
+  agreements: readonly SeasonalAgreement[],
+): { section: SeasonalSection; data: SeasonalAgreement[] }[] =>
+  SECTION_ORDER.map((section) => ({
+    section,
+    data: agreements.filter(({ stage }) => sectionForStage(stage) === section),
+  })).filter(({ data }) => data.length);
+
+export type BillScheduleRow =
+  | { kind: 'issued'; number: number; bill: SeasonalBill }
+  | { kind: 'upcoming'; number: number; date: string; amountCents: number };
+
+/** The issued bills, then those to come while the season runs. */
+export function billSchedule(agreement: SeasonalAgreement): BillScheduleRow[] {
+  const { bills, stage, nextBillingDate, billingDay, totalPayments, paymentsMade } = agreement;
+  let last = Math.max(0, ...bills.map((bill) => bill.installment_number ?? 0));
+  const issued = bills.map((bill): BillScheduleRow => {
+    return { kind: 'issued', number: bill.installment_number ?? ++last, bill };
+  });
+  if (stage === 'ended' || !isIsoDay(nextBillingDate)) return issued;
+
+  const first = Temporal.PlainDate.from(nextBillingDate);
+  const count = Math.max(0, totalPayments - paymentsMade);
+  const left = Math.max(0, agreement.seasonTotalCents - agreement.amountBilledCents);
+  const monthly = agreement.monthlyAmountCents;
+  const upcoming = Array.from({ length: count }, (_, index): BillScheduleRow => {
+    const isLast = index === count - 1;
+    return {
+      kind: 'upcoming',
+      number: paymentsMade + index + 1,
+      date: first.add({ months: index }).with({ day: billingDay }).toString(),
+      amountCents: isLast ? Math.max(0, left - monthly * index) : Math.min(monthly, left),
+    };
+  });
+  return [...issued, ...upcoming];
+}

@@ -1,6 +1,4 @@
-import type { Database } from '@/core/database';
-
-type Row<Name extends keyof Database['public']['Tables']> = Database['public']['Tables'][Name]['Row'];
+import type { Row } from '@/core/database';
 
 /**
  * "book": accepted, but its first visit isn't booked. "attention": running, with a bill overdue. "sent" and
@@ -8,7 +6,7 @@ type Row<Name extends keyof Database['public']['Tables']> = Database['public']['
  */
 export type SeasonalStage = 'book' | 'attention' | 'active' | 'sent' | 'draft' | 'ended';
 
-type Bill = Pick<
+export type SeasonalBill = Pick<
   Row<'invoices'>,
   | 'id'
   | 'seasonal_plan_id'
@@ -22,7 +20,70 @@ type Bill = Pick<
   | 'share_token'
 >;
 
-type Visit = Pick<Row<'jobs'>, 'id' | 'seasonal_plan_id' | 'scheduled_date' | 'status' | 'completed_at'>;
+export type SeasonalVisit = Pick<
+  Row<'jobs'>,
+  'id' | 'seasonal_plan_id' | 'scheduled_date' | 'status' | 'completed_at'
+>;
+
+export type SeasonalClient = Pick<
+  Row<'clients'>,
+  | 'id'
+  | 'name'
+  | 'invoice_name'
+  | 'address_text'
+  | 'phone'
+  | 'email'
+  | 'invoice_email'
+  | 'lat'
+  | 'lng'
+  | 'preferred_day_of_week'
+  | 'unit_billing'
+  | 'state'
+>;
+
+/** The offer of a season. Its terms stand in `quote_meta`. */
+export type SeasonalQuote = Pick<
+  Row<'invoices'>,
+  | 'id'
+  | 'client_id'
+  | 'invoice_number'
+  | 'status'
+  | 'accepted_at'
+  | 'created_at'
+  | 'last_sent_at'
+  | 'total_amount'
+  | 'share_token'
+  | 'invoice_note'
+  | 'items'
+  | 'quote_meta'
+>;
+
+/** An agreed season, which the server keeps and bills. */
+export type SeasonalPlan = Pick<
+  Row<'seasonal_plans'>,
+  | 'id'
+  | 'client_id'
+  | 'origin_quote_id'
+  | 'root_job_id'
+  | 'service_type'
+  | 'frequency'
+  | 'start_date'
+  | 'total_visits'
+  | 'visits_completed'
+  | 'visit_price_cents'
+  | 'monthly_amount_cents'
+  | 'season_total_cents'
+  | 'total_payments'
+  | 'payments_made'
+  | 'amount_billed_cents'
+  | 'billing_day'
+  | 'next_billing_date'
+  | 'billing_status'
+  | 'created_at'
+>;
+
+/** The states of a plan for which bills still go out. While "processing", one is being charged. */
+export const BILLING_STATES = ['active', 'processing'] as const;
 
 /** So many visits at one price, paid in monthly bills: first an offer, then a plan. */
 export interface SeasonalAgreement {
@@ -32,7 +93,7 @@ export interface SeasonalAgreement {
   quoteId: string | null;
   quoteNumber: number | null;
   clientId: string;
-  client: Partial<Row<'clients'>> | null;
+  client: SeasonalClient | null;
   stage: SeasonalStage;
   serviceType: string;
   frequency: string;
@@ -42,6 +103,7 @@ export interface SeasonalAgreement {
   monthlyAmountCents: number;
   seasonTotalCents: number;
   totalPayments: number;
+  /** Bills issued so far, paid or not. */
   paymentsMade: number;
   amountBilledCents: number;
   billingDay: number;
@@ -56,13 +118,13 @@ export interface SeasonalAgreement {
   notes: string | null;
   shareToken: string | null;
   /** Without the void ones. */
-  bills: Bill[];
+  bills: SeasonalBill[];
   paidBills: number;
-  overdueBills: Bill[];
-  visits: Visit[];
-  nextVisit: Visit | null;
-  lastVisit: Visit | null;
-  quote: Partial<Row<'invoices'>> | null;
+  overdueBills: SeasonalBill[];
+  visits: SeasonalVisit[];
+  nextVisit: SeasonalVisit | null;
+  lastVisit: SeasonalVisit | null;
+  quote: SeasonalQuote | null;
 }
 
 export type AutoPayState = 'on' | 'paused';

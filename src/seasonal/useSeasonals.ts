@@ -1,22 +1,50 @@
-import type { AutoPayState, SeasonalAgreement } from './types';
+import { useMemo, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedBusinessId } from '@/core/identity';
+import { summarize, type SeasonalSummary } from './agreements';
+import { loadSeasonals, type SeasonalsFound } from './seasonalsData';
 
-export interface Seasonals {
-  agreements: readonly SeasonalAgreement[];
-  /** By the client's id. */
-  autoPay: ReadonlyMap<string, AutoPayState>;
-  summary: {
-    /** Agreements to book, or with an overdue bill. */
-    needsYou: number;
-  };
-  refresh: () => Promise<void>;
+export interface Seasonals extends SeasonalsFound {
+  summary: SeasonalSummary;
+  /** Until the first attempt to load has ended. */
+  loading: boolean;
+  /** While the user waits for a pull to refresh. */
+  refreshing: boolean;
+  /** The last attempt failed: what is shown may be old. */
+  loadFailed: boolean;
+  /** An attempt has succeeded. */
+  loadedOnce: boolean;
+  /** Never fails. */
+  refresh: (options?: { pull?: boolean }) => Promise<void>;
 }
 
-const NONE: Seasonals = {
-  agreements: [],
-  autoPay: new Map(),
-  summary: { needsYou: 0 },
-  refresh: async () => {},
-};
+const NONE: SeasonalsFound = { agreements: [], autoPay: new Map() };
 
-/** The business's seasonal agreements, or one client's: there are none yet. */
-export const useSeasonals = (_clientId?: string, _isOn = true): Seasonals => NONE;
+/** The business's seasonal agreements, or one client's. Reads nothing while it is off. */
+export function useSeasonals(clientId?: string, isOn = true): Seasonals {
+  const businessId = isOn ? getCachedBusinessId() : null;
+  const { data, failure, reload } = useLoad(
+    async () => businessId && loadSeasonals(businessId, clientId),
+    [businessId, clientId],
+  );
+  const [refreshing, setRefreshing] = useState(false);
+  const refresh = useStableCallback(async ({ pull = false } = {}) => {
+    if (pull) setRefreshing(true);
+    await reload();
+    if (pull) setRefreshing(false);
+  });
+
+  const { agreements, autoPay } = data || NONE;
+  const summary = useMemo(() => summarize(agreements), [agreements]);
+  return {
+    agreements,
+    autoPay,
+    summary,
+    loading: data === undefined && !failure,
+    refreshing,
+    loadFailed: !!failure,
+    loadedOnce: !!data,
+    refresh,
+  };
+}

@@ -4,7 +4,7 @@ import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { getClient } from '@/core/backend/state';
 import {
   clearAllAuthCaches,
@@ -42,6 +42,7 @@ beforeAll(async () => {
     invoice({}),
     invoice({ status: 'paid', paid_at: '2025-04-01T08:00:00Z', email_status: 'bounced' }),
   ]);
+  await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: client.id })]);
   await backend.insert('jobs', [
     job({ scheduled_date: '2025-04-03' }),
     job({ scheduled_date: '2025-04-04' }),
@@ -117,7 +118,8 @@ const listed = () =>
   seen.current.alerts.map(({ key, count }) => (count ? `${key} ${count}` : key)).join(', ');
 
 const STAFF_READS = ['rpc/get_invoice_history_page', 'invoices', 'invoices', 'invoices', 'jobs'];
-const FINANCE_READS = ['invoices', 'invoices', 'invoices'];
+const SEASON_READS = ['invoices', 'payment_authorities', 'seasonal_plans'];
+const FINANCE_READS = ['invoices', 'invoices', 'invoices', ...SEASON_READS];
 const OWNER_READS = ['profiles', 'rpc/hours_request_count'];
 
 test.each([
@@ -125,17 +127,17 @@ test.each([
     'the owner',
     'owner',
     null,
-    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, payments_setup 1, email_undelivered 1, ' +
-      'hours_requests 1',
-    11,
+    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, seasonal 1, payments_setup 1, ' +
+      'email_undelivered 1, hours_requests 1',
+    12,
     [...STAFF_READS, ...FINANCE_READS, ...OWNER_READS],
   ],
   [
     'the office with the finances',
     'office',
     true,
-    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, email_undelivered 1',
-    9,
+    'not_done 3, not_invoiced 1, owed 3, declined 2, quotes 1, seasonal 1, email_undelivered 1',
+    10,
     [...STAFF_READS, ...FINANCE_READS],
   ],
   [
@@ -208,10 +210,10 @@ test('however often it is asked for during a load, one more follows', async () =
 });
 
 test('what was counted for one member is not shown to the next', async () => {
-  await signIn('owner');
-  const held = backend.faults.next({ path: '/rest/v1/profiles' }, 'stall');
+  await signIn('crew');
+  const held = backend.faults.next({ path: '/rest/v1/jobs' }, 'stall');
   const showing = show();
-  await vi.waitFor(() => expect(backend.faults.requests({ path: '/rest/v1/profiles' })).toHaveLength(1));
+  await vi.waitFor(() => expect(backend.faults.requests({ path: '/rest/v1/jobs' })).toHaveLength(1));
   cache('office');
   held.release();
   await showing;

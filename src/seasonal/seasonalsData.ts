@@ -1,0 +1,104 @@
+import { getClient } from '@/core/backend/state';
+import { trackFreshness } from '@/core/backend/freshness';
+import { getBusinessToday } from '@/core/businessDay';
+import { dataOf } from '@/core/net';
+import { buildAgreements } from './agreements';
+import type { AutoPayState, SeasonalAgreement } from './types';
+
+const READ_MS = 12_000;
+const MOST_OFFERS = 500;
+const MOST_PLANS = 1000;
+
+const CLIENT_COLUMNS = `id, name, invoice_name, address_text, phone, email, invoice_email, lat, lng,
+  preferred_day_of_week, unit_billing, state`;
+
+const QUOTE_COLUMNS = `id, client_id, invoice_number, status, accepted_at, created_at, last_sent_at, total_amount,
+  share_token, invoice_note, items, quote_meta`;
+
+const PLAN_COLUMNS = `id, client_id, origin_quote_id, root_job_id, service_type, frequency, start_date, total_visits,
+  visits_completed, visit_price_cents, monthly_amount_cents, season_total_cents, total_payments, payments_made,
+  amount_billed_cents, billing_day, next_billing_date, billing_status, created_at`;
+
+export interface SeasonalsFound {
+  agreements: readonly SeasonalAgreement[];
+  /** By the client's id. */
+  autoPay: ReadonlyMap<string, AutoPayState>;
+}
+
+const readOffers = (who: object) =>
+  dataOf(
+    getClient()
+      .from('invoices')
+      .select(`${QUOTE_COLUMNS}, client:clients(${CLIENT_COLUMNS})`)
+      .match({ ...who, type: 'quote' })
+      .eq('quote_meta->>type', 'seasonal')
+      .order('created_at', { ascending: false })
+      .limit(MOST_OFFERS),
+    READ_MS,
+  );
+
+const readPlans = (who: object) =>
+  dataOf(
+    getClient()
+      .from('seasonal_plans')
+      .select(
+        `${PLAN_COLUMNS}, client:clients(${CLIENT_COLUMNS}),
+        quote:invoices!seasonal_plans_origin_quote_id_fkey(${QUOTE_COLUMNS}),
+        bills:invoices!invoices_seasonal_plan_id_fkey(id, seasonal_plan_id, invoice_number, installment_number, status,
+          total_amount, issue_date, due_date, paid_at, share_token),
+        visits:jobs!jobs_seasonal_plan_id_fkey(id, seasonal_plan_id, scheduled_date, status, completed_at)`,
+      )
+      .match(who)
+      .eq('visits.archived', false)
+      .order('created_at', { ascending: false })
+      .limit(MOST_PLANS),
+    READ_MS,
+  );
+
+const readAuthorities = (businessId: string, client: object) =>
+  dataOf(
+    getClient()
+      .from('payment_authorities')
+      .select('client_id, is_paused')
+      .match({ merchant_id: businessId, mandate_status: 'active', ...client })
+      .not('platform_customer_id', 'is', null)
+      .not('platform_payment_method_id', 'is', null),
+    READ_MS,
+  );
+
+/** In three requests side by side, however many seasons there are. */
+async function readSeasonals(businessId: string, clientId: string): Promise<SeasonalsFound> {
+  const client = clientId ? { client_id: clientId } : {};
+  const [offers, plans, authorities] = await Promise.all([
+    readOffers({ user_id: businessId, ...client }),
+    readPlans({ user_id: businessId, ...client }),
+    // The agreements are worth showing without the marks.
+    readAuthorities(businessId, client).catch(() => []),
+  ]);
+  const clients = [...offers, ...plans].flatMap((row) => row.client ?? []);
+  const agreements = buildAgreements({
+    quotes: [...offers, ...plans.flatMap(({ quote }) => quote ?? [])],
+    plans,
+    bills: plans.flatMap(({ bills }) => bills),
+    visits: plans.flatMap(({ visits }) => visits),
+    clients: Object.fromEntries(clients.map((each) => [each.id, each])),
+    today: getBusinessToday(),
+  });
+  const autoPay = authorities.map(
+    ({ client_id, is_paused }) => [client_id, is_paused ? 'paused' : 'on'] as const,
+  );
+  return { agreements, autoPay: new Map(autoPay) };
+}
+
+let running: { key: string; isFresh: () => boolean; found: Promise<SeasonalsFound> } | undefined;
+
+/** A load serves all who ask while it runs: at a start, the bell asks twice, and the first screen too. */
+export function loadSeasonals(businessId: string, clientId = ''): Promise<SeasonalsFound> {
+  const key = `${businessId}:${clientId}`;
+  if (running?.key === key && running.isFresh()) return running.found;
+  const load = { key, isFresh: trackFreshness(), found: readSeasonals(businessId, clientId) };
+  const forget = () => void (running === load && (running = undefined));
+  load.found.then(forget, forget);
+  running = load;
+  return load.found;
+}
