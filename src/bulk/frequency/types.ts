@@ -146,7 +146,7 @@ export interface FrequencyChange {
   paused_reason: string | null;
   /** The changed series that no put back has tried yet. */
   left_to_try: number;
-  /** By user id; "sent" once the member was notified. */
+  /** By user id: "waiting", "sent" once the member was notified, or "not_sent". */
   crew_notice: Record<string, string>;
   target_frequency: string;
   date_rule: DateRule;

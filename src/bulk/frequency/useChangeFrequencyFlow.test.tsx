@@ -2,7 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import * as net from '@/core/net';
+import { mergeServerJobs } from '@/core/offline/caches';
+import { queueJobChange } from '@/jobs/writes/writeJob';
+import { connectReplay } from '@/root/replaySteps';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -151,12 +155,54 @@ test('confirming again after a lost answer follows the same change', async () =>
   await sheet.shows({ loading: false, step: 'which', lastChange: { changed: 2 } });
 });
 
-test('closing after a lost answer does not claim that nothing changed', async () => {
+test('a start whose answer is lost may have changed jobs, and leaves no draft of them', async () => {
   backend.faults.next(START, 'lost-answer');
   const sheet = await startedSheet();
-  await sheet.shows({ actionError: expect.any(String) });
+  await sheet.shows({ actionError: expect.stringContaining('may have gone through') });
   sheet.close();
   expect(toasts).toEqual([]);
+
+  sheet.reopen();
+  await sheet.shows(FINISHED);
+  sheet.close();
+  await until(() => expect(backend.faults.requests(ACKNOWLEDGE)[0]?.status).toBeLessThan(300));
+  sheet.reopen();
+  await sheet.shows({ loading: false, step: 'which', draftRestored: null });
+});
+
+test('checking again after a lost answer leads to the change that began', async () => {
+  backend.faults.next(START, 'lost-answer');
+  const sheet = await startedSheet();
+  await sheet.shows({ busy: false, actionError: expect.any(String) });
+  await sql('select advance_frequency_change(id) from frequency_changes');
+  sheet.tap((flow) => flow.setStep('frequency'));
+  sheet.tap((flow) => flow.goCheck());
+  sheet.tap((flow) => flow.confirm());
+  await sheet.shows(FINISHED);
+});
+
+test('the crew who are told of the change are named', async () => {
+  await sql('update jobs set assigned_to = $1 where not archived', people.crew.id);
+  const sheet = await startedSheet();
+  await sheet.shows(FINISHED);
+  await sql(`update frequency_changes set crew_notice = '{"${people.crew.id}": "sent"}'`);
+  await sheet.shows({ notified: [expect.any(String)] });
+});
+
+test('what the member changed offline is in the book', async () => {
+  const { rows } = await sql(
+    'select row_to_json(j) as job from jobs j where not archived and visit_number = 1',
+  );
+  const heads = rows.map(({ job }) => job);
+  connectReplay();
+  setCachedUserId(people.owner.id);
+  setCachedBusinessId(people.owner.id);
+  await mergeServerJobs(heads);
+  setOnline(false);
+  for (const { id } of heads) await queueJobChange({ id, patch: { fixed_start_time: '09:00' } });
+  setOnline(true);
+  const sheet = await openSheet();
+  expect(sheet.flow().candidates).toMatchObject(Array(2).fill({ fixed_start_time: '09:00' }));
 });
 
 test.each([

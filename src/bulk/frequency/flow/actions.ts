@@ -44,7 +44,8 @@ export function actionsOf(store: FlowStore, shown: DerivedValues, host: FlowHost
 
     goCheck: () => {
       if (!plan) return;
-      store.marks.requestId = newRequestId();
+      // Under the old id the server finds a change that may have begun already.
+      if (!store.marks.mayHaveStarted) store.marks.requestId = newRequestId();
       set({ overAck: false, nthAck: false, actionError: null, step: 'check' });
     },
     chooseDate: (headJobId: string, date: string) =>

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
-import type { FrequencyChangeBook } from '../types';
+import type { FrequencyChangeBook, FrequencyChangeCandidate as Candidate } from '../types';
 import { headIds } from './selection';
 import type { FlowValues } from './store';
 
@@ -18,12 +18,14 @@ const draftSchema = z.object({
 });
 type FrequencyChangeDraft = z.infer<typeof draftSchema>;
 
-/** The values of a fresh draft, without the series that can't be changed any more. */
+/** The values of a fresh draft, without the series that can't be changed any more or have been. */
 export async function readDraft(book: FrequencyChangeBook): Promise<Partial<FlowValues>> {
   try {
     const draft = draftSchema.parse(JSON.parse((await storage.get(DRAFT_KEY + book.business_id)) ?? 'null'));
-    const unblocked = new Set(headIds(book.candidates.filter((series) => !series.blocked)));
-    const selected = new Set(draft.selected.filter((id) => unblocked.has(id)));
+    // A start whose answer was lost has left its draft.
+    const isDone = (series: Candidate) => series.in_last_change && series.frequency === draft.target;
+    const open = new Set(headIds(book.candidates.filter((series) => !series.blocked && !isDone(series))));
+    const selected = new Set(draft.selected.filter((id) => open.has(id)));
     if (!selected.size || Date.now() - draft.savedAt >= KEPT_MS) return {};
     const { chips, target, rule } = draft;
     return { selected, chips: new Set(chips), target, rule, draftRestored: selected.size };

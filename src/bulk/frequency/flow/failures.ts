@@ -11,8 +11,11 @@ export function isNetworkError(failure: unknown): boolean {
   return !/statement timeout/i.test(messageOf(failure)) && isOfflineFailure(failure);
 }
 
+/** Without an answer nobody knows whether the change began, paused or was put back. */
 export const failureText = (failure: unknown): string =>
-  humanizeDbError(failure, t('changeFrequency.actionFailed'));
+  isNetworkError(failure)
+    ? t('changeFrequency.noAnswer')
+    : humanizeDbError(failure, t('changeFrequency.actionFailed'));
 
 /** Runs one action at a time, and puts its failure on the sheet. */
 export async function runAction(store: FlowStore, action: () => Promise<void>): Promise<void> {

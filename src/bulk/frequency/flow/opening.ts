@@ -2,6 +2,7 @@ import { toast } from '@/core/dialogs';
 import { logger, VIEW } from '@/core/logging/logger';
 import { t } from '@/i18n/messages';
 import { isOnline } from '@/jobs/writes/turns';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { loadBook } from '../frequencyData';
 import { isDrafting, readDraft, saveDraft } from './draft';
 import { isNetworkError } from './failures';
@@ -34,6 +35,8 @@ export async function reload(store: FlowStore): Promise<void> {
   try {
     if (!(await isOnline())) return store.set({ loadError: 'offline' });
     await whenStartEnded();
+    // The book has to know what the member changed offline.
+    await sendWaitingTaps(() => true);
     const book = await loadBook();
     if (!store.marks.isOpen) return;
     store.set({ book });

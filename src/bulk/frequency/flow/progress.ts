@@ -7,6 +7,7 @@ import type { FlowStore } from './store';
 
 const AFTER_FAILURE_MS = 5000;
 const WHILE_BUSY_MS = 1500;
+const NOTICE_READS = 5;
 
 export async function refreshChange(store: FlowStore, changeId: string): Promise<FrequencyChange> {
   const change = await getChange(changeId);
@@ -55,13 +56,26 @@ export async function followChange(store: FlowStore, changeId: string): Promise<
     if (!isCurrent()) return;
     store.set({ change });
     marks.hasChanged = true;
-    if (change.status !== 'running' || !change.waiting) return showResult(store, change);
+    if (change.status !== 'running' || !change.waiting) return showResult(store, change, isCurrent);
     if (change.busy) await pause(WHILE_BUSY_MS);
   }
 }
 
-async function showResult(store: FlowStore, { change_id, status, changed, not_changed }: FrequencyChange) {
+async function showResult(store: FlowStore, last: FrequencyChange, isCurrent: () => boolean) {
+  const { change_id, status, changed, not_changed } = last;
   // The counts are shown already; this read only adds the reasons.
   await refreshChange(store, change_id).catch(() => {});
   logger.logEvent('frequency_change_result', { status, changed, not_changed });
+
+  // The server tells the crew a moment after the end.
+  for (let reads = 0; reads < NOTICE_READS && isCurrent() && awaitsNotices(store); reads += 1) {
+    await pause(WHILE_BUSY_MS);
+    const { crew_notice } = await getChange(change_id).catch(() => last);
+    const { change } = store.get();
+    // Meanwhile the user may have put jobs back: the counts are left as they are.
+    if (change?.change_id === change_id) store.set({ change: { ...change, crew_notice } });
+  }
 }
+
+const awaitsNotices = (store: FlowStore): boolean =>
+  Object.values(store.get().change?.crew_notice ?? {}).includes('waiting');

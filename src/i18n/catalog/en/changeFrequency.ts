@@ -100,6 +100,7 @@ export const changeFrequency = {
   nextVisit: 'Next {date}',
   nextVisitsLine: 'Next visits: {earlier} earlier, {same} same date, {later} later',
   nextVisitsTitle: 'Next visits',
+  noAnswer: 'No answer from the server. The change may have gone through: try again to see how it stands.',
   noRepeating: 'No repeating jobs with a visit coming up.',
   notChangedResult: {
     one: '{count} not changed',

@@ -103,6 +103,8 @@ export const changeFrequency: Translation<typeof english> = {
   nextVisit: 'Próxima: {date}',
   nextVisitsLine: 'Próximas visitas: {earlier} antes, {same} en la misma fecha, {later} después',
   nextVisitsTitle: 'Próximas visitas',
+  noAnswer:
+    'El servidor no respondió. Puede que el cambio sí se haya hecho: vuelve a intentarlo para ver cómo va.',
   noRepeating: 'No hay trabajos recurrentes con una próxima visita.',
   notChangedResult: {
     one: '{count} sin cambiar',
