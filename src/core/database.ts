@@ -598,6 +598,32 @@ export type Database = {
           },
         ]
       >;
+      invoices_to_collect: Table<
+        {
+          invoice_id: string;
+          user_id: string;
+          way: 'charge' | 'email' | 'sms' | 'both';
+          created_at: string;
+          tried_at: string | null;
+        },
+        'invoice_id' | 'user_id' | 'way',
+        [
+          {
+            foreignKeyName: 'invoices_to_collect_invoice_id_fkey';
+            columns: ['invoice_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'invoices';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'invoices_to_collect_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       job_photos: Table<
         {
           id: string;
@@ -1367,6 +1393,10 @@ export type Database = {
         Args: { p_change_id: string | null };
         Returns: Json | null;
       };
+      add_season_bill: {
+        Args: { p_draft: Json | null };
+        Returns: boolean | null;
+      };
       add_sms: {
         Args: { p_text: Json | null };
         Returns: Json | null;
@@ -1389,6 +1419,10 @@ export type Database = {
           p_page_method?: string | null;
         };
         Returns: string | null;
+      };
+      billable_jobs: {
+        Args: { p_business_id: string | null; p_job_ids: string[] | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
       };
       bulk_assign_helper: {
         Args: {
@@ -1432,6 +1466,10 @@ export type Database = {
           p_body: string | null;
         };
         Returns: Json | null;
+      };
+      claim_invoice_to_collect: {
+        Args: { p_charges: boolean | null };
+        Returns: Database['public']['Tables']['invoices_to_collect']['Row'][];
       };
       claim_queued_mail: {
         Args: Record<PropertyKey, never>;
@@ -1505,6 +1543,10 @@ export type Database = {
       };
       drop_booking_mail: {
         Args: { p_mail_id: string | null };
+        Returns: undefined;
+      };
+      end_collecting: {
+        Args: { p_invoice_id: string | null; p_outcome?: string | null };
         Returns: undefined;
       };
       ensure_job_recurrence_horizon: {
@@ -1672,6 +1714,10 @@ export type Database = {
         Args: { p_plan_id: string | null };
         Returns: Json | null;
       };
+      seasons_to_bill: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['seasonal_plans']['Row'][];
+      };
       set_day_order: {
         Args: { p_target_date: string | null; p_ordered_ids: string[] | null };
         Returns: undefined;
@@ -1709,6 +1755,10 @@ export type Database = {
           p_detach_survivors: boolean | null;
           p_inherit_template: boolean | null;
         };
+        Returns: Json | null;
+      };
+      take_batch_jobs: {
+        Args: { p_business_id: string | null; p_drafts: Json | null };
         Returns: Json | null;
       };
       texts_due: {

@@ -133,11 +133,14 @@ $$;
 
 create function private.add_season(plan public.seasonal_plans) returns public.seasonal_plans
   language sql set search_path = '' as $$
-  insert into public.seasonal_plans (user_id, client_id, service_type, frequency, tzid, start_date, total_visits,
-      billing_day, visit_price_cents, next_billing_date, total_payments, monthly_amount_cents, season_total_cents)
-    values (plan.user_id, plan.client_id, plan.service_type, plan.frequency, plan.tzid, plan.start_date,
-      plan.total_visits, plan.billing_day, plan.visit_price_cents, plan.next_billing_date, plan.total_payments,
-      plan.monthly_amount_cents, plan.season_total_cents)
+  insert into public.seasonal_plans (user_id, client_id, origin_quote_id, service_type, frequency, tzid, start_date,
+      total_visits, billing_day, visit_price_cents, next_billing_date, total_payments, monthly_amount_cents,
+      season_total_cents)
+    values (plan.user_id, plan.client_id, plan.origin_quote_id, plan.service_type, plan.frequency, plan.tzid,
+      plan.start_date, plan.total_visits, plan.billing_day, plan.visit_price_cents, plan.next_billing_date,
+      plan.total_payments, plan.monthly_amount_cents, plan.season_total_cents)
+    -- An offer has one season, however often it is accepted.
+    on conflict (origin_quote_id) do nothing
     returning *
 $$;
 

@@ -76,6 +76,7 @@ export const seedsFor = ({
   },
   import_sessions: { user_id: business, member_id: member, revision: '1' },
   invoice_refunds: { user_id: business, invoice_id: invoice, amount: 10, status: 'succeeded' },
+  invoices_to_collect: { user_id: business, invoice_id: invoice, way: 'email' },
   job_photos: {
     business_id: business,
     invoice_id: invoice,

@@ -1,19 +1,18 @@
 import { readNumber, round2Money } from '@/core/money';
-import { invoiceMoneyColumns, newInvoiceDates, type StoredInvoiceItem } from '../financials';
+import {
+  itemColumns,
+  snapshotColumns,
+} from '../../../supabase/functions/_shared/invoices/financials';
+import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
 import type { Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
 
 export function contentColumns(request: InvoiceSendRequest) {
-  const { job, items, financials, isQuote } = request;
+  const { job, isQuote } = request;
   return {
-    items: items.map((item) => ({ ...item })),
-    ...invoiceMoneyColumns(financials, isQuote),
+    ...itemColumns(request),
     invoice_note: request.invoiceNote || null,
-    gst_free: request.gstFree,
-    gst_amount: financials.gst,
-    secondary_tax_amount: financials.secondaryTax || null,
-    secondary_tax_label: financials.secondaryTaxLabel || null,
     service_date: job.scheduled_date || null,
     ...(isQuote && request.quoteValidity),
   };
@@ -28,8 +27,7 @@ export function draftColumns(request: InvoiceSendRequest) {
     client_id: client?.id ?? null,
     type: isQuote ? 'quote' : 'invoice',
     status: 'draft',
-    client_name_snapshot: client?.invoice_name || client?.name || null,
-    client_email_snapshot: client?.invoice_email || client?.email || null,
+    ...snapshotColumns(client),
     ...newInvoiceDates(profile.tzid, profile.country),
     ...contentColumns(request),
   } as const;

@@ -21,6 +21,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.jobLine': '{client} — {service} on {date}',
     'push.jobRemovedTitle': 'Job removed from your run',
     'push.newJobTitle': 'New job added',
+    'seasonals.bookBannerBody':
+      'Monthly bills start once the first visit is booked. They agreed to start on {date}.',
+    'seasonals.bookBannerTitle': '{name} accepted. Book the first visit.',
     'team.jobsAssignedBody.one': '{count} job assigned to you.',
     'team.jobsAssignedBody.other': '{count} jobs assigned to you.',
     'team.jobsAssignedTitle': 'Jobs assigned to you',
@@ -47,6 +50,9 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.jobLine': '{client} — {service}, {date}',
     'push.jobRemovedTitle': 'Se quitó un trabajo de tu ruta',
     'push.newJobTitle': 'Nuevo trabajo',
+    'seasonals.bookBannerBody':
+      'Los cobros mensuales empiezan cuando la primera visita está agendada. Aceptó empezar el {date}.',
+    'seasonals.bookBannerTitle': '{name} aceptó. Agenda la primera visita.',
     'team.jobsAssignedBody.one': 'Te asignaron {count} trabajo.',
     'team.jobsAssignedBody.other': 'Te asignaron {count} trabajos.',
     'team.jobsAssignedTitle': 'Tienes trabajos asignados',

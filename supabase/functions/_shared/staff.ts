@@ -19,6 +19,18 @@ export async function membershipsOf(server: SupabaseClient, user_id: string): Pr
   return data;
 }
 
+/** The user's membership in the business that the app shows them, as `private.current_membership` chooses it. */
+export async function shownMembership(server: SupabaseClient, user_id: string): Promise<Membership | null> {
+  const { data } = await server
+    .from('business_members')
+    .select('business_id, user_id, role, can_autopay')
+    .match({ user_id, is_active: true })
+    .order('created_at')
+    .order('id')
+    .throwOnError();
+  return data.find(({ business_id }) => business_id === user_id) ?? data[0] ?? null;
+}
+
 /** The businesses in which the signed-in caller is the owner or works in the office. */
 export async function staffBusinesses(request: Request, server: SupabaseClient): Promise<string[]> {
   const memberships = await membershipsOf(server, await signedInCaller(request, server));

@@ -1,7 +1,7 @@
 import { calculateInvoiceFee, type InvoiceFee, previewFeeBrand } from '../fees/fees.ts';
 import { getTaxConfig, splitTax, type TaxSplit } from '../tax.ts';
 import { hasCardAccount } from './capability.ts';
-import { type InvoiceItem, safeFloat } from './invoiceItems.ts';
+import { type InvoiceItem, safeFloat, type StoredInvoiceItem } from './invoiceItems.ts';
 
 // The money of one invoice or quote.
 
@@ -73,3 +73,33 @@ export function invoiceMoneyColumns(financials: WizardFinancials, isQuote: boole
     ? { total_amount: total, stripe_fee: 0, net_amount: subtotal, fees_passed: false }
     : { total_amount: clientPays, stripe_fee: fee, net_amount: operatorReceives, fees_passed: passFees };
 }
+
+export interface Content {
+  items: StoredInvoiceItem[];
+  financials: WizardFinancials;
+  gstFree: boolean;
+  isQuote: boolean;
+}
+
+/** What a document's row keeps of its items and their money. */
+export const itemColumns = ({ items, financials, gstFree, isQuote }: Content) => ({
+  items: items.map((item) => ({ ...item })),
+  ...invoiceMoneyColumns(financials, isQuote),
+  gst_free: gstFree,
+  gst_amount: financials.gst,
+  secondary_tax_amount: financials.secondaryTax || null,
+  secondary_tax_label: financials.secondaryTaxLabel || null,
+});
+
+interface Addressee {
+  name: string;
+  email?: string | null;
+  invoice_name?: string | null;
+  invoice_email?: string | null;
+}
+
+/** To whom a document is made out, should the client change later. */
+export const snapshotColumns = (client?: Addressee | null) => ({
+  client_name_snapshot: client?.invoice_name || client?.name || null,
+  client_email_snapshot: client?.invoice_email || client?.email || null,
+});

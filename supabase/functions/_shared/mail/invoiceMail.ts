@@ -36,13 +36,14 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
   };
 
   const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail) } as const;
-  const { fate, found } = await sendNotedMail(post, note, {
+  const { fate, found, isBusy } = await sendNotedMail(post, note, {
     ...mail,
     business,
     pdfUrl: mailedPdfUrlOf(post.env, invoice.share_token!),
     mayRepeat: true,
   });
-  if (fate !== 'sent') return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');
+  if (fate === 'unknown') return mailRefused('email_unconfirmed');
+  if (fate === 'failed') return { ...mailRefused('email_failed'), isBusy };
   if (found === 'new') return { success: true };
   return { success: true, code: 'throttled', reason: found === 'sent' ? 'recent' : 'queued' };
 }

@@ -23,7 +23,7 @@ export async function sendNotedMail(
   post: Post,
   { invoiceId, kind, fingerprint }: Note,
   mail: Omit<ClientMail, 'key' | 'mailId'>,
-): Promise<{ fate: MailOutcome['fate']; found: Claim['state'] }> {
+): Promise<{ fate: MailOutcome['fate']; found: Claim['state']; isBusy?: boolean }> {
   const { server } = post;
   const claim = server.rpc('claim_invoice_mail', {
     p_invoice_id: invoiceId,
@@ -48,5 +48,5 @@ export async function sendNotedMail(
   });
   // The mail's fate stands all the same, and the service's event will write it.
   if (error) console.error(`Mail ${id} could not be noted as ${outcome.fate}: ${error.message}`);
-  return { fate: outcome.fate, found };
+  return { fate: outcome.fate, found, isBusy: outcome.fate === 'failed' && outcome.isBusy };
 }

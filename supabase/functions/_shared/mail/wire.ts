@@ -21,6 +21,8 @@ export interface MailRefused {
     | 'rate_limit'
     | 'internal_error';
   error?: string;
+  /** With "email_failed": the mail service takes no more mails at present, and nothing is wrong with this one. */
+  isBusy?: boolean;
 }
 
 export const mailRefused = (code: keyof typeof MAIL_REFUSALS): MailRefused => ({

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { type Env, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
+import { shownMembership } from '../staff.ts';
 import { hasSmsService } from './service.ts';
 import type { SmsRefusal } from './wire.ts';
 
@@ -84,13 +85,7 @@ export const textingHandler =
 
 async function callerOf(request: Request, texting: Texting): Promise<TextingCaller> {
   const user_id = await signedInCaller(request, texting.server);
-  const read = texting.server
-    .from('business_members')
-    .select('business_id, role')
-    .match({ user_id, is_active: true });
-  const { data } = await read.order('created_at').order('id').throwOnError();
-  // The one that the app shows, as in `private.current_membership`.
-  const membership = data.find(({ business_id }) => business_id === user_id) ?? data[0];
+  const membership = await shownMembership(texting.server, user_id);
   if (!membership || membership.role === 'operator') throw smsRefusal('forbidden');
   const business = await textingBusiness(texting, membership.business_id);
   return { ...texting, business, isOwner: business.id === user_id };

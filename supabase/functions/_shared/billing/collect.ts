@@ -1,0 +1,105 @@
+import { Refusal } from '../answer.ts';
+import { chargeInvoice } from '../cards/charge.ts';
+import type { PayableInvoice } from '../cards/terms.ts';
+import type { Post } from '../mail/clientMail.ts';
+import { mailInvoice } from '../mail/invoiceMail.ts';
+import { sendText } from '../sms/send.ts';
+import { textingBusiness } from '../sms/texting.ts';
+
+/** A run ends before the next minute's begins. */
+const MOST_MS = 45_000;
+const CHARGES_AT_ONCE = 8;
+/** What can't be done for so long is given up. By then the mail service has forgotten the key of a mail, too. */
+const LONGEST_WAIT_MS = 23 * 3_600_000;
+
+/** Another payment may be running, or the processor doesn't answer: the charge is tried again in a few minutes. */
+const PASSING = ['processor_unreachable', 'race_condition', 'checkout_active', 'invoice_changed'];
+const SETTLED = ['already_paid', 'invoice_closed', 'invoice_not_found'];
+/** The text has gone or will go, perhaps by an earlier run. */
+const TEXTED = ['unconfirmed', 'already_sent', 'already_scheduled'];
+
+type Way = 'charge' | 'email' | 'sms' | 'both';
+
+interface Work {
+  invoice_id: string;
+  way: Way;
+  created_at: string;
+}
+
+/** "later": it comes up again by itself. "busy": likewise, and so would all others. */
+type Outcome = 'done' | 'refused' | 'texted' | 'later' | 'busy';
+
+/** Charges and sends the invoices of `invoices_to_collect`. Any number of runs can work side by side. */
+export async function collectInvoices(post: Post): Promise<void> {
+  const end = Date.now() + MOST_MS;
+
+  async function workThrough(p_charges: boolean): Promise<void> {
+    while (Date.now() < end) {
+      const claim = post.server.rpc('claim_invoice_to_collect', { p_charges });
+      const { data: work } = await claim.maybeSingle<Work>().throwOnError();
+      if (!work || (await settle(post, work)) === 'busy') return;
+    }
+  }
+  // Mails go one after another: their service takes only a few a second.
+  await Promise.all([
+    workThrough(false),
+    ...Array.from({ length: CHARGES_AT_ONCE }, () => workThrough(true)),
+  ]);
+}
+
+async function settle(post: Post, work: Work): Promise<Outcome> {
+  const { invoice_id } = work;
+  try {
+    let outcome = await collect(post, work);
+    if (outcome === 'later' || outcome === 'busy') {
+      if (Date.now() - Date.parse(work.created_at) < LONGEST_WAIT_MS) return outcome;
+      outcome = work.way === 'charge' ? 'refused' : 'done';
+    }
+    const p_outcome = outcome === 'done' ? null : outcome;
+    await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_outcome }).throwOnError();
+    return outcome;
+  } catch (error) {
+    console.error(`Invoice ${invoice_id} has to wait: ${(error as Error).message}`);
+    return 'later';
+  }
+}
+
+async function collect(post: Post, { invoice_id, way }: Work): Promise<Outcome> {
+  const read = post.server.from('invoices').select().eq('id', invoice_id);
+  const { data: invoice } = await read.single<PayableInvoice>().throwOnError();
+  if (way === 'charge') return charge(post, invoice);
+  // The owner was faster, or an earlier run was ended right after it had sent the invoice.
+  return invoice.status === 'draft' ? send(post, invoice, way) : 'done';
+}
+
+async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
+  const answer = await chargeInvoice(post, invoice);
+  if (answer.success || SETTLED.includes(answer.code)) return 'done';
+  return PASSING.includes(answer.code) ? 'later' : 'refused';
+}
+
+async function send(post: Post, invoice: PayableInvoice, way: Way): Promise<Outcome> {
+  const isTexted = way !== 'email' && (await text(post, invoice));
+  const mail = way === 'sms' ? null : await mailInvoice(post, invoice.id);
+  if (mail?.success) return 'done';
+  if (mail?.isBusy) return 'busy';
+  if (mail?.code === 'email_unconfirmed') return 'later';
+  return isTexted ? 'texted' : 'done';
+}
+
+/** Hands the text to the minute job, which sends many without losing those that the SMS service is too busy for. */
+async function text(post: Post, { id, user_id, client_id }: PayableInvoice): Promise<boolean> {
+  try {
+    await sendText(post, await textingBusiness(post, user_id), {
+      client_id: client_id!,
+      template: 'invoice_send',
+      invoice_id: id,
+      send_after: new Date(Date.now() + 5000).toISOString(),
+      idempotency_key: `collected-${id}`,
+    });
+    return true;
+  } catch (error) {
+    if (error instanceof Refusal) return TEXTED.includes(error.code);
+    throw error;
+  }
+}

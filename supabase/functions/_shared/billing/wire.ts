@@ -1,0 +1,18 @@
+// What the app and `batch-charge-jobs` tell each other.
+
+export interface BatchChargeRequest {
+  /** At most 500 */
+  jobIds: string[];
+  /** Sends invoices. Else the clients' saved cards are charged. */
+  forceInvoice: boolean;
+  /** The owner sends invoices that name no way to pay. */
+  acknowledgeNoPaymentRail: boolean;
+  /** Each invoice goes the way that the app names for its client. There is no other way yet. */
+  followDelivery: true;
+  skipEmail: false;
+}
+
+/** `queued` also counts the jobs that a prepaid visit covers. A job of an earlier batch is skipped. */
+export type BatchChargeAnswer =
+  | { success: true; queued: number; skipped: number }
+  | { success: false; code: string; error?: string };

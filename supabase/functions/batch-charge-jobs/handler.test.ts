@@ -1,0 +1,293 @@
+import { randomUUID } from 'node:crypto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { finishedWork, forgetTries, runServerJob } from '../../../tests/support/billing.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
+import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
+
+const backend = freshBackend();
+withTextSender(backend);
+withCardAccount(backend);
+
+const CONFIRM = { at: 'outside', path: /\/confirm$/ } as const;
+const region = () => backend.regions.AU;
+const sql = (text: string, ...values: unknown[]) => region().db.query(text, values);
+
+beforeEach(async () => {
+  await setBusiness(backend, { default_invoice_delivery: null });
+  await sql('delete from invoices_to_collect');
+  backend.faults.next(MAIL_EVENTS, 'cut', { times: Infinity });
+  const silenced = [vi.spyOn(console, 'warn'), vi.spyOn(console, 'error')];
+  for (const spy of silenced) spy.mockImplementation(() => {});
+  return () => silenced.forEach((spy) => spy.mockRestore());
+});
+
+const batch = (
+  works: { job: { id: string } }[],
+  request: Partial<BatchChargeRequest> = {},
+  who: PersonName | 'nobody' = 'owner',
+) => {
+  const jobIds = works.map(({ job }) => job.id);
+  return callFunction(backend, who, 'batch-charge-jobs', { jobIds, forceInvoice: true, ...request });
+};
+const charging = { forceInvoice: false };
+const collect = () => runServerJob(backend, 'collect-invoices');
+const taken = (queued: number, skipped = 0) => ({ success: true, queued, skipped });
+const paymentsFor = (invoices: { id: string }[]) =>
+  region()
+    .cards.payments()
+    .filter(({ metadata }) => invoices.some(({ id }) => id === metadata?.invoice_id));
+
+const UNSENT = { payment_status: 'unpaid', invoices: [{ status: 'draft', last_sent_at: null }] };
+
+test('each job has its invoice before the answer, and then it goes out', async () => {
+  const works = [await finishedWork(backend), await finishedWork(backend)];
+  expect(await batch(works, {}, 'office')).toEqual(taken(2));
+  const [first, second] = await Promise.all(works.map(({ now }) => now()));
+  expect(first).toMatchObject({ ...UNSENT, invoice_id: first!.invoices[0]!.id });
+  expect(second!.invoices[0]!.invoice_number).toBe(first!.invoices[0]!.invoice_number! + 1);
+
+  await collect();
+  for (const { now, mails } of works) {
+    const invoice = { status: 'sent', sent_via: 'email', total_amount: 60 };
+    expect(await now()).toMatchObject({ payment_status: 'invoiced', invoices: [invoice] });
+    expect(mails()).toHaveLength(1);
+  }
+});
+
+test('a batch that comes again, after a lost answer or at the same time, bills nobody twice', async () => {
+  const works = [await finishedWork(backend, {}, {}, {}), await finishedWork(backend, {}, {}, {})];
+  backend.faults.next({ path: '/functions/v1/batch-charge-jobs' }, 'lost-answer');
+  await batch(works, charging).catch(() => {});
+  expect(await Promise.all([batch(works, charging), batch(works)])).toEqual([taken(0, 2), taken(0, 2)]);
+  const more = [await finishedWork(backend), await finishedWork(backend)];
+  const answers = await Promise.all([batch(more), batch(more, {}, 'office'), batch(more)]);
+  expect(answers.filter(({ queued }) => queued)).toEqual([taken(2)]);
+
+  await Promise.all([collect(), collect(), collect()]);
+  for (const { now, mails } of works) {
+    const { payment_status, invoices } = await now();
+    expect([payment_status, invoices.length, paymentsFor(invoices).length]).toEqual(['paid', 1, 1]);
+    expect(mails()).toEqual([]);
+  }
+  for (const { mails } of more) expect(mails()).toHaveLength(1);
+});
+
+test('what is over, free, or billed in another way is left alone', async () => {
+  const { job, client, now } = await finishedWork(backend);
+  const [invoice, quote] = [anInvoice(), anInvoice({ type: 'quote', status: 'sent' })];
+  const plan = aSeasonalPlan({ client_id: client.id });
+  const others = [
+    { status: 'pending' },
+    { status: 'skipped' },
+    { archived: true },
+    { price: 0 },
+    { invoice_id: invoice.id },
+    { bill_to_invoice_id: invoice.id },
+    { seasonal_plan_id: plan.id },
+    { quote_visit_id: quote.id, price: 0 },
+    ...['paid', 'prepaid', 'processing', 'refunded', 'refund_pending', 'disputed', 'no_invoice'].map(
+      (payment_status) => ({ payment_status }),
+    ),
+  ].map((fields) => aJob({ client_id: client.id, status: 'completed', ...(fields as object) }));
+  await backend.insert('invoices', [invoice, quote]);
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', others);
+
+  const works = [...others, job, job, { id: randomUUID() }].map((work) => ({ job: work }));
+  expect(await batch(works)).toEqual(taken(1, others.length + 1));
+  expect((await now()).invoices).toHaveLength(1);
+});
+
+test('a prepaid visit is used instead of an invoice, and the next job is billed', async () => {
+  const work = await finishedWork(backend, { scheduled_date: '2025-01-06' });
+  const later = aJob({ client_id: work.client.id, status: 'completed', scheduled_date: '2025-01-13' });
+  await backend.insert('jobs', [later]);
+  const balance = { user_id: people.owner.id, client_id: work.client.id, service_type: 'Lawn mowing' };
+  await backend.insert('prepaid_balances', [{ ...balance, total_visits: 5, used_visits: 4 }]);
+
+  expect(await batch([{ job: later }, work], charging)).toEqual(taken(2));
+  expect(await batch([{ job: later }, work], charging)).toEqual(taken(0, 2));
+  const { payment_status, invoice_id, invoices } = await work.now();
+  expect([payment_status, invoice_id, invoices.length]).toEqual(['prepaid', null, 1]);
+  const { rows } = await sql(
+    'select used_visits, status from prepaid_balances where client_id = $1',
+    work.client.id,
+  );
+  expect(rows).toEqual([{ used_visits: 5, status: 'used_up' }]);
+});
+
+test('the owner charges cards, and the office with the right; nobody reaches another business’s jobs', async () => {
+  const work = await finishedWork(backend, {}, {}, {});
+  const allow = (can: boolean) =>
+    sql('update business_members set can_autopay = $1 where user_id = $2', can, people.office.id);
+  await allow(false);
+  const code = async (who: PersonName | 'nobody', request = charging) =>
+    (await batch([work], request, who)).code;
+  expect(await code('office')).toBe('autopay_not_enabled');
+  for (const request of [charging, { forceInvoice: true, acknowledgeNoPaymentRail: true }]) {
+    expect(await code('crew', request)).toBe('not_staff');
+    expect(await code('switchedOff', request)).toBe('not_staff');
+    expect(await code('nobody', request)).toBe('not_signed_in');
+  }
+  const stranger = { forceInvoice: true, acknowledgeNoPaymentRail: true };
+  expect(await batch([work], stranger, 'stranger')).toEqual(taken(0, 1));
+  expect((await work.now()).invoices).toEqual([]);
+  await allow(true);
+  expect(await batch([work], charging, 'office')).toEqual(taken(1));
+});
+
+test.each([
+  [{ stripe_onboarded: false }, true, 'payment_setup_required'],
+  [{ online_payments_disabled: true }, true, 'payment_setup_required'],
+  [{ online_payments_disabled: true }, false, 'online_payments_off'],
+  [{ stripe_onboarded: false }, false, 'stripe_not_onboarded'],
+] as const)('with %o nothing is taken (invoices: %s): %s', async (business, forceInvoice, code) => {
+  const work = await finishedWork(backend);
+  await setBusiness(backend, { show_bank_on_invoices: false, ...business });
+  const refusal = { success: false, code, error: expect.stringMatching(/ .*\.$/) };
+  expect(await batch([work], { forceInvoice })).toEqual(refusal);
+  expect((await work.now()).invoices).toEqual([]);
+  if (forceInvoice) expect(await batch([work], { acknowledgeNoPaymentRail: true })).toEqual(taken(1));
+});
+
+test('a card that can’t be charged leaves invoice and job failed, and the others are charged', async () => {
+  const cases = [
+    [{}, 'paid'],
+    [{ platform_payment_method_id: 'pm_declines' }, 'failed'],
+    [{ max_amount_cents: 5999 }, 'failed'],
+    [null, 'failed'],
+    [{ brand: 'payto' }, 'processing'],
+  ] as const;
+  const works = await Promise.all(cases.map(([card]) => finishedWork(backend, {}, {}, card)));
+  await batch(works, charging);
+  await collect();
+  for (const [index, { now }] of works.entries()) {
+    const status = cases[index]![1];
+    expect(await now()).toMatchObject({ payment_status: status, invoices: [{ status }] });
+  }
+  expect((await sql('select from invoices_to_collect')).rowCount).toBe(0);
+});
+
+test('an invoice goes the way that is listed for its client', async () => {
+  await setBusiness(backend, { default_invoice_delivery: 'both' });
+  const ways = [
+    [{ invoice_delivery: 'share' }, UNSENT, 0, 0],
+    [{ email: null, phone: null }, UNSENT, 0, 0],
+    [
+      { email: null, phone: '0412 555 201' },
+      { payment_status: 'invoiced', invoices: [{ sent_via: 'sms' }] },
+      0,
+      1,
+    ],
+    [{ phone: '02 9555 0100' }, { payment_status: 'invoiced', invoices: [{ sent_via: 'email' }] }, 1, 0],
+    [{ phone: '0412 555 202' }, { payment_status: 'invoiced', invoices: [{ sent_via: 'email' }] }, 1, 1],
+  ] as const;
+  const works = await Promise.all(ways.map(([client]) => finishedWork(backend, {}, client)));
+  await batch(works);
+  await collect();
+  await sendDueTexts(backend);
+  for (const [index, { now, mails, client }] of works.entries()) {
+    const [, state, mailed, texted] = ways[index]!;
+    const texts = await sql(
+      'select from sms_messages where client_id = $1 and sent_at is not null',
+      client.id,
+    );
+    expect(await now()).toMatchObject(state);
+    expect([mails().length, texts.rowCount]).toEqual([mailed, texted]);
+  }
+});
+
+test.each([
+  ['its function was ended before the bank was asked', CONFIRM, 'cut'],
+  ['the card processor was down', { at: 'outside', path: /payment_intents$/ }, 'cut'],
+  [
+    'the mail service was busy',
+    MAIL_SERVICE,
+    { status: 429, body: { statusCode: 429, name: 'rate_limit_exceeded' } },
+  ],
+  ['the mail service gave no answer', MAIL_SERVICE, 'lost-answer'],
+] as const)('an invoice is collected later when %s', async (_case, match, trouble) => {
+  const isMail = match === MAIL_SERVICE;
+  const work = await finishedWork(backend, {}, {}, {});
+  await batch([work], { forceInvoice: isMail });
+  const outage = [
+    backend.faults.next(match, trouble, { times: Infinity }),
+    backend.faults.next({ path: /rpc\/end_collecting/ }, 'cut', { times: Infinity }),
+  ];
+  await collect();
+  for (const fault of outage) fault.release();
+
+  await sql(`update card_payments set created_at = now() - interval '2 minutes' where status = 'open'`);
+  await runServerJob(backend, 'check-card-payments');
+  await forgetTries(backend);
+  await collect();
+  const { payment_status, invoices } = await work.now();
+  expect(payment_status).toBe(isMail ? 'invoiced' : 'paid');
+  expect([work.mails().length, invoices.length]).toEqual([isMail ? 1 : 0, 1]);
+});
+
+test('the minute job takes over from a function that was ended, and repeats nothing', async () => {
+  const [sent, left] = [await finishedWork(backend), await finishedWork(backend)];
+  await batch([sent, left]);
+  backend.faults.next({ path: /rpc\/end_collecting/ }, { status: 500 });
+  await collect();
+  await sql(`update invoices_to_collect set tried_at = now() - interval '4 minutes'`);
+  await sql(`update email_queue set sent_at = sent_at - interval '4 minutes'`);
+  await tellSecrets(region());
+  await runJobs(region(), new Date());
+  await sendRequests(region());
+  await expect
+    .poll(async () => (await sql('select from invoices_to_collect')).rowCount, { timeout: 30_000 })
+    .toBe(0);
+  for (const { mails } of [sent, left]) expect(mails()).toHaveLength(1);
+});
+
+test('what the owner has done with an invoice meanwhile holds', async () => {
+  const [voided, mailed] = [await finishedWork(backend), await finishedWork(backend)];
+  await batch([voided, mailed]);
+  const app = await backend.clientFor('owner');
+  const [{ invoice_id }, { invoice_id: invoiceId }] = [await voided.now(), await mailed.now()];
+  await app.from('invoices').update({ status: 'void' }).eq('id', invoice_id!).throwOnError();
+  await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId });
+  await collect();
+  expect([voided.mails().length, mailed.mails().length]).toEqual([0, 1]);
+});
+
+test('a job that is edited while its invoice is written is billed as it is then', async () => {
+  const work = await finishedWork(backend);
+  const read = backend.faults.next({ path: '/rest/v1/rpc/billable_jobs' }, 'late-answer');
+  const answer = batch([work]);
+  await vi.waitFor(() =>
+    expect(backend.faults.requests({ path: '/rest/v1/rpc/billable_jobs' })).toHaveLength(1),
+  );
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await sql('update jobs set price = 75 where id = $1', work.job.id);
+  read.release();
+  expect(await answer).toEqual(taken(1));
+  expect(await work.now()).toMatchObject({ price: 75, invoices: [{ total_amount: 75 }] });
+});
+
+test('500 jobs are taken in as many requests as one, and phones go on numbering', async () => {
+  const { client, job } = await finishedWork(backend);
+  const jobs = Array.from({ length: 500 }, () => aJob({ client_id: client.id, status: 'completed' }));
+  await backend.insert('jobs', jobs);
+  const requestsFor = async (works: { job: { id: string } }[]) => {
+    const before = backend.faults.requests({ path: /^\/rest/ }).length;
+    expect(await batch(works)).toEqual(taken(works.length));
+    return backend.faults.requests({ path: /^\/rest/ }).length - before;
+  };
+  const forOne = await requestsFor([{ job }]);
+  expect(await requestsFor(jobs.map((each) => ({ job: each })))).toBe(forOne);
+  const { rows } = await sql(
+    'select count(distinct invoice_number)::integer as numbers from invoices where client_id = $1',
+    client.id,
+  );
+  expect(rows).toEqual([{ numbers: 501 }]);
+});

@@ -1,0 +1,96 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import {
+  type BilledBusiness,
+  type BilledVisit,
+  usableAuthorities,
+  visitDraft,
+} from '../_shared/billing/drafts.ts';
+import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
+import { whyMayNotCharge } from '../_shared/cards/charge.ts';
+import { refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
+import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { billingEmailOf } from '../_shared/documents/records.ts';
+import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
+import { bulkChannel } from '../_shared/invoices/sendChannels.ts';
+import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
+import { MOST_IN_BATCH } from '../_shared/mail/wire.ts';
+import { textableNumber } from '../_shared/sms/phone.ts';
+import { shownMembership } from '../_shared/staff.ts';
+
+const Batch = z.object({
+  jobIds: z.array(z.guid()).min(1).max(MOST_IN_BATCH),
+  forceInvoice: z.boolean(),
+  acknowledgeNoPaymentRail: z.boolean().default(false),
+  followDelivery: z.literal(true).default(true),
+  skipEmail: z.literal(false).default(false),
+}) satisfies z.ZodType<BatchChargeRequest>;
+
+/** A job that is edited while its invoice is written gets another one. */
+const MOST_ROUNDS = 3;
+
+/** Gives each finished job its invoice, before it answers. `collect-invoices` then charges or sends them. */
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const caller = await signedInCaller(request, server);
+  const { jobIds, forceInvoice, acknowledgeNoPaymentRail } = await bodyOf(request, Batch);
+  const membership = await shownMembership(server, caller);
+  if (!membership || membership.role === 'operator')
+    throw new Refusal('not_staff', 'Only the owner and the office can do that.');
+
+  const businessId = membership.business_id;
+  const [{ data: business }, authorities] = await Promise.all([
+    server
+      .from('profiles')
+      .select('*, sender:sms_senders(step)')
+      .eq('id', businessId)
+      .single<BilledBusiness & { sender: { step: string } | null }>()
+      .throwOnError(),
+    usableAuthorities(server, { merchant_id: businessId }),
+  ]);
+  if (!forceInvoice) {
+    refuseFor(whyMayNotCharge(membership));
+    refuseFor(whyNotOnline(business));
+  } else if (!acknowledgeNoPaymentRail && !getInvoicingCapability(business).capable) {
+    throw new Refusal('payment_setup_required', 'Set up a way for your clients to pay first.');
+  }
+
+  const wayFor = ({ client }: BilledVisit) => {
+    if (!forceInvoice) return 'charge';
+    const channel = bulkChannel({
+      saved: client?.invoice_delivery,
+      accountDefault: business.default_invoice_delivery,
+      hasEmail: !!client && !!billingEmailOf(client),
+      hasPhone: business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
+    });
+    // The owner shares it by hand.
+    return channel === 'share' ? null : channel;
+  };
+
+  const p_job_ids = [...new Set(jobIds)];
+  let queued = 0;
+  for (let round = 1; round <= MOST_ROUNDS; round++) {
+    const read = server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
+    const visits: BilledVisit[] = (
+      await read.select('*, client:clients(*)').order('scheduled_date').order('id').throwOnError()
+    ).data;
+    if (!visits.length) break;
+    if (round === 1) await limitQueuedMails(server, [businessId], visits.length);
+    const p_drafts = visits.map((visit) => ({
+      ...visitDraft(visit, {
+        business,
+        client: visit.client,
+        authority: authorities.get(visit.client?.id ?? ''),
+      }),
+      job_id: visit.id,
+      job_version: visit.updated_at,
+      way: wayFor(visit),
+    }));
+    const take = server.rpc('take_batch_jobs', { p_business_id: businessId, p_drafts });
+    const taken: string[] = (await take.throwOnError()).data;
+    queued += taken.length;
+    if (taken.length === visits.length) break;
+  }
+  const skipped = p_job_ids.length - queued;
+  return Response.json({ success: true, queued, skipped } satisfies BatchChargeAnswer);
+};

@@ -1,0 +1,183 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { forgetTries, runServerJob, saveCard } from '../../../tests/support/billing.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+const region = () => backend.regions.AU;
+const sql = (text: string, ...values: unknown[]) => region().db.query(text, values);
+const dayIn = (tzid: string) => businessDayOf({ tzid, country: 'AU' });
+const ZONE = 'Australia/Brisbane';
+
+beforeEach(async () => {
+  await setBusiness(backend, { country: 'AU', tzid: ZONE, is_gst_registered: true });
+  await sql(`update seasonal_plans set billing_status = 'cancelled'`);
+  const spy = vi.spyOn(console, 'error').mockImplementation(() => {});
+  return () => spy.mockRestore();
+});
+
+let lastNumber = 0;
+
+/** A season of 100 in three bills of 33.34, the first of them due today. Its first visit is booked. */
+async function aDueSeason(fields: Partial<Row<'seasonal_plans'>> = {}, client: Partial<Row<'clients'>> = {}) {
+  const payer = aClient({ email: `ida${++lastNumber}@clients.example`, ...client });
+  const plan = aSeasonalPlan({
+    client_id: payer.id,
+    total_visits: 4,
+    visit_price_cents: 2500,
+    season_total_cents: 10_000,
+    monthly_amount_cents: 3334,
+    total_payments: 3,
+    next_billing_date: dayIn(ZONE),
+    ...fields,
+  });
+  const root = aJob({ client_id: payer.id, seasonal_plan_id: plan.id });
+  await backend.insert('clients', [payer]);
+  await backend.insert('seasonal_plans', [plan]);
+  await backend.insert('jobs', [root]);
+  await sql('update seasonal_plans set root_job_id = $1 where id = $2', root.id, plan.id);
+  return {
+    client: payer,
+    plan,
+    mails: () =>
+      region()
+        .outbox.list()
+        .filter(({ to }) => to === payer.email),
+    now: async (): Promise<Row<'seasonal_plans'> & { bills: Row<'invoices'>[] }> => {
+      const { rows } = await sql(
+        `select to_jsonb(p) || jsonb_build_object('bills', array(
+           select to_jsonb(i) from invoices i where seasonal_plan_id = p.id order by installment_number)) as found
+         from seasonal_plans p where id = $1`,
+        plan.id,
+      );
+      return rows[0].found;
+    },
+    change: (assignments: string) => sql(`update seasonal_plans set ${assignments} where id = $1`, plan.id),
+  };
+}
+
+const billSeasons = () => runServerJob(backend, 'bill-seasons');
+
+test('on its billing day a season is billed once, however many runs there are', async () => {
+  const season = await aDueSeason();
+  const notBooked = await aDueSeason();
+  await notBooked.change('root_job_id = null');
+  await Promise.all([billSeasons(), billSeasons(), billSeasons()]);
+  expect(await billSeasons()).toEqual({ success: true, billed: 0 });
+
+  const { bills, ...plan } = await season.now();
+  const today = dayIn(ZONE);
+  expect(bills).toMatchObject([
+    {
+      installment_number: 1,
+      status: 'sent',
+      total_amount: 33.34,
+      gst_amount: 3.03,
+      fees_passed: false,
+      issue_date: today,
+      due_date: daysAfter(today, 14),
+    },
+  ]);
+  expect(plan).toMatchObject({ payments_made: 1, amount_billed_cents: 3334, billing_status: 'active' });
+  expect(daysBetween(today, plan.next_billing_date!)).toBeGreaterThanOrEqual(28);
+  expect(season.mails()).toHaveLength(1);
+  expect([(await notBooked.now()).bills, notBooked.mails()]).toEqual([[], []]);
+
+  const page = { action: 'read', token: bills[0]!.share_token };
+  expect(await callFunction(backend, 'nobody', 'invoice-page', page)).toMatchObject({
+    document: {
+      action: 'pay',
+      total: { value: '$33.34' },
+      lines: [{ description: 'Lawn mowing, bill 1 of 3' }],
+    },
+  });
+});
+
+test('bills that were missed follow one by one, and the last takes what is left', async () => {
+  const season = await aDueSeason({ next_billing_date: '2025-11-15', billing_day: 15 });
+  const dates = [];
+  for (let run = 1; run <= 4; run++) {
+    await billSeasons();
+    dates.push((await season.now()).next_billing_date);
+  }
+  const { bills, ...plan } = await season.now();
+  expect(dates).toEqual(['2025-12-15', '2026-01-15', null, null]);
+  expect(bills.map(({ total_amount }) => total_amount)).toEqual([33.34, 33.34, 33.32]);
+  expect(plan).toMatchObject({ payments_made: 3, amount_billed_cents: 10_000, billing_status: 'completed' });
+});
+
+test('the day counts that it is at the business', async () => {
+  // It is always a later day there than in Pago Pago.
+  const season = await aDueSeason({ next_billing_date: dayIn('Pacific/Kiritimati') });
+  await setBusiness(backend, { tzid: 'Pacific/Pago_Pago' });
+  expect(await billSeasons()).toMatchObject({ billed: 0 });
+  await setBusiness(backend, { tzid: 'Pacific/Kiritimati' });
+  expect(await billSeasons()).toMatchObject({ billed: 1 });
+  expect((await season.now()).bills).toMatchObject([{ issue_date: dayIn('Pacific/Kiritimati') }]);
+});
+
+test.each([
+  ['a saved card is charged', {}, {}, 'paid', 0],
+  ['a card at its limit', { max_amount_cents: 3334 }, {}, 'paid', 0],
+  ['a refused card', { platform_payment_method_id: 'pm_declines' }, {}, 'failed', 0],
+  ['a bank debit settles for days', { brand: 'payto' }, {}, 'processing', 0],
+  ['over the limit the client is asked to pay', { max_amount_cents: 3333 }, {}, 'sent', 1],
+  ['a paused card', { is_paused: true }, {}, 'sent', 1],
+  ['without card and address', null, { email: null }, 'draft', 0],
+] as const)('%s: the bill is %s', async (_case, card, client, status, mails) => {
+  const season = await aDueSeason({}, client);
+  if (card) await saveCard(backend, season.client, card);
+  await billSeasons();
+  const { bills, billing_status } = await season.now();
+  expect([bills.map((bill) => bill.status), billing_status]).toEqual([[status], 'active']);
+  expect(season.mails()).toHaveLength(mails);
+});
+
+test('with online payments off a saved card is left alone', async () => {
+  const season = await aDueSeason();
+  await saveCard(backend, season.client);
+  await setBusiness(backend, { online_payments_disabled: true });
+  await billSeasons();
+  expect((await season.now()).bills).toMatchObject([{ status: 'sent' }]);
+});
+
+test('while its last bill is charged a season can’t be ended, also when the function was ended', async () => {
+  const season = await aDueSeason({ payments_made: 2, amount_billed_cents: 6668 });
+  await saveCard(backend, season.client);
+  const outage = backend.faults.next({ at: 'outside', path: /payment_intents$/ }, 'cut', { times: Infinity });
+  await billSeasons();
+  const app = await backend.clientFor('owner');
+  const args = { p_plan_id: season.plan.id };
+  const { data: p_summary } = await app.rpc('seasonal_plan_summary', args).throwOnError();
+  expect(p_summary).toMatchObject({ billing_status: 'processing', billed_cents: 10_000 });
+  expect((await app.rpc('confirm_cancel_seasonal_plan', { ...args, p_summary })).data).toEqual({
+    success: false,
+  });
+
+  outage.release();
+  await forgetTries(backend);
+  await runServerJob(backend, 'collect-invoices');
+  expect(await season.now()).toMatchObject({
+    billing_status: 'completed',
+    bills: [{ status: 'paid', total_amount: 33.32 }],
+  });
+});
+
+test('the hourly job does it, and no member can', async () => {
+  const season = await aDueSeason();
+  expect(await callFunction(backend, 'owner', 'bill-seasons', {})).toMatchObject({ code: 'server_only' });
+  const app = await backend.clientFor('owner');
+  expect((await app.rpc('seasons_to_bill')).error).toMatchObject({ code: '42501' });
+
+  await tellSecrets(region());
+  await runJobs(region(), new Date('2026-03-02T06:00Z'));
+  await sendRequests(region());
+  await expect.poll(season.mails, { timeout: 30_000 }).toHaveLength(1);
+});

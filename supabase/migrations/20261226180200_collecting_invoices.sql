@@ -1,0 +1,154 @@
+-- Invoices that the server makes by itself, a whole day's at once, and then charges or sends one by one.
+
+-- What is left to do of that. A row goes when it is done: if a function is ended before, the next one takes over.
+create table invoices_to_collect (
+  invoice_id uuid primary key,
+  user_id uuid not null references profiles on delete cascade deferrable,
+  way text not null check (way in ('charge', 'email', 'sms', 'both')),
+  created_at timestamptz not null default now(),
+  tried_at timestamptz,
+  constraint invoices_to_collect_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) on delete cascade deferrable
+);
+create index on invoices_to_collect (user_id);
+alter table invoices_to_collect enable row level security;
+
+/**
+ * Adds drafts of one business, under its next numbers and in their order. Their `way` says how they are collected;
+ * without one they stay drafts.
+ */
+create function private.add_drafts(drafts json) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  business uuid := drafts -> 0 ->> 'user_id';
+  violated text;
+begin
+  loop
+    begin
+      insert into public.invoices (id, user_id, client_id, seasonal_plan_id, installment_number, share_token,
+          invoice_number, client_name_snapshot, client_email_snapshot, issue_date, due_date, service_date, items,
+          total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
+          secondary_tax_label)
+        select new.id, business, new.client_id, new.seasonal_plan_id, new.installment_number, new.share_token,
+          -- As phones number theirs
+          coalesce((select max(invoice_number) from public.invoices
+            where user_id = business and invoice_number < 2000000000), 999) + place,
+          new.client_name_snapshot, new.client_email_snapshot, new.issue_date, new.due_date, new.service_date,
+          new.items, new.total_amount, new.net_amount, new.stripe_fee, new.fees_passed, new.gst_free, new.gst_amount,
+          new.secondary_tax_amount, new.secondary_tax_label
+        from json_array_elements(drafts) with ordinality list (draft, place)
+        cross join lateral json_populate_record(null::public.invoices, draft) new;
+      exit;
+    exception when unique_violation then
+      get stacked diagnostics violated = constraint_name;
+      if violated <> 'invoices_user_id_invoice_number_key' then
+        raise;
+      end if;
+      -- A phone has just taken one of the numbers, so they are counted anew.
+    end;
+  end loop;
+  insert into public.invoices_to_collect (invoice_id, user_id, way)
+    select (draft ->> 'id')::uuid, business, draft ->> 'way'
+    from json_array_elements(drafts) draft where draft ->> 'way' is not null;
+end $$;
+
+/** Finished work that is not billed in any way yet. */
+create function private.is_billable(job public.jobs) returns boolean
+  language sql immutable set search_path = '' as $$
+  select job.status = 'completed' and not job.archived and job.price > 0
+    and job.payment_status in ('unpaid', 'invoiced', 'failed')
+    and num_nonnulls(job.invoice_id, job.bill_to_invoice_id, job.seasonal_plan_id, job.quote_visit_id) = 0
+$$;
+
+/** Those of the jobs that can be billed. Too many ids for a URL. */
+create function billable_jobs(p_business_id uuid, p_job_ids uuid[]) returns setof jobs
+  language sql stable set search_path = '' as $$
+  select * from public.jobs job where id = any (p_job_ids) and user_id = p_business_id and private.is_billable(job)
+$$;
+
+/**
+ * Gives each job the invoice that was drafted for it, or a prepaid visit that covers it. A draft names its `job_id`,
+ * the `job_version` by which it was written and the job's `price`. Answers the ids of the jobs taken. Left out are
+ * those that were billed or changed since.
+ */
+create function take_batch_jobs(p_business_id uuid, p_drafts json) returns json
+  language plpgsql security definer set search_path = '' as $$
+declare
+  job public.jobs;
+  taken uuid[] := '{}';
+  to_bill json;
+begin
+  perform private.lock_series(p_business_id);
+  for job in
+    select j.* from json_to_recordset(p_drafts) as draft (job_id uuid, job_version timestamptz)
+    join public.jobs j on j.id = job_id and j.updated_at = job_version
+    where j.user_id = p_business_id and private.is_billable(j)
+    order by j.scheduled_date, j.id for no key update of j
+  loop
+    taken := taken || job.id;
+    perform private.use_prepaid_visit(job);
+  end loop;
+
+  select json_agg(draft order by place) into to_bill
+    from json_array_elements(p_drafts) with ordinality list (draft, place)
+    join public.jobs j on j.id = (draft ->> 'job_id')::uuid
+    where j.id = any (taken) and j.payment_status <> 'prepaid';
+  if to_bill is not null then
+    perform private.add_drafts(to_bill);
+    update public.jobs
+      set invoice_id = (draft ->> 'id')::uuid, price = (draft ->> 'price')::numeric, payment_status = 'unpaid'
+      from json_array_elements(to_bill) draft where jobs.id = (draft ->> 'job_id')::uuid;
+    perform private.call_function('collect-invoices');
+  end if;
+  return to_json(taken);
+end $$;
+
+/** Whether nobody works on it at present. */
+create function private.is_free(work public.invoices_to_collect) returns boolean
+  language sql stable set search_path = '' as $$
+  select coalesce(work.tried_at < now() - interval '3 minutes', true)
+$$;
+
+/** Takes an invoice that is to be charged, or else one to be sent, so that no other run does. */
+create function claim_invoice_to_collect(p_charges boolean) returns setof invoices_to_collect
+  language sql set search_path = '' as $$
+  update public.invoices_to_collect set tried_at = now()
+    where invoice_id = (
+      select invoice_id from public.invoices_to_collect work
+      where private.is_free(work) and (way = 'charge') = p_charges
+      order by tried_at nulls first, created_at limit 1
+      for update skip locked)
+    returning *
+$$;
+
+/**
+ * Nothing is left to do for this invoice. `p_outcome` tells what its row doesn't know yet: that the charge was
+ * "refused", or that the client was only "texted".
+ */
+create function end_collecting(p_invoice_id uuid, p_outcome text default null) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  -- The invoice first, as wherever it is paid or sent.
+  perform from public.invoices where id = p_invoice_id for no key update;
+  delete from public.invoices_to_collect where invoice_id = p_invoice_id;
+  if p_outcome = 'texted' then
+    perform private.mark_draft_sent(p_invoice_id);
+    update public.invoices set last_sent_at = now(), sent_via = 'sms' where id = p_invoice_id;
+  elsif p_outcome = 'refused' then
+    update public.invoices set status = 'failed' where id = p_invoice_id and status = 'draft';
+    update public.jobs set payment_status = 'failed' where invoice_id = p_invoice_id and payment_status = 'unpaid';
+  end if;
+  update public.seasonal_plans
+    set billing_status = case when next_billing_date is null then 'completed' else 'active' end
+    where id = (select seasonal_plan_id from public.invoices where id = p_invoice_id)
+      and billing_status = 'processing';
+end $$;
+
+select cron.schedule('collect-invoices', '* * * * *', $$
+  select private.call_function('collect-invoices')
+  where exists (select from public.invoices_to_collect work where private.is_free(work))
+$$);
+
+revoke execute on function billable_jobs, take_batch_jobs, claim_invoice_to_collect, end_collecting
+  from public, anon, authenticated;
+grant execute on function billable_jobs, take_batch_jobs, claim_invoice_to_collect, end_collecting to service_role;
