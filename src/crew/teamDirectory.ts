@@ -36,6 +36,17 @@ export async function loadTeamPayRates(businessId: string, timeoutMs?: number): 
   return new Map(members.map(({ user_id, hourly_rate }) => [user_id, hourly_rate]));
 }
 
+export type MemberWithRate = TeamMember & { hourly_rate: number | null };
+
+/** All members, active or not. The rates are null for a viewer who may not see pay. */
+export async function loadTeamWithRates(businessId: string, timeoutMs?: number): Promise<MemberWithRate[]> {
+  const [team, rates] = await Promise.all([
+    loadTeamDirectory(businessId, { timeoutMs }),
+    loadTeamPayRates(businessId, timeoutMs),
+  ]);
+  return team.map((member) => ({ ...member, hourly_rate: rates.get(member.user_id) ?? null }));
+}
+
 async function readTeam(businessId: string, timeoutMs?: number): Promise<TeamMember[]> {
   try {
     return await dataOf(

@@ -1,0 +1,179 @@
+import { getBusinessDateOffset } from '@/core/businessDay';
+import { getClient } from '@/core/backend/state';
+import { countedOf, dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
+import { SKIPPED_STATUSES } from '@/core/states';
+
+// What the screens that close a day read.
+
+const BILLED_CLIENT =
+  'clients(id, name, email, invoice_email, phone, pass_fees, invoice_delivery, address_text)';
+
+const UNINVOICED_COLUMNS = `id, price, service_type, extras, extra_items, scheduled_date, completed_at,
+  pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
+  assigned_to, helper_id, visit_number, recurring_items, property_id, lat, lng, location_address,
+  ${BILLED_CLIENT}` as const;
+
+export type UninvoicedJob = Awaited<ReturnType<typeof fetchUninvoicedJobs>>[number];
+export type OverdueInvoiceRow = Awaited<ReturnType<typeof fetchOverdueInvoices>>[number];
+export type NextRunJob = NonNullable<Awaited<ReturnType<typeof fetchNextRun>>>['jobs'][number];
+/** A job's whole row with its client. */
+export type ClosureDayJob = Awaited<ReturnType<typeof fetchDayJobs>>[number];
+
+const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
+  ...job,
+  clientId: job.client_id,
+});
+
+/** Finished work of these days that nobody has billed. A season is billed monthly, and a visit for a quote never. */
+export async function fetchUninvoicedJobs(businessId: string, firstDay: string, lastDay: string) {
+  const jobs = await readAllPages(() =>
+    getClient()
+      .from('jobs')
+      .select(UNINVOICED_COLUMNS)
+      .eq('user_id', businessId)
+      .eq('status', 'completed')
+      .not('archived', 'is', true)
+      .is('invoice_id', null)
+      .is('bill_to_invoice_id', null)
+      .gt('price', 0)
+      .gte('scheduled_date', firstDay)
+      .lte('scheduled_date', lastDay)
+      .or('payment_status.is.null,payment_status.not.in.(paid,prepaid,no_invoice)')
+      .is('seasonal_plan_id', null)
+      .is('quote_visit_id', null)
+      .order('scheduled_date')
+      .order('id'),
+  );
+  return jobs.map(withClientId);
+}
+
+/** The same columns of one job, for a list that holds it; null when it is gone. */
+export async function fetchUninvoicedJob(id: string): Promise<UninvoicedJob | null> {
+  const job = await dataOf(getClient().from('jobs').select(UNINVOICED_COLUMNS).eq('id', id).maybeSingle());
+  return job && withClientId(job);
+}
+
+export async function countSkipped(businessId: string, day: string): Promise<number> {
+  const skipped = getClient()
+    .from('jobs')
+    .select('id', { count: 'exact', head: true })
+    .eq('user_id', businessId)
+    .in('status', SKIPPED_STATUSES)
+    .not('archived', 'is', true)
+    .eq('scheduled_date', day);
+  return (await countedOf(skipped)).count;
+}
+
+/** Invoices that should have been paid before this day. Quotes have a due date too: theirs is no debt. */
+export const fetchOverdueInvoices = (businessId: string, day: string) =>
+  readAllPages(() =>
+    getClient()
+      .from('invoices')
+      .select(
+        `id, client_id, invoice_number, due_date, total_amount, net_amount, fees_passed, share_token,
+        stripe_pay_url, stripe_autopay_url, pdf_storage_path, clients(name, phone, email, use_whatsapp)`,
+      )
+      .eq('user_id', businessId)
+      .or('type.is.null,type.neq.quote')
+      .eq('status', 'sent')
+      .is('paid_at', null)
+      .is('processing_at', null)
+      .lt('due_date', day)
+      .order('due_date')
+      .order('id'),
+  );
+
+export const fetchClosureProfile = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select(
+        `home_address, stripe_onboarded, stripe_account_id, country, default_pass_fees, is_gst_registered,
+        default_invoice_delivery`,
+      )
+      .eq('id', businessId)
+      .single(),
+  );
+
+/** When work began and ended on this day's finished jobs. */
+export const fetchSiteTimes = (businessId: string, day: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('duration_minutes, started_at, completed_at')
+      .eq('user_id', businessId)
+      .eq('status', 'completed')
+      .not('archived', 'is', true)
+      .eq('scheduled_date', day),
+  );
+
+const NEXT_RUN_DAYS = 7;
+
+/** The first day with work in the week after this one; null when there is none. */
+export async function fetchNextRun(businessId: string, day: string) {
+  const [first] = await dataOf(
+    getClient()
+      .from('jobs')
+      .select('scheduled_date')
+      .eq('user_id', businessId)
+      .gt('scheduled_date', day)
+      .lte('scheduled_date', getBusinessDateOffset(day, NEXT_RUN_DAYS))
+      .not('archived', 'is', true)
+      .neq('status', 'washed_out')
+      .order('scheduled_date')
+      .limit(1),
+  );
+  if (!first?.scheduled_date) return null;
+  const date = first.scheduled_date;
+  const jobs = await dataOf(
+    getClient()
+      .from('jobs')
+      .select('id, service_type, sort_order, confirmation_sent_at, clients(name, phone, email, use_whatsapp)')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', date)
+      .not('archived', 'is', true)
+      .neq('status', 'washed_out')
+      .order('sort_order'),
+  );
+  return { date, jobs };
+}
+
+/** This day's jobs that are done or were skipped. */
+export const fetchDayJobs = (businessId: string, day: string) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select(`*, ${BILLED_CLIENT}`)
+      .eq('user_id', businessId)
+      .eq('scheduled_date', day)
+      .in('status', ['completed', 'skipped'])
+      .not('archived', 'is', true)
+      .order('sort_order'),
+  );
+
+/** One of them anew; null when it is gone. */
+export const fetchDayJob = (id: string): Promise<ClosureDayJob | null> =>
+  dataOf(getClient().from('jobs').select(`*, ${BILLED_CLIENT}`).eq('id', id).maybeSingle());
+
+export const fetchClockEntries = (businessId: string, day: string) =>
+  dataOf(
+    getClient().from('time_entries').select('*').eq('business_id', businessId).eq('scheduled_date', day),
+  );
+
+const NAMED_CLIENTS = 20;
+
+/** Whose jobs are pending on this day, up to twenty. */
+export async function fetchBookedClients(businessId: string, day: string) {
+  const jobs = await dataOf(
+    getClient()
+      .from('jobs')
+      .select('id, clients(name)')
+      .eq('user_id', businessId)
+      .eq('scheduled_date', day)
+      .eq('status', 'pending')
+      .not('archived', 'is', true)
+      .limit(NAMED_CLIENTS),
+  );
+  return jobs.map(({ clients }) => clients?.name ?? null);
+}

@@ -1,0 +1,107 @@
+import { getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
+import { embeddedRow } from '@/core/embedded';
+import { isOneOf, type PaymentStatus, SETTLED_STATES } from '@/core/states';
+import { t } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
+import type { ClosureDayJob } from './closureData';
+
+/** A job that was done or skipped on the day, as a list shows it. */
+export interface DayClosureJobRow {
+  id: string;
+  clientName: string;
+  serviceType: string;
+  price: number;
+  status: ClosureDayJob['status'];
+  operatorName: string;
+  notes: string | null;
+  invoiced: boolean;
+  /** Billed on the invoice of another job */
+  billToInvoice: boolean;
+  paymentStatus: PaymentStatus;
+  /** Who of the crew has changed it; null for nobody */
+  editedBy: string | null;
+  editReason: string | null;
+  skipReason: string | null;
+  startedAt: string | null;
+  completedAt: string | null;
+  /** For the actions and the job's editor */
+  raw: ClosureDayJob;
+}
+
+export function closureJobRow(job: ClosureDayJob, names: ReadonlyMap<string, string>): DayClosureJobRow {
+  const nameOf = (id: string | null) => (id && names.get(id)) || null;
+  return {
+    id: job.id,
+    clientName: embeddedRow(job.clients)?.name || t('dayClosure.unknown'),
+    serviceType: job.service_type || t('dayClosure.service'),
+    price: job.price ?? 0,
+    status: job.status,
+    operatorName: nameOf(job.assigned_to) ?? t('dayClosure.unassigned'),
+    notes: job.notes,
+    invoiced: !!job.invoice_id,
+    billToInvoice: !!job.bill_to_invoice_id,
+    paymentStatus: job.payment_status ?? 'unpaid',
+    editedBy: job.edited_by && (nameOf(job.edited_by) ?? t('dayClosure.unknown')),
+    editReason: job.edit_reason || null,
+    skipReason: job.skip_reason || null,
+    startedAt: job.started_at,
+    completedAt: job.completed_at,
+    raw: job,
+  };
+}
+
+const NOTHING_OWED_STATES = [...SETTLED_STATES, 'no_invoice'] as const;
+
+type Billable = Pick<
+  ClosureDayJob,
+  'status' | 'invoice_id' | 'bill_to_invoice_id' | 'payment_status' | 'price'
+>;
+
+/** Done, worth something, and neither billed nor settled. */
+const isUnbilled = (job: Billable): boolean =>
+  job.status === 'completed' &&
+  !job.invoice_id &&
+  !job.bill_to_invoice_id &&
+  !isOneOf(NOTHING_OWED_STATES, job.payment_status) &&
+  job.price > 0;
+
+/** The day's jobs that can be charged or invoiced. A season is billed monthly, and a visit for a quote never. */
+export const uninvoicedOfDay = <
+  Job extends Billable & Pick<ClosureDayJob, 'seasonal_plan_id' | 'quote_visit_id'>,
+>(
+  jobs: readonly Job[],
+): Job[] => jobs.filter((job) => isUnbilled(job) && !job.seasonal_plan_id && !job.quote_visit_id);
+
+/** Tomorrow, or Monday when that falls on the weekend. */
+export function closureNextRun(date: string): string {
+  const tomorrow = getBusinessDateOffset(date, 1);
+  const daysToMonday = { 0: 1, 6: 2 }[isoDayWeekday(tomorrow)] ?? 0;
+  return getBusinessDateOffset(tomorrow, daysToMonday);
+}
+
+const byPriceFalling = (rows: readonly DayClosureJobRow[]) => [...rows].sort((a, b) => b.price - a.price);
+
+/** The counts and lists that the day's rows give. */
+export function closureViews(rows: readonly DayClosureJobRow[]) {
+  const completed = rows.filter(({ status }) => status === 'completed');
+  const byPrice = byPriceFalling(completed);
+  return {
+    completed,
+    skipped: rows.filter(({ status }) => status === 'skipped'),
+    completedTotal: sumOfPrices(completed),
+    invoicedCount: completed.filter((row) => row.invoiced || row.paymentStatus === 'paid').length,
+    pendingCount: completed.filter(({ raw }) => isUnbilled(raw)).length,
+    /** The dearest and the cheapest; null for fewer than three jobs */
+    outliers: completed.length < 3 ? null : { highest: byPrice[0]!, lowest: byPrice.at(-1)! },
+    withNotes: completed.filter(({ notes }) => notes),
+    edited: completed.filter(({ editedBy }) => editedBy),
+    groups: operatorGroups(completed),
+    byPrice,
+  };
+}
+
+function operatorGroups(completed: readonly DayClosureJobRow[]) {
+  const groups = new Map<string, DayClosureJobRow[]>();
+  for (const row of completed) groups.set(row.operatorName, [...(groups.get(row.operatorName) ?? []), row]);
+  return [...groups].map(([name, jobs]) => ({ name, jobs, total: sumOfPrices(jobs), count: jobs.length }));
+}

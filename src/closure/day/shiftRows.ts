@@ -1,0 +1,105 @@
+import type { Temporal } from 'temporal-polyfill';
+import type { Row } from '@/core/database';
+import type { MemberWithRate } from '@/crew/teamDirectory';
+import { shiftDisplayEnd } from '@/hours/clockEntry';
+import { t } from '@/i18n/messages';
+import { sumOfPrices } from '@/jobs/prices';
+
+/** A member's shift on one day, and what their work has earned. */
+export interface DayClosureShiftRow {
+  userId: string;
+  displayName: string;
+  clockIn: string | null;
+  /** Null while the shift runs. */
+  clockOut: string | null;
+  /** Null without an end. */
+  durationMin: number | null;
+  earned: number;
+  /** Null when it isn't set, or the viewer may not see pay. */
+  hourlyRate: number | null;
+  crewCost: number | null;
+  margin: number | null;
+  /** The clock ended it by itself today, so the end may still move. */
+  provisional: boolean;
+  /** Taken from the times of the member's jobs, as they never clocked in. */
+  derived: boolean;
+}
+
+type ShiftJob = Pick<Row<'jobs'>, 'assigned_to' | 'status' | 'price' | 'started_at' | 'completed_at'>;
+type ShiftMember = Pick<MemberWithRate, 'user_id' | 'display_name' | 'hourly_rate'>;
+type ClockEntry = Pick<Row<'time_entries'>, 'user_id' | 'clock_in' | 'clock_out' | 'auto_clock_out'>;
+
+/**
+ * The shifts of one day: first those that were clocked, then those of members who worked without the clock. `now` is
+ * in the business's zone. A shift that still runs has no length here.
+ */
+export function closureShiftRows(
+  date: string,
+  jobs: readonly ShiftJob[],
+  entries: readonly ClockEntry[],
+  team: readonly ShiftMember[],
+  now: Temporal.ZonedDateTime,
+): DayClosureShiftRow[] {
+  const isToday = now.toPlainDate().toString() === date;
+  const clockedIds = new Set(entries.map(({ user_id }) => user_id));
+
+  function shiftOf(userId: string, clockIn: string | null, clockOut: string | null) {
+    const member = team.find(({ user_id }) => user_id === userId);
+    const minutes = Math.floor((Date.parse(clockOut ?? '') - Date.parse(clockIn ?? '')) / 60_000);
+    const durationMin = Number.isFinite(minutes) ? minutes : null;
+    const hourlyRate = member?.hourly_rate ?? null;
+    const crewCost = hourlyRate === null || durationMin === null ? null : (hourlyRate * durationMin) / 60;
+    // Helping on a visit earns nothing: its money is the assignee's.
+    const earned = sumOfPrices(
+      jobs.filter((job) => job.assigned_to === userId && job.status === 'completed'),
+    );
+    return {
+      userId,
+      displayName: member?.display_name || t('dayClosure.unknown'),
+      clockIn,
+      clockOut,
+      durationMin,
+      earned,
+      hourlyRate,
+      crewCost,
+      margin: crewCost === null ? null : earned - crewCost,
+    };
+  }
+
+  const clocked = entries.map((entry) => {
+    const { kind, end } = shiftDisplayEnd(entry, isToday);
+    const shift = shiftOf(entry.user_id, entry.clock_in, end);
+    return { ...shift, provisional: kind === 'provisional', derived: false };
+  });
+  const derived = [...jobSpans(jobs)]
+    .filter(([userId]) => !clockedIds.has(userId))
+    .map(([userId, { start, end }]) => {
+      const shift = shiftOf(userId, isoText(start), isoText(Math.max(start, end)));
+      return { ...shift, provisional: false, derived: true };
+    });
+  return [...clocked, ...derived];
+}
+
+const isoText = (moment: number): string => new Date(moment).toISOString();
+
+/** From each member's first start to their last finish, over the jobs that have both. */
+function jobSpans(jobs: readonly ShiftJob[]) {
+  const spans = new Map<string, { start: number; end: number }>();
+  for (const { assigned_to: userId, started_at, completed_at } of jobs) {
+    const [start, end] = [Date.parse(started_at ?? ''), Date.parse(completed_at ?? '')];
+    if (!userId || Number.isNaN(start) || Number.isNaN(end)) continue;
+    const known = spans.get(userId) ?? { start, end };
+    spans.set(userId, { start: Math.min(known.start, start), end: Math.max(known.end, end) });
+  }
+  return spans;
+}
+
+/** Who has a job of the day, but neither clocked in nor has job times. */
+export const missingClockIns = (
+  assignedIds: readonly string[],
+  shifts: readonly DayClosureShiftRow[],
+  names: ReadonlyMap<string, string>,
+): { opId: string; name: string }[] =>
+  assignedIds
+    .filter((id) => !shifts.some(({ userId }) => userId === id))
+    .map((opId) => ({ opId, name: names.get(opId) || t('dayClosure.worker') }));

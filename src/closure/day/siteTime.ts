@@ -1,0 +1,28 @@
+interface TimedJob {
+  duration_minutes: number | null;
+  started_at: string | null;
+  completed_at: string | null;
+}
+
+export interface SiteTime {
+  /** As booked, of all jobs */
+  estimatedMin: number;
+  /** As measured, of those that have both times */
+  actualMin: number;
+  tracked: number;
+  total: number;
+}
+
+/** How long a day's finished jobs took against their booked length; null without any. */
+export function siteTimeOf(jobs: readonly TimedJob[]): SiteTime | null {
+  if (!jobs.length) return null;
+  const spans = jobs
+    .map((job) => Date.parse(job.completed_at ?? '') - Date.parse(job.started_at ?? ''))
+    .filter((span) => span > 0);
+  return {
+    estimatedMin: jobs.reduce((sum, job) => sum + (job.duration_minutes ?? 0), 0),
+    actualMin: spans.reduce((sum, span) => sum + Math.round(span / 60_000), 0),
+    tracked: spans.length,
+    total: jobs.length,
+  };
+}

@@ -1,0 +1,181 @@
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { pulseSuccess } from '@/platform/haptics';
+import {
+  countSkipped,
+  fetchClosureProfile,
+  fetchNextRun,
+  fetchOverdueInvoices,
+  fetchSiteTimes,
+  fetchUninvoicedJobs,
+  type NextRunJob,
+  type OverdueInvoiceRow,
+  type UninvoicedJob,
+} from './closureData';
+import { siteTimeOf, type SiteTime } from './siteTime';
+
+interface Options {
+  /** Nothing is read while the screen is hidden. */
+  visible: boolean;
+  /** The day being closed; without it, the business's today */
+  viewingDate?: string;
+  /** The day's totals as the screen knows them */
+  todayData?: { earned: number; completedCount: number };
+  /** How far back finished work counts, the day itself included */
+  uninvoicedWindowDays?: number;
+}
+
+/** What the profile says about billing. */
+interface Billing {
+  homeAddress: string | null;
+  /** The business can take cards. */
+  stripeConnected: boolean;
+  profileCountry?: string;
+  /** Whether clients pay the card fees, unless they or the job say otherwise */
+  profileDefaultPassFees: boolean | null;
+  profileInvoiceDelivery: string | null;
+  profileTaxRegistered: boolean;
+}
+
+interface Findings {
+  skippedCount: number;
+  timeStats: SiteTime | null;
+  nextRunDate: string | null;
+  nextRunJobs: NextRunJob[];
+  /** A part could not be read: an empty list doesn't mean that there is nothing to do. */
+  failed: boolean;
+}
+
+export interface DayClosureData extends Billing, Findings {
+  /** From the first drawing of each showing until its load has ended */
+  loading: boolean;
+  uninvoicedJobs: UninvoicedJob[];
+  setUninvoicedJobs: Dispatch<SetStateAction<UninvoicedJob[]>>;
+  overdueInvoices: OverdueInvoiceRow[];
+  setOverdueInvoices: Dispatch<SetStateAction<OverdueInvoiceRow[]>>;
+  earned: number;
+  completedCount: number;
+  reload: () => void;
+}
+
+const UNKNOWN_BILLING: Billing = {
+  homeAddress: null,
+  stripeConnected: false,
+  profileDefaultPassFees: null,
+  profileInvoiceDelivery: null,
+  profileTaxRegistered: false,
+};
+
+const NOTHING: Findings = {
+  skippedCount: 0,
+  timeStats: null,
+  nextRunDate: null,
+  nextRunJobs: [],
+  failed: false,
+};
+
+/** What a day leaves to close. It loads anew each time its screen is shown. */
+export function useDayClosureData(options: Options): DayClosureData {
+  const { visible, viewingDate, todayData, uninvoicedWindowDays = 30 } = options;
+  const day = viewingDate ?? getBusinessToday();
+  const [uninvoicedJobs, setUninvoicedJobs] = useState<UninvoicedJob[]>([]);
+  const [overdueInvoices, setOverdueInvoices] = useState<OverdueInvoiceRow[]>([]);
+  const [billing, setBilling] = useState(UNKNOWN_BILLING);
+  const [findings, setFindings] = useState(NOTHING);
+  const { load, loading, finish, reload } = useLoadsWhile(visible, `${day} ${uninvoicedWindowDays}`);
+
+  useEffect(() => {
+    if (!visible) return;
+    let isWanted = true;
+    pulseSuccess();
+    void readDay(day, uninvoicedWindowDays).then((read) => {
+      if (!isWanted) return;
+      if (read) {
+        setUninvoicedJobs(read.uninvoicedJobs);
+        if (read.overdueInvoices) setOverdueInvoices(read.overdueInvoices);
+        if (read.billing) setBilling(read.billing);
+        setFindings(read.findings);
+      }
+      finish(load);
+    });
+    return () => void (isWanted = false);
+  }, [visible, day, uninvoicedWindowDays, load, finish]);
+
+  return {
+    ...billing,
+    ...findings,
+    loading,
+    uninvoicedJobs,
+    setUninvoicedJobs,
+    overdueInvoices,
+    setOverdueInvoices,
+    earned: finiteOr0(todayData?.earned),
+    completedCount: finiteOr0(todayData?.completedCount),
+    reload,
+  };
+}
+
+const finiteOr0 = (value?: number): number => (value !== undefined && Number.isFinite(value) ? value : 0);
+
+/**
+ * Numbers the loads. The number rises while the screen is drawn for a new showing, so that the screen never takes
+ * the list of the showing before for the new one.
+ */
+function useLoadsWhile(visible: boolean, subject: string) {
+  const wanted = visible ? subject : null;
+  const [asked, setAsked] = useState<{ wanted: string | null; load: number }>({ wanted: null, load: 1 });
+  const [finished, finish] = useState(0);
+  const next = (load: number) => ({ wanted, load: load + 1 });
+  if (wanted !== asked.wanted) setAsked(wanted === null ? { ...asked, wanted } : next(asked.load));
+  return {
+    load: asked.load,
+    loading: finished !== asked.load,
+    finish,
+    reload: () => setAsked(({ load }) => next(load)),
+  };
+}
+
+/** Null when nobody is signed in. What could not be read is empty or missing, and the findings say so. */
+async function readDay(day: string, windowDays: number) {
+  const businessId = getCachedBusinessId() ?? getCachedUserId();
+  if (!businessId) return null;
+  const [uninvoicedJobs, skippedCount, overdueInvoices, profile, siteTimes, nextRun] = await Promise.all([
+    unlessFailed(fetchUninvoicedJobs(businessId, getBusinessDateOffset(day, 1 - windowDays), day)),
+    unlessFailed(countSkipped(businessId, day)),
+    unlessFailed(fetchOverdueInvoices(businessId, day)),
+    unlessFailed(fetchClosureProfile(businessId)),
+    unlessFailed(fetchSiteTimes(businessId, day)),
+    unlessFailed(fetchNextRun(businessId, day)),
+  ]);
+  return {
+    uninvoicedJobs: uninvoicedJobs ?? [],
+    overdueInvoices,
+    billing: profile && billingOf(profile),
+    findings: {
+      skippedCount: skippedCount ?? 0,
+      timeStats: siteTimes ? siteTimeOf(siteTimes) : null,
+      nextRunDate: nextRun?.date ?? null,
+      nextRunJobs: nextRun?.jobs ?? [],
+      failed: [uninvoicedJobs, skippedCount, overdueInvoices, profile, nextRun].includes(undefined),
+    },
+  };
+}
+
+async function unlessFailed<Data>(read: Promise<Data>): Promise<Data | undefined> {
+  try {
+    return await read;
+  } catch (failure) {
+    console.warn('A part of the day to close could not be read', failure);
+    return undefined;
+  }
+}
+
+const billingOf = (profile: Awaited<ReturnType<typeof fetchClosureProfile>>): Billing => ({
+  homeAddress: profile.home_address || null,
+  stripeConnected: profile.stripe_onboarded && !!profile.stripe_account_id,
+  profileCountry: profile.country || undefined,
+  profileDefaultPassFees: profile.default_pass_fees,
+  profileInvoiceDelivery: profile.default_invoice_delivery,
+  profileTaxRegistered: profile.is_gst_registered === true,
+});

@@ -1,0 +1,12 @@
+import type { Row } from '@/core/database';
+
+type ShiftEnd = { kind: 'running'; end: null } | { kind: 'provisional' | 'final'; end: string };
+
+/** Where a screen says that a shift ends. An automatic end of today may still move, as the member goes on working. */
+export function shiftDisplayEnd(
+  { clock_out, auto_clock_out }: Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>,
+  isToday: boolean,
+): ShiftEnd {
+  if (!clock_out) return { kind: 'running', end: null };
+  return { kind: isToday && auto_clock_out ? 'provisional' : 'final', end: clock_out };
+}
