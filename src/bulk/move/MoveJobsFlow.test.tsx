@@ -5,6 +5,7 @@ import { homePhone, JOB_WRITE, JOBS_READ, MONDAY, TUESDAY, until } from '../../.
 import { people } from '../../../tests/support/people.ts';
 import { type CachedJob, cacheJobs } from '@/core/offline/caches';
 import { updateJobOffline } from '@/core/offline/writers';
+import { t } from '@/i18n/messages';
 import { toRow } from '@/jobs/cachedJobs';
 import type { MoveJobsOptions } from './flow/state';
 import { loadJobsByIds, loadPendingOn } from './moveData';
@@ -124,6 +125,17 @@ test('offline nothing is written, and a double tap moves once', async () => {
   await shows({ step: 3, canUndo: true, moveError: null });
   expect(backend.faults.requests(JOB_WRITE)).toHaveLength(1);
   expect(onSuccess).toHaveBeenCalledOnce();
+});
+
+test('an undo that stops lists all visits that are still on their new day', async () => {
+  for (const sort_order of [1, 2, 3]) await phone.book({ sort_order });
+  const { flow, shows, pick } = await open();
+  await pick(TUESDAY);
+  await flow().confirm();
+  backend.faults.next(JOB_WRITE, { status: 400, body: { code: 'P0001', message: 'Not today' } }, { nth: 2 });
+  expect(await flow().undo()).toBe(false);
+  const reasons = [t('phaseM1.notTried'), 'Not today'];
+  await shows({ stillMoved: reasons.map((reason) => expect.objectContaining({ reason })) });
 });
 
 test('an undo that ends after the sheet was opened again reloads the caller, and shows nothing', async () => {

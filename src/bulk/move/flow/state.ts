@@ -1,4 +1,5 @@
 import { getIsoDateInTz } from '@/core/businessDay';
+import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job } from '@/jobs/job';
 import { isReanchorable } from '../moveRules';
@@ -164,6 +165,7 @@ export function derive(state: MoveState, { entry, businessTz, scopeLabel }: Move
   const canSwapDay = !scopeLabel && state.date >= today;
   const affectedJobs = choice === 'swap' && dest ? [...state.jobs, ...dest.pending] : tickedJobs;
   const restored = new Set(undoResult?.restored.map(({ id }) => id));
+  const refusals = new Map(undoResult?.left.map(({ id, reason }) => [id, reason]));
   return {
     today,
     minDate: today,
@@ -177,6 +179,10 @@ export function derive(state: MoveState, { entry, businessTz, scopeLabel }: Move
     dayPlan,
     undoWillBeOffered: !dayPlan?.moves.some(({ scope }) => scope === 'all_following'),
     canUndo: !!outcome && canUndoOutcome(outcome) && !undoResult,
+    /** After an undo: the visits that it left where they had moved to. Once it stops, it tries no further ones. */
+    stillMoved: (undoResult && outcome ? outcome.moved : [])
+      .filter(({ id }) => !restored.has(id))
+      .map(({ id, name }): LeftJob => ({ id, name, reason: refusals.get(id) ?? t('phaseM1.notTried') })),
     handoff: outcome ? notifyHandoff(outcome).filter(({ id }) => !restored.has(id)) : [],
   };
 }

@@ -21,7 +21,7 @@ interface Props {
 
 export function ResultStep(props: Props) {
   const {
-    flow: { undoResult },
+    flow: { undoResult, stillMoved },
     onClose,
   } = props;
   const texts = useTextStyles();
@@ -43,7 +43,7 @@ export function ResultStep(props: Props) {
             tone={undoResult.restored.length ? 'success' : 'warning'}
             text={tPlural('phaseM1.undone', undoResult.restored.length)}
           />
-          <LeftBehind jobs={undoResult.left} />
+          <LeftBehind jobs={stillMoved} />
         </>
       ) : (
         <Moved {...props} />
@@ -104,6 +104,7 @@ function noticesOf(outcome: Outcome) {
     );
   if (seriesSkipped) add('warning', tPlural('phaseM1.seriesSkipped', seriesSkipped));
   if (unknown) add('danger', tPlural('phaseM1.unknownResult', unknown));
-  if (outcome.stopped && !outcome.queuedOffline) add('danger', t('phaseM1.stopped'));
+  // The last job may have moved although its answer was lost: then none is left.
+  if (outcome.stopped && !outcome.queuedOffline && outcome.left.length) add('danger', t('phaseM1.stopped'));
   return notices;
 }
