@@ -69,7 +69,7 @@ export function useNotifyWizard(options: WizardOptions) {
   const [choices, setChoices] = useState(() => startingChoices(options));
   const change = (changes: Partial<Choices>) => setChoices((before) => ({ ...before, ...changes }));
   const { data, failure, reload } = useListed(options, today);
-  const { ticked, setTicked, visits, clients } = useTicked(clientsMode, data);
+  const { ticked, setTicked, visits, clients } = useTicked(data);
   const profile = data?.profile ?? options.lastProfile;
   const smsStatus = useServerSmsStatus(SERVER_SMS_ENABLED);
   const [isBusy, whileBusy] = useBusy();
@@ -122,7 +122,6 @@ export function useNotifyWizard(options: WizardOptions) {
     visits,
     clients,
     kinds,
-    canWait,
     /** When the message goes. */
     choice,
     smsStatus,
@@ -149,18 +148,20 @@ function useListed({ clientsMode, isReschedule, jobIds, onProfile }: WizardOptio
   }, [clientsMode, isReschedule, jobIds, today, onProfile]);
 }
 
-/** Who is ticked. Each load brings ticks of its own. */
-function useTicked(clientsMode: boolean, listed?: NotifyLoad) {
+/** The ticks are ids of visits or, in clients mode, of clients. Each load brings its own. */
+function useTicked(listed?: NotifyLoad) {
   const [ticks, setTicks] = useState<{ of?: NotifyLoad; ids: ReadonlySet<string> }>();
   const ticked = useMemo(
     () => (ticks && ticks.of === listed ? ticks.ids : new Set(listed?.ticked)),
     [ticks, listed],
   );
-  const chosen = useMemo(() => {
-    const { visits = [], clients = [] } = listed ?? {};
-    return clientsMode
-      ? { visits: [], clients: sortClients(clients, 'az').filter(({ clientId }) => ticked.has(clientId)) }
-      : { clients: [], visits: sortVisits(visits, 'chronological').filter(({ jobId }) => ticked.has(jobId)) };
-  }, [clientsMode, listed, ticked]);
-  return { ticked, setTicked: (ids: ReadonlySet<string>) => setTicks({ of: listed, ids }), ...chosen };
+  const { visits, clients } = useMemo(() => {
+    const tickedVisits = listed?.visits.filter(({ jobId }) => ticked.has(jobId)) ?? [];
+    const tickedClients = listed?.clients.filter(({ clientId }) => ticked.has(clientId)) ?? [];
+    return {
+      visits: sortVisits(tickedVisits, 'chronological'),
+      clients: sortClients(tickedClients, 'az'),
+    };
+  }, [listed, ticked]);
+  return { ticked, setTicked: (ids: ReadonlySet<string>) => setTicks({ of: listed, ids }), visits, clients };
 }

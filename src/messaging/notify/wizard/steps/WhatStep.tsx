@@ -95,7 +95,7 @@ function EmailPreview({ wizard, visit }: PreviewProps) {
       jobIds: [emailed.jobId],
       customNote: '',
       ...(kind === 'reschedule' && { isReschedule: true, previousDates }),
-      etas: { [emailed.jobId]: emailed.eta ?? '' },
+      etas: emailed.eta ? { [emailed.jobId]: emailed.eta } : {},
     },
   );
   const { data: email } = useLoad(async () => request && previewBookingEmail(request), [request]);

@@ -29,8 +29,9 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
   const hasDays = !clientsMode && order === 'chronological';
   const items = useMemo((): Item[] => {
     if (!listed) return [];
-    if (clientsMode) return sortClients(listed.clients, order).filter((one) => matchesSearch(one, search));
-    const visits = sortVisits(listed.visits, order).filter((one) => matchesSearch(one, search));
+    const isFound = (one: NotifyVisit | NotifyClient) => matchesSearch(one, search);
+    if (clientsMode) return sortClients(listed.clients.filter(isFound), order);
+    const visits = sortVisits(listed.visits.filter(isFound), order);
     return hasDays ? groupByDay(visits).flatMap((day) => [day, ...day.rows]) : visits;
   }, [clientsMode, listed, order, search, hasDays]);
   const shownIds = useMemo(() => items.flatMap((item) => (isDay(item) ? [] : idOf(item))), [items]);
