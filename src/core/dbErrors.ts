@@ -142,6 +142,10 @@ export const isMissingColumnError = (failure: unknown): boolean =>
   ['PGRST204', '42703'].includes(Object(failure).code) ||
   /column .* does not exist|could not find the .* column/i.test(textOf(failure));
 
+/** Whether the backend is older than the table that was asked, or than a function behind the call. */
+export const isMissingTableError = (failure: unknown): boolean =>
+  ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code);
+
 /** Whether the backend is older than the database function that was called. */
 export const isMissingFunctionError = (failure: unknown, name: string): boolean =>
   ['PGRST202', '42883'].includes(Object(failure).code) ||

@@ -1,0 +1,150 @@
+import { z } from 'zod';
+import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { isRecord } from '@/core/json';
+import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
+import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts/terms';
+import {
+  CONTRACT_REFUSALS,
+  type CancelAnswer,
+  type ContractChannel,
+  type ContractRequest,
+  type HandoffRequest,
+  type SendAnswer,
+} from '../../../supabase/functions/_shared/contracts/wire';
+import { buildContractViewUrl } from './contractRow';
+import { PLAN_MISMATCH_LABEL } from './labels';
+import { ContractError, type ContractErrorCode, type ContractResult, resultOf } from './result';
+
+// What the server does with a contract once its draft is written. Nothing here throws.
+
+const SESSION_MS = 8000;
+const CALL_MS = 45_000;
+const CHECK_MS = 8000;
+
+export interface SentContract {
+  /** The contract's page. */
+  url: string;
+  email: SendAnswer['email'];
+}
+
+/** After these the contract may be with the client all the same. */
+const UNCERTAIN: ContractErrorCode[] = ['offline', 'failed', 'email_failed', 'draft_changed', 'not_sendable'];
+
+/**
+ * `expectedUpdatedAt` is that of the draft; null sends a sent contract again. Succeeds too when only the answer was
+ * lost, then with `email` "unknown".
+ */
+export async function sendContract(
+  contractId: string,
+  channel: ContractChannel,
+  expectedUpdatedAt: string | null,
+): Promise<ContractResult<SentContract>> {
+  const request = { contract_id: contractId, channel, expected_updated_at: expectedUpdatedAt };
+  const reply = await resultOf(() => ask({ action: 'send', ...request }));
+  if (reply.ok) {
+    const { success, data } = SendReply.safeParse(reply.value);
+    return success ? { ok: true, value: data } : { ok: false, code: 'failed' };
+  }
+  if (!UNCERTAIN.includes(reply.code)) return reply;
+  const url = await fetchOpenPage(contractId).catch(() => null);
+  return url ? { ok: true, value: { url, email: 'unknown' } } : reply;
+}
+
+const SendReply = z.object({
+  url: z.string().min(1),
+  email: z.enum(['sent', 'queued', 'attention', 'unknown']).nullable().catch(null),
+});
+
+/** Where the client can accept the contract now; null when it isn't with the client. */
+async function fetchOpenPage(contractId: string): Promise<string | null> {
+  const row = getClient().from('contracts').select('status, share_token').eq('id', contractId);
+  const contract = await dataOf(row.maybeSingle(), CHECK_MS);
+  return contract?.status === 'sent' ? buildContractViewUrl(contract.share_token) : null;
+}
+
+export interface CancelledContract {
+  /** Whether an e-mail tells the client. */
+  clientNotice: CancelAnswer['client_notice'];
+  url: string | null;
+  /** The last day of service, after notice on a signed contract. */
+  effectiveEndDate: string | null;
+}
+
+/** Withdraws a sent contract, or gives notice on a signed one. */
+export const cancelContract = (contractId: string): Promise<ContractResult<CancelledContract>> =>
+  resultOf(async () => {
+    const reply = CancelReply.parse(await ask({ action: 'cancel', contract_id: contractId }));
+    return {
+      clientNotice: reply.client_notice,
+      url: reply.url,
+      effectiveEndDate: reply.effective_end_date,
+    };
+  });
+
+const CancelReply = z.object({
+  client_notice: z.enum(['sent', 'queued', 'none']).catch('none'),
+  url: z.string().nullable().catch(null),
+  effective_end_date: z.string().nullable().catch(null),
+});
+
+/** Reports that a text for the client went to the messaging app or the share sheet, and what came of it. */
+export async function recordHandoff(
+  contractId: string,
+  purpose: HandoffRequest['purpose'],
+  channel: HandoffRequest['channel'],
+  outcome: HandoffRequest['outcome'],
+): Promise<void> {
+  await resultOf(() => ask({ action: 'handoff', contract_id: contractId, purpose, channel, outcome }));
+}
+
+/** For a sent or signed contract. */
+export const linkSeasonalPlan = (contractId: string, planId: string): Promise<ContractResult> =>
+  resultOf(async () => {
+    await ask({ action: 'link', contract_id: contractId, plan_id: planId });
+  });
+
+export const linkContractToQuote = (contractId: string, quoteId: string): Promise<ContractResult> =>
+  resultOf(async () => {
+    await ask({ action: 'link_quote', contract_id: contractId, quote_id: quoteId });
+  });
+
+type Reply = Record<string, unknown>;
+
+/** Goes past the app's client, which gives up long before a contract is sent. */
+async function ask(request: ContractRequest): Promise<Reply> {
+  const token = await readAccessToken();
+  const { status, body } = await withTimeout(post(token, request), CALL_MS);
+  if (body.success !== true) throw refusalIn(status, body);
+  return body;
+}
+
+async function readAccessToken(): Promise<string> {
+  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
+  if (data.session) return data.session.access_token;
+  // Without a network an old session can't be renewed, but it hasn't ended.
+  throw isOfflineFailure(error) ? error : new ContractError('forbidden');
+}
+
+async function post(token: string, request: ContractRequest): Promise<{ status: number; body: Reply }> {
+  const response = await fetch(`${getRegionalUrl()}/functions/v1/contract-actions`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(request),
+  });
+  const body: unknown = await response.json().catch(() => null);
+  return { status: response.status, body: isRecord(body) ? body : {} };
+}
+
+function refusalIn(status: number, { code, missing, mismatches }: Reply): ContractError {
+  if (code === 'contracts_unavailable' || (status === 404 && !code)) return new ContractError('unavailable');
+  if (code === 'terms_incomplete' && Array.isArray(missing) && missing.includes('business_timezone')) {
+    return new ContractError('business_timezone_missing');
+  }
+  return new ContractError(
+    CONTRACT_REFUSALS.find((known) => known === code) ?? 'failed',
+    Array.isArray(mismatches) ? mismatches.filter(isPlanMismatch) : undefined,
+  );
+}
+
+const isPlanMismatch = (code: unknown): code is PlanMismatch =>
+  typeof code === 'string' && Object.hasOwn(PLAN_MISMATCH_LABEL, code);

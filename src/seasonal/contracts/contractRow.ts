@@ -1,0 +1,131 @@
+import { z } from 'zod';
+import type { Row } from '@/core/database';
+import { isRecord } from '@/core/json';
+import { settings } from '@/core/settings';
+import {
+  type PlanMismatch,
+  planMismatches,
+  type StoredTerms,
+} from '../../../supabase/functions/_shared/contracts/terms';
+import type { ContractPlanSeed } from '../types';
+
+// A column of a wrong kind counts as empty: one odd value must not hide a client's contract.
+const text = z.string().catch('');
+const textOrNull = z.string().nullable().catch(null);
+const section = z.object({ heading: z.string(), paragraphs: z.array(z.string()) });
+
+const ContractRow = z.object({
+  id: z.string(),
+  client_id: text,
+  seasonal_plan_id: textOrNull,
+  origin_quote_id: textOrNull,
+  source: z.enum(['template', 'upload']),
+  status: z.enum(['draft', 'sent', 'signed', 'cancelled']),
+  title: text,
+  terms: z.custom<StoredTerms>(isRecord).nullable().catch(null),
+  document_path: textOrNull,
+  document_name: textOrNull,
+  share_token: text,
+  created_at: text,
+  updated_at: text,
+  frozen_at: textOrNull,
+  rendered: z
+    .object({ title: z.string(), sections: z.array(section), acceptanceText: z.string() })
+    .nullable()
+    .catch(null),
+  rendered_sha256: textOrNull,
+  sent_at: textOrNull,
+  sent_via: textOrNull,
+  last_sent_at: textOrNull,
+  send_count: z.number().catch(0),
+  viewed_at: textOrNull,
+  signed_at: textOrNull,
+  signed_name: textOrNull,
+  signed_ip: textOrNull,
+  signed_user_agent: textOrNull,
+  cooling_off_ends_at: textOrNull,
+  cooling_off_deadline: textOrNull,
+  cancellation_notice: section.nullable().catch(null),
+  cancelled_at: textOrNull,
+  cancelled_by: z.enum(['operator', 'client']).nullable().catch(null),
+  effective_end_date: textOrNull,
+} satisfies Partial<Record<keyof Row<'contracts'>, z.ZodType>>);
+
+export type Contract = z.output<typeof ContractRow>;
+
+export const CONTRACT_SELECT = Object.keys(ContractRow.shape).join(', ');
+
+/** Null for a row that is no contract. */
+export const toContractRow = (row: unknown): Contract | null => ContractRow.safeParse(row).data ?? null;
+
+const EventRow = z.object({
+  id: z.number(),
+  /** Such as "viewed" or "handoff". */
+  kind: z.string(),
+  channel: textOrNull,
+  detail: z.record(z.string(), z.unknown()).catch({}),
+  created_at: z.string(),
+});
+
+/** Something that happened to a contract. The server writes them all. */
+export type ContractEvent = z.output<typeof EventRow>;
+
+export const toContractEvent = (row: unknown): ContractEvent | null => EventRow.safeParse(row).data ?? null;
+
+/**
+ * "ready": its page is open, but the client isn't known to have the link. "ended": the business gave notice on a
+ * signed contract.
+ */
+export type ContractDisplayState =
+  | 'draft'
+  | 'ready'
+  | 'sent'
+  | 'viewed'
+  | 'signed'
+  | 'client_cancelled'
+  | 'ended'
+  | 'withdrawn';
+
+export function contractDisplayState(contract: Contract): ContractDisplayState {
+  const { status } = contract;
+  if (status === 'sent') {
+    if (contract.viewed_at) return 'viewed';
+    return contract.sent_at ? 'sent' : 'ready';
+  }
+  if (status !== 'cancelled') return status;
+  if (contract.cancelled_by === 'client') return 'client_cancelled';
+  return contract.signed_at ? 'ended' : 'withdrawn';
+}
+
+const RANKS = { signed: 4, sent: 3, draft: 2 };
+
+const rankOf = ({ status, signed_at }: Contract): number =>
+  status === 'cancelled' ? Number(!!signed_at) : RANKS[status];
+
+const lastChangeOf = (contract: Contract): string =>
+  contract.cancelled_at || contract.signed_at || contract.created_at;
+
+/** The contract that stands for a seasonal plan: what is agreed comes before what is only offered or over. */
+export function contractForPlan(
+  contracts: readonly Contract[],
+  planId: string | null | undefined,
+): Contract | null {
+  const candidates = contracts.filter((contract) => planId && contract.seasonal_plan_id === planId);
+  return candidates.reduce<Contract | null>((best, contract) => {
+    if (!best) return contract;
+    const lead = rankOf(contract) - rankOf(best);
+    return lead > 0 || (lead === 0 && lastChangeOf(contract) > lastChangeOf(best)) ? contract : best;
+  }, null);
+}
+
+/** In which points a contract differs from a seasonal plan. */
+export function contractPlanMismatches({ source, terms }: Contract, plan: ContractPlanSeed): PlanMismatch[] {
+  const isComparable = source === 'template' && terms && terms.template !== 'upload';
+  return isComparable ? planMismatches(terms, plan) : ['unreadable'];
+}
+
+/** The page on which a client reads and accepts the contract; null without a usable token. */
+export function buildContractViewUrl(token: unknown): string | null {
+  const known = typeof token === 'string' ? token.trim() : '';
+  return known ? `${settings.siteUrl()}/contract?t=${encodeURIComponent(known)}` : null;
+}

@@ -1,0 +1,213 @@
+import { getClient } from '@/core/backend/state';
+import type { Insert, Json, Update } from '@/core/database';
+import { isMissingTableError } from '@/core/dbErrors';
+import { DataError, dataOf, withTimeout } from '@/core/net';
+import { randomUuid } from '@/platform/uuid';
+import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
+import {
+  type Contract,
+  CONTRACT_SELECT,
+  type ContractEvent,
+  toContractEvent,
+  toContractRow,
+} from './contractRow';
+import { ContractError, type ContractResult, resultOf } from './result';
+
+// Clients' contracts in the database, their drafts, and the business's own PDFs. Nothing here throws.
+// `contractActions.ts` sends them, and does what comes after that.
+
+const CONTRACT_DOCUMENTS_BUCKET = 'contract-documents';
+export const CONTRACT_PDF_MAX_BYTES = 10 * 1024 * 1024;
+
+const CHECK_MS = 8000;
+const CALL_MS = 10_000;
+const UPLOAD_MS = 60_000;
+const LINK_SECONDS = 600;
+const MOST_CONTRACTS = 50;
+const MOST_EVENTS = 100;
+const MOST_TITLE_LETTERS = 160;
+const MOST_FILE_NAME_LETTERS = 200;
+
+const contractRows = () => getClient().from('contracts');
+const documents = () => getClient().storage.from(CONTRACT_DOCUMENTS_BUCKET);
+
+/** Whether the business can write contracts. The backend knows which business it is. */
+export async function probeContracts(_businessId: string): Promise<'present' | 'missing' | 'unknown'> {
+  try {
+    const isAvailable = await dataOf(getClient().rpc('contracts_available'), CHECK_MS);
+    return isAvailable === true ? 'present' : 'missing';
+  } catch (error) {
+    return isMissingTableError(error) ? 'missing' : 'unknown';
+  }
+}
+
+/** The newest first. */
+export const listClientContracts = (
+  businessId: string,
+  clientId: string,
+): Promise<ContractResult<Contract[]>> =>
+  resultOf(async () => {
+    const ofClient = contractRows()
+      .select(CONTRACT_SELECT)
+      .eq('user_id', businessId)
+      .eq('client_id', clientId)
+      .order('created_at', { ascending: false })
+      .limit(MOST_CONTRACTS);
+    return (await dataOf(ofClient, CALL_MS)).map(toContractRow).filter((contract) => contract !== null);
+  }, 'unavailable');
+
+/** Null when that can't be read. */
+export async function businessHasAnyContract(businessId: string): Promise<boolean | null> {
+  try {
+    const rows = await dataOf(contractRows().select('id').eq('user_id', businessId).limit(1), CHECK_MS);
+    return rows.length > 0;
+  } catch {
+    return null;
+  }
+}
+
+/** The oldest first. */
+export const listContractEvents = (contractId: string): Promise<ContractResult<ContractEvent[]>> =>
+  resultOf(async () => {
+    const ofContract = getClient()
+      .from('contract_events')
+      .select('id, kind, channel, detail, created_at')
+      .eq('contract_id', contractId)
+      .order('created_at')
+      .limit(MOST_EVENTS);
+    return (await dataOf(ofContract, CALL_MS)).map(toContractEvent).filter((event) => event !== null);
+  });
+
+/** A link to a PDF of the business, which works for ten minutes. Null when there is none to be had. */
+export async function contractDocumentUrl(path: string): Promise<string | null> {
+  try {
+    const { data } = await withTimeout(documents().createSignedUrl(path, LINK_SECONDS), CALL_MS);
+    return data?.signedUrl ?? null;
+  } catch {
+    return null;
+  }
+}
+
+interface NewDraft {
+  businessId: string;
+  clientId: string;
+  /** Of the seasonal offer for which it is written. */
+  originQuoteId?: string | null;
+  title: string;
+  terms: ContractTerms;
+}
+
+export interface NewTemplateDraft extends NewDraft {
+  seasonalPlanId: string | null;
+}
+
+export const createTemplateDraft = (draft: NewTemplateDraft): Promise<ContractResult<Contract>> =>
+  resultOf(
+    () => insertDraft({ ...columnsOf(draft), source: 'template', seasonal_plan_id: draft.seasonalPlanId }),
+    'unavailable',
+  );
+
+export interface NewUploadDraft extends NewDraft {
+  base64Pdf: string;
+  fileName: string;
+}
+
+export const createUploadDraft = (
+  draft: NewUploadDraft,
+  decode: (base64: string) => Uint8Array<ArrayBuffer>,
+): Promise<ContractResult<Contract>> =>
+  resultOf(async () => {
+    const pdf = decode(draft.base64Pdf);
+    if (pdf.length > CONTRACT_PDF_MAX_BYTES) throw new ContractError('too_large');
+    const path = `${draft.businessId}/contracts/${randomUuid().replace(/-/g, '')}.pdf`;
+    const options = { contentType: 'application/pdf', upsert: false };
+    const { error } = await withTimeout(documents().upload(path, pdf, options), UPLOAD_MS);
+    if (error) throw error;
+    try {
+      return await insertDraft({
+        ...columnsOf(draft),
+        source: 'upload',
+        document_path: path,
+        document_name: cut(draft.fileName, MOST_FILE_NAME_LETTERS),
+      });
+    } catch (failure) {
+      // When no answer came, the draft may be saved, and then it needs its document.
+      if (failure instanceof DataError && failure.code) await removeDocument(path);
+      throw failure;
+    }
+  }, 'unavailable');
+
+const columnsOf = ({ businessId, clientId, originQuoteId = null, title, terms }: NewDraft) => ({
+  user_id: businessId,
+  client_id: clientId,
+  origin_quote_id: originQuoteId,
+  title: cut(title, MOST_TITLE_LETTERS),
+  terms: asJson(terms),
+});
+
+const insertDraft = async (row: Insert<'contracts'>): Promise<Contract> =>
+  contractIn(await dataOf(contractRows().insert(row).select(CONTRACT_SELECT).single(), CALL_MS));
+
+function contractIn(row: unknown): Contract {
+  const contract = toContractRow(row);
+  if (!contract) throw new ContractError('failed');
+  return contract;
+}
+
+export interface DraftChanges {
+  title: string;
+  /** The columns of those that are missing stay as they are. */
+  terms?: ContractTerms;
+  seasonalPlanId?: string | null;
+  originQuoteId?: string | null;
+}
+
+/** The answer carries the `updated_at` that the next change, or sending, must expect. */
+export const updateDraft = (
+  businessId: string,
+  contractId: string,
+  expectedUpdatedAt: string,
+  { title, terms, seasonalPlanId, originQuoteId }: DraftChanges,
+): Promise<ContractResult<Contract>> =>
+  resultOf(async () => {
+    const columns: Update<'contracts'> = { title: cut(title, MOST_TITLE_LETTERS) };
+    if (terms) columns.terms = asJson(terms);
+    if (seasonalPlanId !== undefined) columns.seasonal_plan_id = seasonalPlanId;
+    if (originQuoteId !== undefined) columns.origin_quote_id = originQuoteId;
+    const changed = contractRows()
+      .update(columns)
+      .eq('id', contractId)
+      .eq('user_id', businessId)
+      .eq('status', 'draft')
+      .eq('updated_at', expectedUpdatedAt)
+      .select(CONTRACT_SELECT)
+      .maybeSingle();
+    const row = await dataOf(changed, CALL_MS);
+    if (!row) throw new ContractError('draft_changed');
+    return contractIn(row);
+  });
+
+/** With its PDF. "not_found": it has been sent or deleted meanwhile. */
+export const deleteDraft = (
+  businessId: string,
+  { id, document_path }: Pick<Contract, 'id' | 'document_path'>,
+): Promise<ContractResult> =>
+  resultOf(async () => {
+    const deleted = contractRows()
+      .delete()
+      .eq('id', id)
+      .eq('user_id', businessId)
+      .eq('status', 'draft')
+      .select('id');
+    if (!(await dataOf(deleted, CALL_MS)).length) throw new ContractError('not_found');
+    if (document_path) await removeDocument(document_path);
+  });
+
+/** One that stays is in nobody's way. */
+const removeDocument = (path: string): Promise<unknown> =>
+  withTimeout(documents().remove([path]), CALL_MS).catch(() => {});
+
+const asJson = (terms: ContractTerms) => terms as unknown as Json;
+
+/** The database refuses half an emoji. */
+const cut = (text: string, most: number) => text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');

@@ -1,0 +1,94 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Colors, Radius, Spacing } from '@/app/ui/theme';
+import type { RenderedContract } from '../../../../supabase/functions/_shared/contracts/render';
+
+interface Props {
+  rendered: Pick<RenderedContract, 'title' | 'sections' | 'acceptanceText'>;
+  /** The name of an attached PDF. */
+  pdfName: string | null;
+  /** Stands where the client signs. */
+  footer: ReactNode;
+}
+
+/** The law wants the notice in bold type (16 CFR 429.1). */
+const BOLD_SECTIONS = ['NOTICE OF CANCELLATION', 'AVISO DE CANCELACIÓN'];
+
+/** A contract as its client reads it. It doesn't scroll by itself. */
+export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
+  <View style={paperStyles.page}>
+    <Text role="heading" style={paperStyles.title}>
+      {rendered.title}
+    </Text>
+    {rendered.sections.map(({ heading, paragraphs }, index) => (
+      <View key={index} style={paperStyles.section}>
+        <Text role="heading" style={paperStyles.heading}>
+          {heading}
+        </Text>
+        {paragraphs.map((paragraph, place) => (
+          <Text key={place} style={BOLD_SECTIONS.includes(heading) ? paperStyles.boldBody : paperStyles.body}>
+            {paragraph}
+          </Text>
+        ))}
+      </View>
+    ))}
+    {pdfName ? (
+      <View style={paperStyles.pdf}>
+        <Icon name="document-attach" size={18} color={Colors.primary} />
+        <Text numberOfLines={1} style={paperStyles.pdfName}>
+          {pdfName}
+        </Text>
+      </View>
+    ) : null}
+    <View style={paperStyles.signing}>
+      <Text style={paperStyles.boldBody}>{rendered.acceptanceText}</Text>
+      {footer}
+    </View>
+  </View>
+);
+
+const body = { fontSize: 14, lineHeight: 20, color: Colors.textPrimary };
+
+// Paper is white in the dark theme too.
+export const paperStyles = StyleSheet.create({
+  page: {
+    gap: Spacing.md,
+    padding: Spacing.md,
+    borderWidth: 1,
+    borderColor: Colors.border,
+    borderRadius: Radius.md,
+    backgroundColor: Colors.white,
+  },
+  title: { ...boldText(18), color: Colors.textPrimary },
+  section: { gap: Spacing.xs },
+  heading: { ...boldText(15), color: Colors.textPrimary },
+  body,
+  boldBody: { ...body, fontWeight: '700' },
+  pdf: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    alignSelf: 'flex-start',
+    maxWidth: '100%',
+    gap: Spacing.sm,
+    paddingVertical: Spacing.sm,
+    paddingHorizontal: Spacing.md,
+    borderRadius: Radius.xl,
+    backgroundColor: Colors.infoBg,
+  },
+  pdfName: { flexShrink: 1, fontSize: 14, color: Colors.primaryDark },
+  signing: {
+    gap: Spacing.sm,
+    paddingTop: Spacing.md,
+    borderTopWidth: 1,
+    borderTopColor: Colors.border,
+  },
+  signLine: {
+    marginVertical: Spacing.sm,
+    paddingBottom: Spacing.xs,
+    borderBottomWidth: 1,
+    borderBottomColor: Colors.borderStrong,
+    fontSize: 13,
+    color: Colors.textMuted,
+  },
+});

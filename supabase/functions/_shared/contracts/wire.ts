@@ -1,0 +1,94 @@
+import type { PlanMismatch, TermsProblem } from './terms.ts';
+
+// What the app and `contract-actions` tell each other.
+
+export type ContractChannel = 'sms' | 'email' | 'both' | 'share';
+
+/** Locks a draft's terms and opens its page to the client, or sends a sent contract once more. */
+export interface SendRequest {
+  action: 'send';
+  contract_id: string;
+  channel: ContractChannel;
+  /** Of the draft as the member has read it; null for a sent contract. */
+  expected_updated_at: string | null;
+}
+
+/** Withdraws a sent contract, or gives notice on a signed one. */
+export interface CancelRequest {
+  action: 'cancel';
+  contract_id: string;
+}
+
+/** Tells that the app has handed a text for the client to the phone's messaging app or its share sheet. */
+export interface HandoffRequest {
+  action: 'handoff';
+  contract_id: string;
+  /** "copy" is the signed copy, "closed" the news that the contract was withdrawn or ends. */
+  purpose: 'invite' | 'copy' | 'closed';
+  channel: 'sms' | 'share';
+  /** An invitation that is "confirmed" or "shared" has reached the client. */
+  outcome: 'opened' | 'confirmed' | 'shared' | 'dismissed';
+}
+
+export interface LinkRequest {
+  action: 'link';
+  contract_id: string;
+  plan_id: string;
+}
+
+export interface LinkQuoteRequest {
+  action: 'link_quote';
+  contract_id: string;
+  quote_id: string;
+}
+
+export type ContractRequest = SendRequest | CancelRequest | HandoffRequest | LinkRequest | LinkQuoteRequest;
+
+export interface SendAnswer {
+  success: true;
+  /** The contract's page. */
+  url: string;
+  /**
+   * "queued": it is tried again until it went. "attention": it may never arrive. "unknown": it may have gone. Null
+   * when no e-mail was asked for.
+   */
+  email: 'sent' | 'queued' | 'attention' | 'unknown' | null;
+}
+
+export interface CancelAnswer {
+  success: true;
+  /** The e-mail that tells the client. "none": there is no address. */
+  client_notice: 'sent' | 'queued' | 'none';
+  url: string | null;
+  /** The last day of service. Null for a contract that was withdrawn. */
+  effective_end_date: string | null;
+}
+
+export const CONTRACT_REFUSALS = [
+  'not_found',
+  /** Its status doesn't allow it. */
+  'not_sendable',
+  /** The draft's `updated_at` isn't the expected one. */
+  'draft_changed',
+  'client_email_missing',
+  'email_failed',
+  'terms_incomplete',
+  'document_missing',
+  'plan_mismatch',
+  /** Only the terms of a template can be held against a plan. */
+  'plan_unverifiable',
+  'too_soon',
+  'forbidden',
+] as const;
+
+export interface ContractRefused {
+  success: false;
+  code: (typeof CONTRACT_REFUSALS)[number] | 'contracts_unavailable' | 'invalid_request' | 'internal_error';
+  /** With "terms_incomplete". */
+  missing?: (TermsProblem | 'business_timezone')[];
+  /** With "plan_mismatch". */
+  mismatches?: PlanMismatch[];
+}
+
+/** Handing off and linking answer only that it was done. */
+export type ContractAnswer = SendAnswer | CancelAnswer | { success: true } | ContractRefused;
