@@ -19,8 +19,8 @@ export interface Demo {
   backend: Backend;
   /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
   phoneOf(login: string): Promise<Phone>;
-  /** The same for somebody whom the test has added to the Australian backend. */
-  phoneOfUser(id: string, tzid: string): Promise<Phone>;
+  /** The same for somebody whom the test has added, to the Australian backend unless it says otherwise. */
+  phoneOfUser(id: string, tzid: string, region?: Region): Promise<Phone>;
   /** A phone that has never seen the app. */
   newPhone(region?: Region): Promise<Phone>;
 }
@@ -83,7 +83,7 @@ export function freshDemo(): Demo {
       const { id } = (await findUser(backend.regions[region].db, 'email', email))!;
       return signedInPhone(region, id);
     },
-    phoneOfUser: (id, tzid) => signedInPhone('AU', id, tzid),
+    phoneOfUser: (id, tzid, region = 'AU') => signedInPhone(region, id, tzid),
     newPhone: (region = 'AU') => openPhone(browser, region),
   };
 }
