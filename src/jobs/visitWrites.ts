@@ -85,14 +85,17 @@ export function jobCrewUpdate({ assignedTo, helperId, helperKnown }: CrewChoice)
 }
 
 /** The backend leaves out those that aren't pending any more. Returns the ids of those that were queued. */
-export const completeJobs = (changes: JobChange[]): Promise<string[]> =>
-  writeJobsAtOnce(changes, (sendable, { client, ask }) =>
-    ask(
-      client.rpc('set_jobs_completed', {
-        p_job_ids: sendable.map(({ id }) => id),
-        p_completed_ats: sendable.flatMap(({ patch }) => patch.completed_at ?? []),
-      }),
-    ),
+export const completeJobs = (changes: JobChange[], ms?: number): Promise<string[]> =>
+  writeJobsAtOnce(
+    changes,
+    (sendable, { client, ask }) =>
+      ask(
+        client.rpc('set_jobs_completed', {
+          p_job_ids: sendable.map(({ id }) => id),
+          p_completed_ats: sendable.flatMap(({ patch }) => patch.completed_at ?? []),
+        }),
+      ),
+    ms,
   );
 
 const completion = z.looseObject({

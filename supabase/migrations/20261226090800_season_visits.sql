@@ -54,7 +54,7 @@ begin
     end if;
     update public.jobs
       set status = 'completed', payment_status = 'prepaid',
-        completed_at = coalesce(completed_at, p_completed_at, now())
+        completed_at = coalesce(p_completed_at, completed_at, now())
       where id = visit.id;
     select * into plan from public.seasonal_plans where id = visit.seasonal_plan_id;
   end if;

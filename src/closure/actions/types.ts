@@ -24,13 +24,18 @@ export interface OverdueInvoice extends Pick<
   clients?: Embedded<Pick<Row<'clients'>, 'name' | 'phone' | 'email' | 'use_whatsapp'>>;
 }
 
-/** Lists are only changed by a function of what they hold, as actions and reloads run side by side. */
-export type ChangeRows<Item> = (change: (rows: Item[]) => Item[]) => void;
+export type Change<Item> = (rows: Item[]) => Item[];
+
+/**
+ * Takes a function of what the list holds by then, as actions and reloads run side by side. As the type of a method,
+ * it also fits lists whose rows have more fields.
+ */
+type ChangeRows<Item> = { set(change: Change<Item>): void }['set'];
 
 export interface DayClosureInputs<
-  Job extends ClosureJob,
-  Visit extends ClosureJob,
-  Invoice extends OverdueInvoice,
+  Job extends ClosureJob = ClosureJob,
+  Visit extends ClosureJob = ClosureJob,
+  Invoice extends OverdueInvoice = OverdueInvoice,
 > {
   /** Done, and not invoiced yet */
   uninvoicedJobs: Job[];
@@ -50,6 +55,11 @@ export interface DayClosureInputs<
   onRefresh?: () => unknown;
   onClose: () => void;
   navigation: { navigate: (route: 'Settings') => void };
+}
+
+/** What an action works with: the screen's inputs, and the line that tells the user how it went. */
+export interface Closure extends DayClosureInputs {
+  setNotice: (notice: string | null) => void;
 }
 
 export interface InvoiceAllOptions {

@@ -126,10 +126,15 @@ export const keepJobUpdate = (
 export const deleteJobOffline = (id: string, sweepFuture = false, author: Author = {}): Promise<void> =>
   keep({ entityType: 'JOB', entityId: id, op: 'DELETE', payload: { sweepFuture }, ...author });
 
-export async function queueSeasonalCompletion(id: string, completedAt?: string): Promise<void> {
-  if (!getCachedUserId() || !getCachedBusinessId()) throw new Error('seasonal_business_unavailable');
+export async function queueSeasonalCompletion(
+  id: string,
+  completedAt?: string,
+  author: Author = {},
+): Promise<void> {
+  const { userId = getCachedUserId(), businessId = getCachedBusinessId() } = author;
+  if (!userId || !businessId) throw new Error('seasonal_business_unavailable');
   const payload = completedAt ? { completed_at: completedAt } : {};
-  await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload });
+  await keep({ entityType: 'JOB', entityId: id, op: 'SEASONAL_COMPLETE', payload, userId, businessId });
 }
 
 /** A client with an id was sent and got no answer. The backend may have it, so later changes follow on their own. */

@@ -1,0 +1,74 @@
+import { confirmDialog } from '@/core/dialogs';
+import { piecesOf } from '@/core/piecesOf';
+import { t } from '@/i18n/messages';
+import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
+import { type BatchReply, readAccessToken, requestBatch } from './batchData';
+
+interface BatchResult {
+  /** How many jobs count as sent. 0: nothing went out, as far as is known. */
+  count: number;
+  /** What the user should know of it. */
+  notice: string | null;
+}
+
+/** Charges or invoices finished jobs. The backend bills each of them once, however often it is asked. */
+export async function runBatch(jobIds: string[], isCharge: boolean): Promise<BatchResult> {
+  const member = signedInMember();
+  const token = await readAccessToken();
+  let acceptsNoRail = false;
+  const send = async (ids: string[]): Promise<BatchReply> =>
+    isSignedIn(member)
+      ? requestBatch(token, {
+          jobIds: ids,
+          skipEmail: false,
+          forceInvoice: !isCharge,
+          acknowledgeNoPaymentRail: acceptsNoRail,
+          followDelivery: true,
+        })
+      : { outcome: 'unsent' };
+
+  let queued = 0;
+  const failures: BatchReply[] = [];
+  for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
+    let reply = await send(ids);
+    if (!acceptsNoRail && reply.outcome === 'refused' && reply.code === 'payment_setup_required') {
+      if (!(await confirmNoRail())) return { count: 0, notice: null };
+      acceptsNoRail = true;
+      reply = await send(ids);
+    }
+    if (reply.outcome === 'taken') queued += reply.queued;
+    else failures.push(reply);
+  }
+  if (!failures.length) return { count: jobIds.length, notice: null };
+  const notice = queued
+    ? (refusalIn(failures) ?? t('dayClosure.processingIssue', { queued, total: jobIds.length }))
+    : whyNothingWent(failures);
+  return { count: queued, notice };
+}
+
+/** Invoices go out although they don't say how to pay. */
+const confirmNoRail = () =>
+  confirmDialog({
+    title: t('invoiceWizard.noRailTitle'),
+    message: t('invoiceWizard.noRailBody'),
+    confirmText: t('invoiceWizard.noRailContinue'),
+  });
+
+/** The first refusal that has words for the user. */
+function refusalIn(failures: BatchReply[]): string | undefined {
+  return failures
+    .map((reply) => {
+      if (reply.outcome !== 'refused') return '';
+      const isManual = reply.code === 'property_delivery_manual_required';
+      return isManual ? t('dayClosure.propertyDeliveryManualRequired') : reply.text;
+    })
+    .find(Boolean);
+}
+
+function whyNothingWent(failures: BatchReply[]): string {
+  const has = (wanted: BatchReply['outcome']) => failures.some(({ outcome }) => outcome === wanted);
+  // The jobs may have been billed all the same.
+  if (has('lost')) return t('dayClosure.invoiceAllFailed');
+  return refusalIn(failures) ?? t(has('unsent') ? 'common.connectionRetry' : 'dayClosure.nothingWasSent');
+}

@@ -1,0 +1,56 @@
+import { z } from 'zod';
+import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { withTimeout } from '@/core/net';
+import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
+import type { BatchChargeRequest } from '../../../supabase/functions/_shared/billing/wire';
+
+const SESSION_MS = 8000;
+const CALL_MS = 30_000;
+
+export async function readAccessToken(): Promise<string> {
+  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
+  if (error) throw error;
+  if (!data.session) throw new Error('Not signed in');
+  return data.session.access_token;
+}
+
+export type BatchReply =
+  | { outcome: 'taken'; queued: number }
+  | { outcome: 'refused'; code: string; text: string }
+  /** No answer came: these jobs may have been billed. */
+  | { outcome: 'lost' }
+  /** Nothing has left the phone. */
+  | { outcome: 'unsent' };
+
+/** Never fails. */
+export async function requestBatch(token: string, request: BatchChargeRequest): Promise<BatchReply> {
+  try {
+    return await writeJobsOnline(
+      request.jobIds,
+      () => withTimeout(ask(token, request), CALL_MS),
+      // The backend goes on with the jobs after its answer, so they aren't read again yet.
+      () => false,
+    );
+  } catch (failure) {
+    return { outcome: failure instanceof NotSentError ? 'unsent' : 'lost' };
+  }
+}
+
+const Answer = z.object({
+  success: z.boolean().catch(false),
+  queued: z.number().catch(0),
+  code: z.string().catch(''),
+  error: z.string().catch(''),
+});
+
+async function ask(token: string, request: BatchChargeRequest): Promise<BatchReply> {
+  const response = await fetch(`${getRegionalUrl()}/functions/v1/batch-charge-jobs`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(request),
+  });
+  // It may have failed after it had taken jobs.
+  if (response.status >= 500) throw new Error(`The batch was answered with ${response.status}`);
+  const { success, queued, code, error } = Answer.parse(await response.json());
+  return response.ok && success ? { outcome: 'taken', queued } : { outcome: 'refused', code, text: error };
+}

@@ -1,0 +1,42 @@
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { isOfflineFailure } from '@/core/net';
+import { isOneOf } from '@/core/states';
+import { t } from '@/i18n/messages';
+import { writeJob } from '@/jobs/writes/writeJob';
+import { pulseSelection } from '@/platform/haptics';
+import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
+import { whileTakenOut } from './rows';
+import type { Closure, ClosureJob } from './types';
+
+const WRITE_MS = 8000;
+const NOT_BILLED = ['unpaid', 'failed'] as const;
+
+export async function skipVisit(closure: Closure, visit: ClosureJob): Promise<void> {
+  const { setNotice, setPendingJobs, onRefresh } = closure;
+  setNotice(null);
+  if (visit.invoice_id || (visit.payment_status && !isOneOf(NOT_BILLED, visit.payment_status))) {
+    return setNotice(t('seasonals.skipNotPending'));
+  }
+  logger.logEvent('closure_job_skipped', { jobId: visit.id });
+  pulseSelection();
+  if (await whileTakenOut(closure, setPendingJobs, visit, () => skip(visit), 'dayClosure.skipJobFailed')) {
+    onRefresh?.();
+  }
+}
+
+async function skip({ id, seasonal_plan_id }: ClosureJob): Promise<void> {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error(t('common.connectionRetry'));
+  const skip_reason = t('jobCard.skipReasonCatchup');
+  if (seasonal_plan_id) {
+    return skipSeasonalVisitOnline(id, businessId, skip_reason).catch((failure: unknown) => {
+      throw isOfflineFailure(failure) ? new Error(t('common.connectionRetry')) : failure;
+    });
+  }
+  const written = await writeJob(
+    { id, patch: { status: 'skipped', skip_reason } },
+    { onlyIf: (update) => update.is('invoice_id', null).in('payment_status', NOT_BILLED), ms: WRITE_MS },
+  );
+  if (written === 'refused') throw new Error(t('seasonals.skipNotPending'));
+}

@@ -1,0 +1,160 @@
+import { useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog } from '@/core/dialogs';
+import { canChargeCards } from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { logger } from '@/core/logging/logger';
+import { readAmount, round2Money } from '@/core/money';
+import { t, tPlural } from '@/i18n/messages';
+import { pulseSuccess } from '@/platform/haptics';
+import { loadChargeable, splitForAutopay } from './autopaySplit';
+import { runBatch } from './batch';
+import type { ClosureJob, DayClosureInputs, InvoiceAllOptions, OverdueInvoice } from './types';
+
+const NOBODY: ReadonlySet<string> = new Set();
+
+const calcTotal = (jobs: readonly Pick<ClosureJob, 'price'>[]): number =>
+  round2Money(jobs.reduce((total, { price }) => total + readAmount(price), 0));
+
+/** The jobs that are about to be charged or invoiced, and the run that sends them. */
+export function useBulkReview<
+  Job extends ClosureJob,
+  Visit extends ClosureJob,
+  Invoice extends OverdueInvoice,
+>(inputs: DayClosureInputs<Job, Visit, Invoice>, setNotice: (notice: string | null) => void) {
+  const [showBulkReview, setShowBulkReview] = useState(false);
+  const [showProcessing, setShowProcessing] = useState(false);
+  const [reviewJobs, setReviewJobs] = useState<Job[]>([]);
+  const [autopayClientIds, setAutopayClientIds] = useState(NOBODY);
+  const [barredPropertyIds, setBarredPropertyIds] = useState(NOBODY);
+  const [chargeProcessed, setChargeProcessed] = useState(false);
+  const [invoiceProcessed, setInvoiceProcessed] = useState(false);
+  const [batchChargedCount, setBatchChargedCount] = useState(0);
+  const [batchInvoicedCount, setBatchInvoicedCount] = useState(0);
+  const [batchComplete, setBatchComplete] = useState(false);
+  /** The lists as last drawn, for what goes on after a wait. */
+  const readLists = useStableCallback(() => ({ uninvoicedJobs: inputs.uninvoicedJobs, reviewJobs }));
+
+  const latestOpening = useRef(0);
+  const handleOpenBulkReview = useStableCallback(async () => {
+    setNotice(null);
+    const opening = ++latestOpening.current;
+    const chargeable = await loadChargeable(inputs.uninvoicedJobs, inputs.stripeConnected);
+    // A later opening may have gone further already.
+    if (opening !== latestOpening.current) return;
+    setAutopayClientIds(chargeable.clientIds);
+    setBarredPropertyIds(chargeable.barredPropertyIds);
+    setChargeProcessed(false);
+    setInvoiceProcessed(false);
+    setBatchComplete(false);
+    // Else the result of this review would also tell what the one before has sent.
+    setBatchChargedCount(0);
+    setBatchInvoicedCount(0);
+    setReviewJobs([...readLists().uninvoicedJobs]);
+    setShowBulkReview(true);
+  });
+
+  /** Shows the run instead of the review. Returns how to go back. */
+  function showRun(): () => void {
+    const before = readLists();
+    inputs.setUninvoicedJobs(() => []);
+    setReviewJobs([]);
+    setShowBulkReview(false);
+    setShowProcessing(true);
+    return () => {
+      // Rows that a reload has brought meanwhile are newer.
+      inputs.setUninvoicedJobs((rows) => (rows.length ? rows : before.uninvoicedJobs));
+      setReviewJobs((rows) => (rows.length ? rows : before.reviewJobs));
+      setShowProcessing(false);
+    };
+  }
+
+  async function invoiceAll(jobs: Job[], { isCharge = false, otherDone = false }: InvoiceAllOptions) {
+    const count = jobs.length;
+    logger.logEvent('day_closure_invoice_all', { count });
+    breadcrumb('action', 'invoice_all', { count, isCharge });
+    if (isCharge && !inputs.stripeConnected) {
+      await offerToConnect(inputs);
+      return false;
+    }
+    if (!isCharge && !(await confirmInvoices(count))) return false;
+    if (!(await inputs.ensureInvoiceSetup())) return false;
+
+    const setCount = isCharge ? setBatchChargedCount : setBatchInvoicedCount;
+    setBatchComplete(false);
+    setCount(count);
+    const goBack = otherDone ? showRun() : () => {};
+    pulseSuccess();
+    const jobIds = jobs.map(({ id }) => id);
+    const result = await runBatch(jobIds, isCharge).catch((failure: unknown) => ({
+      count: 0,
+      notice: humanizeDbError(failure, t('dayClosure.invoiceAllFailed')),
+    }));
+    setCount(result.count);
+    if (result.notice) setNotice(result.notice);
+    if (!result.count) goBack();
+    setBatchComplete(true);
+    return result.count > 0;
+  }
+
+  const isRunning = useRef(false);
+  const handleInvoiceAll = useStableCallback(
+    async (jobs: Job[] = inputs.uninvoicedJobs, options: InvoiceAllOptions = {}): Promise<boolean> => {
+      setNotice(null);
+      if (isRunning.current || !jobs.length) return false;
+      isRunning.current = true;
+      try {
+        return await invoiceAll(jobs, options);
+      } finally {
+        isRunning.current = false;
+      }
+    },
+  );
+
+  return {
+    showBulkReview,
+    setShowBulkReview,
+    showProcessing,
+    setShowProcessing,
+    reviewJobs,
+    setReviewJobs,
+    autopayClientIds,
+    setAutopayClientIds,
+    ...splitForAutopay(reviewJobs, {
+      clientIds: canChargeCards() ? autopayClientIds : NOBODY,
+      barredPropertyIds,
+    }),
+    calcTotal,
+    chargeProcessed,
+    setChargeProcessed,
+    invoiceProcessed,
+    setInvoiceProcessed,
+    batchChargedCount,
+    batchInvoicedCount,
+    batchComplete,
+    handleInvoiceAll,
+    handleOpenBulkReview,
+  };
+}
+
+async function offerToConnect({
+  onClose,
+  navigation,
+}: Pick<DayClosureInputs, 'onClose' | 'navigation'>): Promise<void> {
+  const wantsTo = await confirmDialog({
+    title: t('dayClosure.connectPaymentsTitle'),
+    message: t('dayClosure.connectPaymentsBody'),
+    confirmText: t('dayClosure.connectNow'),
+  });
+  if (!wantsTo) return;
+  onClose();
+  navigation.navigate('Settings');
+}
+
+const confirmInvoices = (count: number): Promise<boolean> =>
+  confirmDialog({
+    title: tPlural('dayClosure.confirmSendInvoices', count),
+    message: t('dayClosure.confirmSendInvoicesBody'),
+    confirmText: t('common.send'),
+  });
