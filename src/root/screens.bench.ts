@@ -29,6 +29,7 @@ import { fetchWeek } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
+import { loadSeasonals } from '@/seasonal/seasonalsData';
 
 // Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
 // one should take at most twice as long.
@@ -54,6 +55,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
       fetchOwedAmounts,
       fetchAddressCounts,
     ].map((read) => read(id)),
+  'the seasons': (id) => [loadSeasonals(id)],
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the received payments': (id) => [loadPaymentReceiptPage(id)],
   'the quotes': (id) => [fetchQuoteList(id)],

@@ -97,7 +97,9 @@ export function loadSeasonals(businessId: string, clientId = ''): Promise<Season
   const key = `${businessId}:${clientId}`;
   if (running?.key === key && running.isFresh()) return running.found;
   const load = { key, isFresh: trackFreshness(), found: readSeasonals(businessId, clientId) };
-  const forget = () => void (running === load && (running = undefined));
+  const forget = () => {
+    if (running === load) running = undefined;
+  };
   load.found.then(forget, forget);
   running = load;
   return load.found;
