@@ -18,7 +18,7 @@ const BOLD_SECTIONS = ['NOTICE OF CANCELLATION', 'AVISO DE CANCELACIÓN'];
 /** A contract as its client reads it. It doesn't scroll by itself. */
 export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
   <View style={paperStyles.page}>
-    <Text role="heading" style={paperStyles.title}>
+    <Text selectable role="heading" style={paperStyles.title}>
       {rendered.title}
     </Text>
     {rendered.sections.map(({ heading, paragraphs }, index) => (

@@ -1,4 +1,21 @@
-import type { Contract } from '../contractRow';
+import { useContext, useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { links } from '@/platform/links';
+import { type Contract, contractDisplayState, type ContractEvent } from '../contractRow';
+import { CONTRACT_STATE_LABEL, contractFailureText } from '../labels';
+import { contractDocumentUrl, listContractEvents } from '../store';
+import { Box, Cancellation, Evidence } from './ContractFacts';
+import { ContractPaper, paperStyles } from './ContractPaper';
+import { ContractSheet } from './ContractSheet';
+import { eventText, signedText } from './viewerTexts';
 
 interface Props {
   visible: boolean;
@@ -6,5 +23,127 @@ interface Props {
   onClose: () => void;
 }
 
-/** A contract that has left its draft: its state, the evidence of its signature, and the text as the client reads it. */
-export const ContractViewerModal = (_props: Props) => null;
+interface Shown {
+  isOpen: boolean;
+  contract: Contract | null;
+  /** How often a contract was opened. Each time its history is read anew. */
+  openings: number;
+}
+
+/** A contract that has left its draft: its state, the evidence of its signature, and what its client reads. */
+export function ContractViewerModal({ visible, contract, onClose }: Props) {
+  const [shown, setShown] = useState<Shown>({ isOpen: false, contract: null, openings: 0 });
+  const isOpen = visible && contract !== null;
+  if (!isOpen && shown.isOpen) {
+    // On its way out it still shows its contract, which the caller has forgotten by then.
+    setShown({ ...shown, isOpen });
+  } else if (isOpen && !(shown.isOpen && shown.contract === contract)) {
+    const isReloaded = shown.isOpen && shown.contract?.id === contract.id;
+    setShown({ isOpen, contract, openings: shown.openings + (isReloaded ? 0 : 1) });
+  }
+  return shown.contract ? (
+    <Viewer key={shown.openings} isOpen={shown.isOpen} contract={shown.contract} onClose={onClose} />
+  ) : null;
+}
+
+interface ViewerProps {
+  isOpen: boolean;
+  contract: Contract;
+  onClose: () => void;
+}
+
+function Viewer({ isOpen, contract, onClose }: ViewerProps) {
+  useLanguage();
+  const texts = useTextStyles();
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const [events, setEvents] = useState<ContractEvent[]>([]);
+  const [message, setMessage] = useState('');
+  const [isOpeningPdf, whileOpeningPdf] = useBusy();
+  const { id, status, source, document_path, rendered, cancellation_notice, rendered_sha256 } = contract;
+  const isUpload = source === 'upload';
+
+  useEffect(() => {
+    void listContractEvents(id).then((found) => {
+      if (found.ok) setEvents(found.value);
+      else setMessage(contractFailureText(found));
+    });
+  }, [id]);
+
+  async function openPdf(path: string): Promise<void> {
+    const url = await contractDocumentUrl(path);
+    if (!url) return setMessage(t('contracts.errDocumentMissing'));
+    await links.open(url).catch(() => setMessage(t('contracts.errFailed')));
+  }
+
+  return (
+    <ContractSheet
+      visible={isOpen}
+      title={contract.title}
+      backLabel={t('common.back')}
+      message={message}
+      onBack={onClose}
+    >
+      <KeyboardSafeScrollView
+        contentContainerStyle={[styles.body, { paddingBottom: bottomInset + Spacing.lg }]}
+      >
+        <Text style={texts.heading}>{t(CONTRACT_STATE_LABEL[contractDisplayState(contract)])}</Text>
+        {status === 'signed' ? <Evidence contract={contract} /> : null}
+        {status === 'cancelled' ? <Cancellation contract={contract} /> : null}
+        {isUpload && document_path ? (
+          <Button
+            variant="quiet"
+            label={t('contracts.openPdf')}
+            busy={isOpeningPdf}
+            onPress={() => void whileOpeningPdf(() => openPdf(document_path))}
+          />
+        ) : null}
+        {rendered ? (
+          <ContractPaper
+            rendered={rendered}
+            pdfName={isUpload ? contract.document_name : null}
+            footer={
+              <Text style={paperStyles.signLine}>
+                {contract.signed_at ? signedText(contract) : t('contracts.notSignedYet')}
+              </Text>
+            }
+          />
+        ) : (
+          <Text style={texts.hint}>{t('contracts.notSentYet')}</Text>
+        )}
+        {cancellation_notice ? (
+          <Box>
+            <Text role="heading" style={texts.label}>
+              {cancellation_notice.heading}
+            </Text>
+            {cancellation_notice.paragraphs.map((paragraph, index) => (
+              <Text key={index} style={texts.hint}>
+                {paragraph}
+              </Text>
+            ))}
+          </Box>
+        ) : null}
+        <View style={styles.history}>
+          <Text role="heading" style={texts.label}>
+            {t('contracts.historyTitle')}
+          </Text>
+          {events.map((event) => (
+            <Text key={event.id} style={texts.hint}>
+              {eventText(event)}
+            </Text>
+          ))}
+          {events.length ? null : <Text style={texts.hint}>{t('contracts.historyEmpty')}</Text>}
+        </View>
+        {rendered_sha256 ? (
+          <Text selectable style={texts.hint}>
+            {t('contracts.fingerprint', { hash: rendered_sha256.slice(0, 16) })}
+          </Text>
+        ) : null}
+      </KeyboardSafeScrollView>
+    </ContractSheet>
+  );
+}
+
+const styles = StyleSheet.create({
+  body: { gap: Spacing.md, padding: Spacing.md },
+  history: { gap: Spacing.xs },
+});
