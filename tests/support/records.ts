@@ -112,6 +112,28 @@ export function aSeasonalPlan(
   };
 }
 
+/** A draft in the app's words, whose terms are still to be written. */
+export function aContract(fields: Partial<Row<'contracts'>> & { client_id: string }): Row<'contracts'> {
+  const id = nextId();
+  return {
+    id,
+    user_id: people.owner.id,
+    source: 'template',
+    status: 'draft',
+    title: 'Service agreement: Lawn mowing',
+    share_token: `contract-${id}`,
+    send_count: 0,
+    ...empty('seasonal_plan_id origin_quote_id terms document_path document_name'),
+    ...empty('frozen_at rendered rendered_sha256 sent_at sent_via last_sent_at viewed_at'),
+    ...empty('signed_at signed_name signed_ip signed_user_agent'),
+    ...empty('cooling_off_ends_at cooling_off_deadline cancellation_notice'),
+    ...empty('cancelled_at cancelled_by effective_end_date'),
+    created_at: created,
+    updated_at: created,
+    ...fields,
+  };
+}
+
 export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'business_members'> {
   return {
     id: nextId(),
