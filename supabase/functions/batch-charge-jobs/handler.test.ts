@@ -5,6 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork, forgetTries, runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
+import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
@@ -231,6 +232,20 @@ test.each([
   const { payment_status, invoices } = await work.now();
   expect(payment_status).toBe(isMail ? 'invoiced' : 'paid');
   expect([work.mails().length, invoices.length]).toEqual([isMail ? 1 : 0, 1]);
+});
+
+test('an invoice that may have left from the owner’s own mailbox is not sent again', async () => {
+  await connectMailbox(backend, 'gmail');
+  const work = await finishedWork(backend);
+  await batch([work]);
+  const send = { at: 'outside', path: /messages\/send$/ } as const;
+  const outage = backend.faults.next(send, 'lost-answer', { times: Infinity });
+  await collect();
+  outage.release();
+  await forgetTries(backend);
+  await collect();
+  await sql('delete from mailbox_senders');
+  expect(work.mails()).toHaveLength(1);
 });
 
 test('the minute job takes over from a function that was ended, and repeats nothing', async () => {

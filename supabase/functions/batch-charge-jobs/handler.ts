@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
 import {
   type BilledBusiness,
+  type BilledClient,
   type BilledVisit,
   usableAuthorities,
   visitDraft,
@@ -26,6 +27,8 @@ const Batch = z.object({
   skipEmail: z.literal(false).default(false),
 }) satisfies z.ZodType<BatchChargeRequest>;
 
+type BatchBusiness = BilledBusiness & { sender: { step: string } | null };
+
 /** A job that is edited while its invoice is written gets another one. */
 const MOST_ROUNDS = 3;
 
@@ -39,13 +42,9 @@ export const handler: Handler = async (request, env) => {
     throw new Refusal('not_staff', 'Only the owner and the office can do that.');
 
   const businessId = membership.business_id;
+  const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
   const [{ data: business }, authorities] = await Promise.all([
-    server
-      .from('profiles')
-      .select('*, sender:sms_senders(step)')
-      .eq('id', businessId)
-      .single<BilledBusiness & { sender: { step: string } | null }>()
-      .throwOnError(),
+    readBusiness.single<BatchBusiness>().throwOnError(),
     usableAuthorities(server, { merchant_id: businessId }),
   ]);
   if (!forceInvoice) {
@@ -55,37 +54,26 @@ export const handler: Handler = async (request, env) => {
     throw new Refusal('payment_setup_required', 'Set up a way for your clients to pay first.');
   }
 
-  const wayFor = ({ client }: BilledVisit) => {
-    if (!forceInvoice) return 'charge';
-    const channel = bulkChannel({
-      saved: client?.invoice_delivery,
-      accountDefault: business.default_invoice_delivery,
-      hasEmail: !!client && !!billingEmailOf(client),
-      hasPhone: business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
-    });
-    // The owner shares it by hand.
-    return channel === 'share' ? null : channel;
-  };
+  function draftFor(visit: BilledVisit) {
+    const { id, updated_at, client } = visit;
+    const authority = authorities.get(client?.id ?? '');
+    return {
+      ...visitDraft(visit, { business, client, authority }),
+      job_id: id,
+      job_version: updated_at,
+      way: forceInvoice ? listedWay(business, client) : 'charge',
+    };
+  }
 
   const p_job_ids = [...new Set(jobIds)];
   let queued = 0;
   for (let round = 1; round <= MOST_ROUNDS; round++) {
     const read = server.rpc('billable_jobs', { p_business_id: businessId, p_job_ids });
-    const visits: BilledVisit[] = (
-      await read.select('*, client:clients(*)').order('scheduled_date').order('id').throwOnError()
-    ).data;
+    const inOrder = read.select('*, client:clients(*)').order('scheduled_date').order('id');
+    const visits: BilledVisit[] = (await inOrder.throwOnError()).data;
     if (!visits.length) break;
     if (round === 1) await limitQueuedMails(server, [businessId], visits.length);
-    const p_drafts = visits.map((visit) => ({
-      ...visitDraft(visit, {
-        business,
-        client: visit.client,
-        authority: authorities.get(visit.client?.id ?? ''),
-      }),
-      job_id: visit.id,
-      job_version: visit.updated_at,
-      way: wayFor(visit),
-    }));
+    const p_drafts = visits.map(draftFor);
     const take = server.rpc('take_batch_jobs', { p_business_id: businessId, p_drafts });
     const taken: string[] = (await take.throwOnError()).data;
     queued += taken.length;
@@ -94,3 +82,14 @@ export const handler: Handler = async (request, env) => {
   const skipped = p_job_ids.length - queued;
   return Response.json({ success: true, queued, skipped } satisfies BatchChargeAnswer);
 };
+
+/** How the app says that the client's invoice will go. Null: the owner shares it by hand. */
+function listedWay(business: BatchBusiness, client: BilledClient | null) {
+  const channel = bulkChannel({
+    saved: client?.invoice_delivery,
+    accountDefault: business.default_invoice_delivery,
+    hasEmail: !!client && !!billingEmailOf(client),
+    hasPhone: business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
+  });
+  return channel === 'share' ? null : channel;
+}

@@ -15,6 +15,6 @@ export const handler: Handler = async (request, env) => {
   const { invoiceId } = await bodyOf(request, Body);
   const { user_id } = await rowOf<Invoice>(server, 'invoices', invoiceId, businessIds);
   await limitMailsOf(server, user_id);
-  const answer = await mailInvoice({ server, env }, invoiceId);
+  const answer = await mailInvoice({ server, env }, invoiceId, { mayRepeat: true });
   return Response.json(answer, { status: answer.success ? 200 : 400 });
 };

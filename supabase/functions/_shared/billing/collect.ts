@@ -48,20 +48,19 @@ export async function collectInvoices(post: Post): Promise<void> {
 }
 
 async function settle(post: Post, work: Work): Promise<Outcome> {
-  const { invoice_id } = work;
-  try {
-    let outcome = await collect(post, work);
-    if (outcome === 'later' || outcome === 'busy') {
-      if (Date.now() - Date.parse(work.created_at) < LONGEST_WAIT_MS) return outcome;
-      outcome = work.way === 'charge' ? 'refused' : 'done';
-    }
-    const p_outcome = outcome === 'done' ? null : outcome;
-    await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_outcome }).throwOnError();
-    return outcome;
-  } catch (error) {
-    console.error(`Invoice ${invoice_id} has to wait: ${(error as Error).message}`);
+  const { invoice_id, way, created_at } = work;
+  let outcome = await collect(post, work).catch((error: Error): Outcome => {
+    console.error(`Invoice ${invoice_id} has to wait: ${error.message}`);
     return 'later';
+  });
+  if (outcome === 'later' || outcome === 'busy') {
+    if (Date.now() - Date.parse(created_at) < LONGEST_WAIT_MS) return outcome;
+    outcome = way === 'charge' ? 'refused' : 'done';
   }
+  const p_outcome = outcome === 'done' ? null : outcome;
+  const { error } = await post.server.rpc('end_collecting', { p_invoice_id: invoice_id, p_outcome });
+  if (error) console.error(`Invoice ${invoice_id} is ${outcome}, but that was not noted: ${error.message}`);
+  return outcome;
 }
 
 async function collect(post: Post, { invoice_id, way }: Work): Promise<Outcome> {

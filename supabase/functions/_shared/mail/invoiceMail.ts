@@ -11,9 +11,13 @@ import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
 
 /**
  * Mails an invoice or a quote to its client, and marks it and its visits. The caller has checked who asks.
- * If it throws, nothing was sent.
+ * `mayRepeat`: as in `ClientMail`. If it throws, nothing was sent.
  */
-export async function mailInvoice(post: Post, invoiceId: string): Promise<InvoiceEmailAnswer> {
+export async function mailInvoice(
+  post: Post,
+  invoiceId: string,
+  { mayRepeat = false } = {},
+): Promise<InvoiceEmailAnswer> {
   const records = await recordsToMail(post, invoiceId);
   if (!records) return mailRefused('invoice_not_found');
   const { invoice, business, client } = records;
@@ -40,7 +44,7 @@ export async function mailInvoice(post: Post, invoiceId: string): Promise<Invoic
     ...mail,
     business,
     pdfUrl: mailedPdfUrlOf(post.env, invoice.share_token!),
-    mayRepeat: true,
+    mayRepeat,
   });
   if (fate === 'unknown') return mailRefused('email_unconfirmed');
   if (fate === 'failed') return { ...mailRefused('email_failed'), isBusy };
