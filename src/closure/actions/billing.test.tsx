@@ -1,9 +1,10 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { cleanup } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../local/faults.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { finishedWork } from '../../../tests/support/billing.ts';
 import { withCardAccount } from '../../../tests/support/cards.ts';
-import { closeScreens, idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
+import { idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aJob } from '../../../tests/support/records.ts';
@@ -17,9 +18,9 @@ import {
 import { t } from '@/i18n/messages';
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+offlinePhone(backend);
 withCardAccount(backend);
-closeScreens();
+afterEach(cleanup);
 
 const BATCH = { path: '/functions/v1/batch-charge-jobs', method: 'POST' };
 const AUTHORITIES = { path: '/rest/v1/payment_authorities' };
@@ -46,8 +47,8 @@ function watchBatches() {
   const fetched = vi.spyOn(globalThis, 'fetch');
   return () =>
     fetched.mock.calls
-      .filter(([url]) => String(url).endsWith(BATCH.path))
-      .map(([, request]) => JSON.parse(String(request!.body)));
+      .filter(([url]) => typeof url === 'string' && url.endsWith(BATCH.path))
+      .map(([, request]) => JSON.parse(request!.body as string));
 }
 
 test('500 jobs go at a time, and who sends invoices without a way to pay is asked once', async () => {

@@ -52,7 +52,9 @@ async function completeSeasonal(id: string, completedAt: string, member: Member)
     if (!isSignedIn(member)) throw new NotSentError();
     await completeSeasonalVisit(id, member.businessId, completedAt);
   } catch (failure) {
-    if (!isOfflineFailure(failure)) throw new Error(seasonalCompletionFailureCopy(failure));
+    // Whoever has signed out meanwhile is refused only for that.
+    const isRefused = isSignedIn(member) && !isOfflineFailure(failure);
+    if (isRefused) throw new Error(seasonalCompletionFailureCopy(failure));
     await queueSeasonalCompletion(id, completedAt, authoredBy(member));
   }
 }

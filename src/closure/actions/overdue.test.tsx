@@ -1,8 +1,9 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { cleanup } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { withCardAccount } from '../../../tests/support/cards.ts';
-import { closeScreens, openClosure } from '../../../tests/support/dayClosure.ts';
+import { openClosure } from '../../../tests/support/dayClosure.ts';
 import { aMailableInvoice } from '../../../tests/support/mail.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
@@ -14,7 +15,7 @@ import { links } from '@/platform/links';
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 withCardAccount(backend);
-closeScreens();
+afterEach(cleanup);
 
 const MAIL = { path: '/functions/v1/send-invoice-email' };
 

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { cleanup } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { closeScreens, idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
+import { idsOf, openClosure } from '../../../tests/support/dayClosure.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
@@ -13,10 +14,16 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
+import { offerSeasonChoice } from '@/seasonal/billingSeason';
+
+vi.mock(import('@/seasonal/billingSeason'), async (load) => {
+  const real = await load();
+  return { ...real, offerSeasonChoice: vi.fn(real.offerSeasonChoice) };
+});
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
-closeScreens();
+afterEach(cleanup);
 
 const COMPLETE = { path: '/rest/v1/rpc/set_jobs_completed' };
 const COMPLETE_SEASONAL = { path: '/rest/v1/rpc/complete_seasonal_visit' };
@@ -217,4 +224,14 @@ test('a row that is deleted leaves its list, and one that can’t be comes back 
   await day.tap(({ handleDeleteJob }) => handleDeleteJob(finished));
   expect(day.now).toMatchObject({ uninvoicedJobs: [], notice: null });
   expect(await phone.read(finished.id)).toMatchObject({ archived: true });
+});
+
+test('with a season that is ended, all its visits leave both lists', async () => {
+  const [visit, other] = [await bookSeasonal(), await phone.job()];
+  const done = { ...visit, id: other.id, status: 'completed' as const };
+  const day = openClosure({ pendingJobs: [visit, other], uninvoicedJobs: [done] });
+  vi.mocked(offerSeasonChoice).mockResolvedValueOnce({ planId: visit.seasonal_plan_id!, outcome: 'ended' });
+  await day.tap(({ handleDeleteJob }) => handleDeleteJob(visit));
+  expect([day.now.pendingJobs, day.now.uninvoicedJobs]).toEqual([[other], []]);
+  expect(day.onRefresh).toHaveBeenCalledOnce();
 });
