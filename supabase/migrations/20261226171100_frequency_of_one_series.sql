@@ -147,6 +147,7 @@ begin
       where id = old_id;
     last_id := old_id;
   end loop;
-  perform private.grow_series(head.id);
+  -- From the visit before it, or a head that was the last booked visit would get another one.
+  perform private.grow_series(coalesce(head.recurrence_source_id, head.id));
   return null;
 end $$;
