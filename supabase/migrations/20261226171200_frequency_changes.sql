@@ -170,7 +170,8 @@ create function resume_frequency_change(p_change_id uuid, p_items json default n
 begin
   perform private.own_frequency_change(p_change_id);
   update public.frequency_changes set status = 'running', paused_reason = null, started_by = auth.uid()
-    where id = p_change_id and status = 'paused';
+    where id = p_change_id and status = 'paused'
+      and case when json_typeof(p_items) = 'array' then json_array_length(p_items) <= 5000 else true end;
   if found and json_typeof(p_items) <> 'null' then
     with planned as (
       update public.frequency_change_items item

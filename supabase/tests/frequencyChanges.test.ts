@@ -205,6 +205,8 @@ test('a paused change goes on with the dates sent, and leaves the other series',
   await steer('pause', id);
   expect(await steer('process', id)).toMatchObject({ status: 'paused', waiting: 2 });
   expect((await loadBook()).candidates).toMatchObject([{ blocked: 'in_change' }, { blocked: 'in_change' }]);
+  const tooMany = { p_items: Array(5001).fill({}) };
+  expect(await steer('resume', id, tooMany)).toMatchObject({ status: 'paused', waiting: 2 });
   await steer('resume', id, {
     p_items: (await request(18)).p_items.filter((it) => it.head_job_id === one.id),
   });
