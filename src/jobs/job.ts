@@ -130,7 +130,8 @@ export const runningTimerNeedsCheck = (
 
 const timeOf = (stamp?: string | null): number => Date.parse(stamp ?? '');
 
-function hoursAndMinutes(minutes: number): string {
+/** "1h 5m", or "45m" of less than an hour */
+export function hoursAndMinutes(minutes: number): string {
   const hours = Math.floor(minutes / 60);
   return hours ? `${hours}h ${minutes % 60}m` : `${minutes}m`;
 }

@@ -45,8 +45,7 @@ export function HomeScreen(props: ScreenProps<'Home'>) {
         onMoveStops={(ids) => scope.modals.openMoveFlow('selection', ids)}
         onUndoAllStops={undo.undoAllRouteStops}
         onMarkAllStopsDone={home.completion.markAllRouteStopsDone}
-        // Several jobs can't be invoiced at once yet: the invoices' own screen lists them.
-        onReviewInvoices={() => scope.navigation.navigate('JobHistory', { statusFilter: 'unpaid' })}
+        onReviewInvoices={() => scope.modals.setBulkReviewVisible(true)}
       >
         <AlertsFlash />
         {scope.data.isAuthed ? <AddButton onPress={() => openings.openBooking()} /> : null}

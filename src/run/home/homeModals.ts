@@ -12,6 +12,8 @@ interface Open {
   moveEntry: MoveEntry;
   movePreselectIds?: string[];
   dayClosureVisible: boolean;
+  /** The review that charges and invoices all finished work. */
+  bulkReviewVisible: boolean;
   addWorkerVisible: boolean;
   changeFrequencyVisible: boolean;
   assignVisible: boolean;
@@ -20,6 +22,8 @@ interface Open {
   notifyVisible: boolean;
   /** The visits of which clients are told. Without them these are the upcoming ones. */
   movedVisits?: MovedVisitNotice[];
+  /** The day of the visits that clients are told of. */
+  notifyDate?: string;
   selectedJobForEdit: HomeJob | null;
   jobToReschedule: HomeJob | null;
   bushData: BushData | null;
@@ -33,6 +37,7 @@ const CLOSED = {
   editModalVisible: false,
   rainModalVisible: false,
   dayClosureVisible: false,
+  bulkReviewVisible: false,
   addWorkerVisible: false,
   changeFrequencyVisible: false,
   assignVisible: false,
@@ -50,11 +55,15 @@ function operationsOn(change: (next: Partial<Open>) => void) {
     setEditModalVisible: setter('editModalVisible'),
     setRainModalVisible: setter('rainModalVisible'),
     setDayClosureVisible: setter('dayClosureVisible'),
+    setBulkReviewVisible: setter('bulkReviewVisible'),
     setAddWorkerVisible: setter('addWorkerVisible'),
     setChangeFrequencyVisible: setter('changeFrequencyVisible'),
     openAssignFlow: (assignFrom?: Worker) => change({ assignVisible: true, assignFrom }),
     closeAssignFlow: () => change({ assignVisible: false }),
-    openNotify: (movedVisits?: MovedVisitNotice[]) => change({ notifyVisible: true, movedVisits }),
+    openNotify: (movedVisits?: MovedVisitNotice[]) =>
+      change({ notifyVisible: true, movedVisits, notifyDate: undefined }),
+    openNotifyFor: (notifyDate: string) =>
+      change({ notifyVisible: true, movedVisits: undefined, notifyDate }),
     closeNotify: () => change({ notifyVisible: false }),
     setSelectedJobForEdit: setter('selectedJobForEdit'),
     setJobToReschedule: setter('jobToReschedule'),

@@ -5,7 +5,7 @@ import { loadTeamDirectory, loadTeamPayRates, type PayRates } from '@/crew/teamD
 
 const DIRECTORY_MS = 8000;
 
-const fetchShifts = (businessId: string, date: string): Promise<Shift[]> =>
+export const fetchShifts = (businessId: string, date: string): Promise<Shift[]> =>
   dataOf(
     getClient()
       .from('time_entries')

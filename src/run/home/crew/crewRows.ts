@@ -53,36 +53,48 @@ export function crewRows(
     .filter((row) => showCrewCard(row.creditedVisits, row.pending, jobs.some(isToDo)));
 }
 
-/** Helping counts towards a person's progress, but its money and its time are the assignee's. */
 function cardRow({ id, name }: Person, jobs: readonly HomeJob[], team: Team) {
-  const credited = jobs.filter((job) => isInFilter(job, id));
-  const own = credited.filter((job) => (job.assigned_to || null) === id);
+  const { credited, own, ...work } = workOf(id, jobs, team);
   const skipped = credited.filter(({ status }) => status === 'skipped').length;
   const pendingIds = pendingReassignIds(own);
-  const earned = sumOfPrices(
-    own.filter((job) => job.status === 'completed' && job.payment_status !== 'prepaid'),
-  );
-
   const key = id ?? '';
-  const clocked = team.shiftHours.get(key);
-  const shiftHours = clocked ?? hoursOnJobs(own);
-  const rate = team.rates.get(key) ?? null;
   return {
+    ...work,
     id,
     name,
     color: team.directory.get(key)?.color ?? null,
-    done: credited.filter(({ status }) => status === 'completed').length,
     skipped,
     pendingDisplay: credited.filter(isToDo).length,
     pendingIds,
     pending: pendingIds.length,
     creditedVisits: credited.length,
     total: credited.length - skipped,
+    live: team.clockedOn.has(key),
+  };
+}
+
+/** Helping counts towards a person's progress, but its money and its time are the assignee's. */
+export function workOf(
+  id: string | null,
+  jobs: readonly HomeJob[],
+  { rates, shiftHours: clockedHours }: Pick<Team, 'rates' | 'shiftHours'>,
+) {
+  const credited = jobs.filter((job) => isInFilter(job, id));
+  const own = credited.filter((job) => (job.assigned_to || null) === id);
+  const earned = sumOfPrices(
+    own.filter((job) => job.status === 'completed' && job.payment_status !== 'prepaid'),
+  );
+  const clocked = clockedHours.get(id ?? '');
+  const shiftHours = clocked ?? hoursOnJobs(own);
+  const rate = rates.get(id ?? '') ?? null;
+  return {
+    credited,
+    own,
+    done: credited.filter(({ status }) => status === 'completed').length,
     earned,
     shiftHours,
     margin: rate === null || shiftHours === null ? null : earned - rate * shiftHours,
     derived: shiftHours !== null && clocked === undefined,
-    live: team.clockedOn.has(key),
   };
 }
 

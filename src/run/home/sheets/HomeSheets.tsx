@@ -1,5 +1,4 @@
 import { ChangeFrequencyFlow } from '@/bulk/frequency/ChangeFrequencyFlow';
-import { EndOfDaySheet } from '@/closure/EndOfDaySheet';
 import { isAdmin } from '@/core/identity';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
@@ -10,6 +9,7 @@ import { NavigateSheet } from '../order/NavigateSheet';
 import { ReorderSlotsModal } from '../order/ReorderSlotsModal';
 import type { Home } from '../screen/useHome';
 import { BookingSheets } from './BookingSheets';
+import { ClosingSheets } from './ClosingSheets';
 import { CrewSheets } from './CrewSheets';
 import { InvoiceWizard } from './InvoiceWizard';
 import { MoveSheet } from './MoveSheet';
@@ -58,18 +58,7 @@ export function HomeSheets({ home }: { home: Home }) {
         />
       ) : null}
       <CrewSheets home={home} />
-      <EndOfDaySheet
-        visible={modals.dayClosureVisible}
-        todayData={home.counts.endOfDayStats}
-        viewingDate={scope.day}
-        pastPendingJobs={data.pastPendingJobs}
-        tzid={scope.tzid}
-        onOpenPendingJob={home.list.openOptions}
-        onClose={() => {
-          modals.setDayClosureVisible(false);
-          void data.fetchRemoteData();
-        }}
-      />
+      <ClosingSheets home={home} />
     </>
   );
 }

@@ -3,12 +3,13 @@ import type { HomeModals } from '../homeModals';
 
 /** Tells clients of their upcoming visits, or of those that were just moved. */
 export const NotifySheet = ({
-  modals: { notifyVisible, movedVisits, closeNotify },
+  modals: { notifyVisible, movedVisits, notifyDate, closeNotify },
 }: {
   modals: HomeModals;
 }) => (
   <NotifyClientsModal
     visible={notifyVisible}
+    targetDate={notifyDate}
     isReschedule={!!movedVisits}
     jobIds={movedVisits?.map(({ id }) => id)}
     previousDates={

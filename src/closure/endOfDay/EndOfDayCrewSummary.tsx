@@ -1,0 +1,149 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useBusinessId } from '@/app/useBusinessId';
+import { Icon } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Section } from '@/app/ui/Section';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { useLoad } from '@/app/ui/useLoad';
+import { getCachedTzid } from '@/core/identity';
+import { currencySymbol, wholeAmount } from '@/core/money';
+import { useOfficePermissions } from '@/core/permissions';
+import { loadTeamPayRates } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import { fetchShifts } from '@/run/home/crew/crewData';
+import { canShowShiftMargin } from '@/run/home/routes';
+import type { HomeJob } from '@/run/home/types';
+import { nowIn } from '@/scheduling/clock';
+import { crewShiftHours } from '../crewShiftHours';
+import { type CrewClock, type CrewDayRow, crewDayRows, jobsOfDay, priceSpread } from './crewDay';
+
+interface Props {
+  date: string;
+  /** Those of other days are left out. */
+  jobs: readonly HomeJob[];
+  /** The members' names by user id */
+  names: ReadonlyMap<string, string>;
+  onReview: () => void;
+}
+
+const NO_CLOCK: CrewClock = { shiftHours: new Map(), clockedIn: new Set(), rates: new Map() };
+
+/** The day of each member who had work: how much is done, in which hours, and what is left of the money. */
+export function EndOfDayCrewSummary({ date, jobs, names, onReview }: Props) {
+  const businessId = useBusinessId();
+  const { seePay, seeFinances } = useOfficePermissions();
+  const colors = useTheme();
+  const { data, failure, reload } = useLoad(
+    () => loadCrewClock(businessId, date, seePay),
+    [businessId, date, seePay],
+  );
+  const dayJobs = jobsOfDay(jobs, date);
+  if (!dayJobs.length) return null;
+
+  const spread = seeFinances && priceSpread(dayJobs);
+  return (
+    <Section title={t('phase8.crewShifts')}>
+      {data || failure ? null : (
+        <ActivityIndicator aria-label={t('common.loading')} color={colors.textSecondary} />
+      )}
+      {failure ? <LinkButton label={t('common.retry')} onPress={() => void reload()} /> : null}
+      {crewDayRows(dayJobs, names, data ?? NO_CLOCK).map((row) => (
+        <MemberCard
+          key={row.id}
+          row={row}
+          showsMargin={canShowShiftMargin(seePay, seeFinances)}
+          // Before the clock is read, nobody has clocked in.
+          isClockKnown={!!data && !failure}
+        />
+      ))}
+      {spread ? <SpreadWarning {...spread} /> : null}
+      <LinkButton label={t('phase8.crewReview')} onPress={onReview} />
+    </Section>
+  );
+}
+
+async function loadCrewClock(businessId: string, date: string, seePay: boolean): Promise<CrewClock> {
+  const [shifts, rates] = await Promise.all([
+    fetchShifts(businessId, date),
+    seePay ? loadTeamPayRates(businessId) : NO_CLOCK.rates,
+  ]);
+  return {
+    shiftHours: crewShiftHours(shifts, date, nowIn(getCachedTzid())),
+    clockedIn: new Set(shifts.flatMap(({ user_id, clock_in }) => (clock_in ? user_id : []))),
+    rates,
+  };
+}
+
+interface MemberProps {
+  row: CrewDayRow;
+  showsMargin: boolean;
+  isClockKnown: boolean;
+}
+
+function MemberCard({ row, showsMargin, isClockKnown }: MemberProps) {
+  const styles = useThemedStyles(makeStyles);
+  const { name, done, total, shiftHours, margin, missing } = row;
+  const progress = t('phase8.progress', { done, total });
+  const hours = shiftHours === null ? null : t('phase8.hours', { count: shiftHours.toFixed(1) });
+  return (
+    <View style={styles.card}>
+      <Text style={styles.name}>{name}</Text>
+      <Text style={styles.detail}>{[progress, hours].filter(Boolean).join(' · ')}</Text>
+      {showsMargin && margin !== null ? (
+        <Text style={[styles.margin, margin < 0 && styles.loss]}>
+          {t('admin.margin', { amount: wholeAmount(margin) })}
+        </Text>
+      ) : null}
+      {missing && isClockKnown ? <Warning text={t('phase8.noClockIn', { name })} /> : null}
+    </View>
+  );
+}
+
+function SpreadWarning({ highest, lowest }: NonNullable<ReturnType<typeof priceSpread>>) {
+  const styles = useThemedStyles(makeStyles);
+  const words = ({ clientName, service_type, price }: HomeJob) => ({
+    client: clientName,
+    service: service_type,
+    amount: currencySymbol() + price,
+  });
+  return (
+    <View style={[styles.card, styles.warning]}>
+      <Warning text={t('phase8.outlierCheck')} />
+      <Text style={styles.warningText}>{t('dayClosure.highest', words(highest))}</Text>
+      <Text style={styles.warningText}>{t('dayClosure.lowest', words(lowest))}</Text>
+    </View>
+  );
+}
+
+function Warning({ text }: { text: string }) {
+  const { warningText } = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.line}>
+      <Icon name="alert-circle" size={18} color={warningText} />
+      <Text style={[styles.warningText, styles.strong]}>{text}</Text>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      gap: Spacing.xs,
+      padding: 12,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    name: textStyles(colors).label,
+    detail: textStyles(colors).hint,
+    margin: { ...boldText(16), color: successText(colors) },
+    loss: { color: colors.danger },
+    warning: { borderColor: colors.warningBg, backgroundColor: colors.warningBg },
+    line: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+    warningText: { flexShrink: 1, fontSize: 14, lineHeight: 19, color: colors.warningText },
+    strong: boldText(15),
+  });

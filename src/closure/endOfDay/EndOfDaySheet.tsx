@@ -1,0 +1,242 @@
+import { useContext, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { Button } from '@/app/ui/Button';
+import { CloseButton } from '@/app/ui/CloseButton';
+import { InlineError } from '@/app/ui/InlineError';
+import { Loading } from '@/app/ui/Loading';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { getBusinessToday } from '@/core/businessDay';
+import { useOfficePermissions } from '@/core/permissions';
+import { weekdayAndDate } from '@/i18n/dates';
+import { useLanguage } from '@/i18n/language';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { owedInvoiceRoute } from '@/run/home/routes';
+import type { HomeJob } from '@/run/home/types';
+import { useDayClosureActions } from '../actions/useDayClosureActions';
+import { useDayClosureData } from '../day/useDayClosureData';
+import { EndOfDayCrewSummary } from './EndOfDayCrewSummary';
+import { NextRun } from './NextRun';
+import { PendingReview } from './PendingReview';
+import { ScoreCard } from './ScoreCard';
+import { TeamDetails } from './TeamDetails';
+import { ToSortOut } from './ToSortOut';
+
+interface Props {
+  visible: boolean;
+  /** Also before each step that leaves the sheet */
+  onClose: () => void;
+  /** The figures of the day, as the home screen has them */
+  todayData: { earned: number; completedCount: number; totalCount: number };
+  navigation: Pick<ScreenProps<'Home'>['navigation'], 'navigate'>;
+  /** Tells the clients of a day's visits. */
+  onOpenNotify: (date: string) => void;
+  /** The day being closed; without it, the business's today */
+  viewingDate?: string;
+  /** Visits of past days that nobody has marked done */
+  pastPendingJobs: readonly HomeJob[];
+  onRefresh: () => unknown;
+  tzid?: string | null;
+  onOpenBulkReview?: () => void;
+  onShowSkipped?: () => void;
+  /** All that the home screen holds, and the members' names by user id: for the crew's part */
+  crewJobs?: readonly HomeJob[];
+  crewNames?: ReadonlyMap<string, string>;
+  hasCrew?: boolean;
+  onOpenPendingJob?: (job: HomeJob) => void;
+}
+
+/** Closes a day: what it has brought, what is left to sort out, the crew's part and the next run. */
+export function EndOfDaySheet(props: Props) {
+  const { visible, onClose } = props;
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <ModalLayer
+      visible={visible}
+      animationType="slide"
+      aria-label={t('dayClosure.endOfDay')}
+      onRequestClose={onClose}
+    >
+      <View style={styles.screen}>
+        <DayToClose {...props} />
+      </View>
+    </ModalLayer>
+  );
+}
+
+function DayToClose(props: Props) {
+  const { visible, onClose, viewingDate, todayData, tzid, onRefresh, crewJobs, crewNames } = props;
+  const date = viewingDate ?? getBusinessToday();
+  const styles = useThemedStyles(makeStyles);
+  const { seeFinances } = useOfficePermissions();
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const data = useDayClosureData({ visible, viewingDate, todayData });
+  const { pendingJobs, setPendingJobs, ...panels } = useShowing(visible, props.pastPendingJobs);
+  const { notice, handleCompleteAllPending, handleHeadHome } = useDayClosureActions({
+    ...data,
+    pendingJobs,
+    setPendingJobs,
+    businessCountry: data.profileCountry,
+    tzid,
+    // Nothing is invoiced here: the bulk review does that.
+    ensureInvoiceSetup: async () => null,
+    onRefresh,
+    onClose,
+    navigation: props.navigation,
+  });
+
+  /** The next modal waits until this one has gone. */
+  function leave(next?: () => void): void {
+    onClose();
+    next?.();
+  }
+  const navigate: typeof props.navigation.navigate = (...target: never) =>
+    leave(() => props.navigation.navigate(...target));
+
+  function openPendingJob(job: HomeJob): void {
+    const { onOpenPendingJob } = props;
+    if (onOpenPendingJob) leave(() => onOpenPendingJob(job));
+    else navigate('Home', { filterDate: job.scheduled_date ?? undefined });
+  }
+
+  return (
+    <>
+      <Header date={date} onClose={onClose} />
+      <InlineError variant="banner" message={notice} />
+      {data.loading ? (
+        <Loading />
+      ) : (
+        <ScrollView contentContainerStyle={styles.body}>
+          <ScoreCard
+            earned={seeFinances ? data.earned : undefined}
+            completedCount={data.completedCount}
+            totalCount={todayData.totalCount}
+            timeStats={data.timeStats}
+          />
+          <ToSortOut
+            data={data}
+            date={date}
+            pendingCount={pendingJobs.length}
+            isPendingOpen={panels.isPendingOpen}
+            onPending={panels.togglePending}
+            pendingReview={
+              panels.isPendingOpen && pendingJobs.length ? (
+                <PendingReview
+                  jobs={pendingJobs}
+                  tzid={tzid}
+                  onMarkDone={({ id }) => void handleCompleteAllPending([id])}
+                  onOpen={openPendingJob}
+                />
+              ) : null
+            }
+            onToInvoice={() => leave(props.onOpenBulkReview)}
+            onSkipped={() => leave(props.onShowSkipped)}
+            onOverdue={() => navigate('JobHistory', owedInvoiceRoute())}
+          />
+          {visible && props.hasCrew && crewJobs && crewNames ? (
+            <EndOfDayCrewSummary
+              date={date}
+              jobs={crewJobs}
+              names={crewNames}
+              onReview={() => panels.showDetails(true)}
+            />
+          ) : null}
+          {/* After a failed load nobody knows whether there is one. */}
+          {data.nextRunDate || !data.failed ? (
+            <NextRun
+              date={data.nextRunDate}
+              jobs={data.nextRunJobs}
+              onNotify={(day) => leave(() => props.onOpenNotify(day))}
+            />
+          ) : null}
+        </ScrollView>
+      )}
+      <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, 12) }]}>
+        <Button
+          testID="eod-head-home"
+          label={t('dayClosure.headHome')}
+          icon="home-outline"
+          onPress={() => void handleHeadHome()}
+        />
+      </View>
+      {panels.areDetailsShown ? (
+        <TeamDetails date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
+      ) : null}
+    </>
+  );
+}
+
+/** What lasts for one showing of the sheet: its own list of pending visits, and which panels are open. */
+function useShowing(visible: boolean, pastPendingJobs: readonly HomeJob[]) {
+  const [pendingJobs, setPendingJobs] = useState<HomeJob[]>([]);
+  const [isPendingOpen, setPendingOpen] = useState(false);
+  const [areDetailsShown, showDetails] = useState(false);
+  const source = visible ? pastPendingJobs : null;
+  const [copied, setCopied] = useState<readonly HomeJob[] | null>(null);
+  if (copied !== source) {
+    setCopied(source);
+    if (source) {
+      setPendingJobs([...source]);
+    } else {
+      setPendingOpen(false);
+      showDetails(false);
+    }
+  }
+  return {
+    pendingJobs,
+    setPendingJobs,
+    isPendingOpen,
+    togglePending: () => setPendingOpen((isOpen) => !isOpen),
+    areDetailsShown,
+    showDetails,
+  };
+}
+
+function Header({ date, onClose }: { date: string; onClose: () => void }) {
+  const styles = useThemedStyles(makeStyles);
+  const topInset = useContext(SafeAreaInsetsContext)?.top ?? 0;
+  return (
+    <View style={[styles.header, { paddingTop: topInset + 12 }]}>
+      <View style={styles.titles}>
+        <Text role="heading" style={styles.title}>
+          {t('dayClosure.endOfDay')}
+        </Text>
+        <Text style={styles.date}>
+          {date === getBusinessToday() ? t('dayClosure.todayLabel') : weekdayAndDate(date, getDateLocale())}
+        </Text>
+      </View>
+      <CloseButton label={t('common.close')} onPress={onClose} />
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    header: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      paddingLeft: Spacing.md,
+      paddingRight: Spacing.xs,
+      paddingBottom: Spacing.sm,
+      borderBottomWidth: 1,
+      borderBottomColor: colors.border,
+      backgroundColor: colors.bgCard,
+    },
+    titles: { flex: 1 },
+    title: textStyles(colors).heading,
+    date: textStyles(colors).hint,
+    body: { gap: Spacing.lg, padding: Spacing.md },
+    footer: {
+      paddingTop: 12,
+      paddingHorizontal: Spacing.md,
+      borderTopWidth: 1,
+      borderTopColor: colors.border,
+      backgroundColor: colors.bgCard,
+    },
+  });

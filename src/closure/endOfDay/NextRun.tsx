@@ -1,0 +1,56 @@
+import { Section } from '@/app/ui/Section';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t, tPlural } from '@/i18n/messages';
+import type { NextRunJob } from '../day/closureData';
+import { StepRow } from './StepRow';
+
+interface Props {
+  /** Null when no day of the coming week has work */
+  date: string | null;
+  jobs: readonly NextRunJob[];
+  onNotify: (date: string) => void;
+}
+
+/** The next day with work, and whether its clients have confirmed. */
+export function NextRun({ date, jobs, onNotify }: Props) {
+  return (
+    <Section title={t('endOfDay.nextRun')}>
+      {date ? (
+        <RunRow date={date} jobs={jobs} onNotify={() => onNotify(date)} />
+      ) : (
+        <StepRow tone="primary" icon="calendar-outline" title={t('dayClosure.noUpcomingJobs')} />
+      )}
+    </Section>
+  );
+}
+
+function RunRow({
+  date,
+  jobs,
+  onNotify,
+}: {
+  date: string;
+  jobs: readonly NextRunJob[];
+  onNotify: () => void;
+}) {
+  // Only who has an address can be asked by e-mail.
+  const asked = jobs.filter(({ clients }) => clients?.email);
+  const confirmed = asked.filter(({ confirmation_sent_at }) => confirmation_sent_at).length;
+  const areAllConfirmed = confirmed === asked.length;
+  const progress = areAllConfirmed
+    ? t('dayClosure.allConfirmed')
+    : t('dayClosure.confirmedOf', { confirmed, total: asked.length });
+  return (
+    <StepRow
+      tone="primary"
+      icon="calendar-outline"
+      title={tPlural('endOfDay.nextRunJobs', jobs.length, {
+        day: dayInWords(date, { weekday: 'long' }, getDateLocale()),
+      })}
+      detail={asked.length ? progress : undefined}
+      action={areAllConfirmed ? undefined : t('endOfDay.notify')}
+      onPress={onNotify}
+    />
+  );
+}

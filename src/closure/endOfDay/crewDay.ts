@@ -1,0 +1,40 @@
+import type { PayRates } from '@/crew/teamDirectory';
+import { workOf } from '@/run/home/crew/crewRows';
+import { hasPriceOutlier } from '@/run/home/routes';
+import type { HomeJob } from '@/run/home/types';
+import type { ShiftHours } from '../crewShiftHours';
+
+export interface CrewClock {
+  /** Without those whose shift of a past day was left open */
+  shiftHours: ShiftHours;
+  clockedIn: ReadonlySet<string>;
+  /** Empty for a viewer who may not see pay */
+  rates: PayRates;
+}
+
+export type CrewDayRow = ReturnType<typeof crewDayRows>[number];
+
+export const jobsOfDay = (jobs: readonly HomeJob[], date: string): HomeJob[] =>
+  jobs.filter((job) => job.scheduled_date === date && job.status !== 'washed_out');
+
+/** A row for each member who has one of the day's jobs, or helps on one. */
+export const crewDayRows = (
+  dayJobs: readonly HomeJob[],
+  names: ReadonlyMap<string, string>,
+  clock: CrewClock,
+) =>
+  [...names].flatMap(([id, name]) => {
+    const { credited, done, shiftHours, margin } = workOf(id, dayJobs, clock);
+    if (!credited.length) return [];
+    const missing = shiftHours === null && !clock.clockedIn.has(id);
+    return { id, name, done, total: credited.length, shiftHours, margin, missing };
+  });
+
+/** The dearest and the cheapest of the day's finished jobs, when they deserve a second look. */
+export function priceSpread(dayJobs: readonly HomeJob[]) {
+  const done = dayJobs.filter(({ status }) => status === 'completed').sort((a, b) => a.price - b.price);
+  const [lowest, highest] = [done[0], done.at(-1)];
+  return lowest && highest && hasPriceOutlier(lowest.price, highest.price, done.length)
+    ? { lowest, highest }
+    : null;
+}

@@ -1,0 +1,51 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback } from 'react';
+import { EndOfDaySheet } from '@/closure/endOfDay/EndOfDaySheet';
+import { BulkReviewModal } from '@/closure/review/BulkReviewModal';
+import type { Home } from '../screen/useHome';
+
+/** The end of the day, and the review of all that is still to be charged or invoiced. */
+export function ClosingSheets({ home: { scope, choices, counts, list } }: { home: Home }) {
+  const { data, day, modals, navigation, tzid } = scope;
+  const { setDayClosureVisible } = modals;
+  // An alert in the header of the team's day leads to another screen, which the sheet would cover.
+  useFocusEffect(useCallback(() => () => setDayClosureVisible(false), [setDayClosureVisible]));
+
+  function showSkipped(): void {
+    choices.setView('run');
+    choices.setTab('skipped');
+  }
+  const thenReload = (close: (visible: boolean) => void) => () => {
+    close(false);
+    void data.fetchRemoteData();
+  };
+
+  return (
+    <>
+      <EndOfDaySheet
+        visible={modals.dayClosureVisible}
+        todayData={counts.endOfDayStats}
+        viewingDate={day}
+        pastPendingJobs={data.pastPendingJobs}
+        crewJobs={data.rawJobs}
+        crewNames={data.operatorMap}
+        hasCrew={data.crewIds.size > 0}
+        tzid={tzid}
+        navigation={navigation}
+        onOpenPendingJob={list.openOptions}
+        onShowSkipped={showSkipped}
+        onOpenBulkReview={() => modals.setBulkReviewVisible(true)}
+        onOpenNotify={modals.openNotifyFor}
+        onRefresh={data.fetchRemoteData}
+        onClose={thenReload(setDayClosureVisible)}
+      />
+      <BulkReviewModal
+        visible={modals.bulkReviewVisible}
+        tzid={tzid}
+        navigation={navigation}
+        onRefresh={data.fetchRemoteData}
+        onClose={thenReload(modals.setBulkReviewVisible)}
+      />
+    </>
+  );
+}
