@@ -1,11 +1,12 @@
 import axe from 'axe-core';
 import { expect, test } from 'vitest';
+import { beasBusiness } from './support/beasBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
 import { fromMenu, openClient, rows } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { faysBusiness } from './support/faysBusiness.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { card } from './support/home.ts';
+import { card, planTheDay } from './support/home.ts';
 import { finish, invoiceWizard, sendButton } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
@@ -143,6 +144,41 @@ test('an invoice can be written and sent without seeing it', async () => {
   await sees(phone, 'Book Lee in again?');
   await expectAccessible(phone, 'done');
   await finish(phone, 'Invoice Sent!');
+});
+
+test('a day’s jobs can be moved and assigned without seeing them', async () => {
+  const bea = await beasBusiness(demo);
+  const phone = await bea.phone();
+  await card(phone, 'Ada').waitFor();
+  const next = () => button(sheet(phone), 'Next').tap();
+  const dialog = { include: '[role=dialog]' };
+
+  await planTheDay(phone, /^Bulk reschedule/);
+  await sees(phone, 'Which jobs?');
+  await expectAccessible(phone, 'jobs to move', dialog);
+  await next();
+  await button(sheet(phone), /^Pick a day/).tap();
+  await button(sheet(phone), /, Today$/).tap();
+  await sees(phone, 'Pick a different day to move these jobs to.');
+  await expectAccessible(phone, 'day to move to', dialog);
+  await button(sheet(phone), /push the rest along/).tap();
+  await button(sheet(phone), 'Show list').tap();
+  await expectAccessible(phone, 'what moves', dialog);
+  await button(sheet(phone), /^Move \d+ jobs/).tap();
+  await sees(phone, 'Result');
+  await expectAccessible(phone, 'what has moved', dialog);
+  await button(sheet(phone), 'Undo').tap();
+  await card(phone, 'Ada').waitFor();
+
+  await planTheDay(phone, 'Assign jobs');
+  await button(sheet(phone), 'Select all').tap();
+  await expectAccessible(phone, 'jobs to assign', dialog);
+  await next();
+  await phone.getByRole('radio', { name: /^Give them to someone/ }).tap();
+  await expectAccessible(phone, 'who gets them', dialog);
+  await phone.getByRole('radio', { name: 'Al' }).tap();
+  await button(sheet(phone), /^Give \d+ jobs/).waitFor();
+  await expectAccessible(phone, 'who gives what', dialog);
 });
 
 test('the received payments can be read and paid out without seeing them', async () => {

@@ -2,9 +2,10 @@ import type { Locator } from 'playwright-core';
 import { button, enter, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
+/** An entry's name may end in a count. */
 export async function fromMenu(phone: Phone, entry: string | RegExp): Promise<void> {
   await button(phone, /^Menu/).tap();
-  await button(sheet(phone), entry).tap();
+  await button(sheet(phone), typeof entry === 'string' ? new RegExp(`^${entry}`) : entry).tap();
 }
 
 export const rows = (phone: Phone): Locator => phone.getByTestId('client-row');
