@@ -5,10 +5,11 @@ import { isOneOf, SETTLED_OR_SETTLING_STATES, type PaymentStatus, type ShownStat
 import { t } from '@/i18n/messages';
 import { firstNameOf } from '@/i18n/names';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+import { confirmEndSeason, endSeason } from './endSeason';
+import { BILLING_STATES } from './types';
 
 // A season that still bills owns its visits: they are skipped, or go with the season, but are never deleted.
 
-const BILLING = ['active', 'processing'] as const;
 const READ_MS = 8000;
 
 /**
@@ -28,7 +29,7 @@ export async function billingSeasonForJob(job: {
     if (!planId) return null;
     const read = getClient().from('seasonal_plans').select('billing_status').eq('id', planId).maybeSingle();
     const plan = await dataOf(read, READ_MS);
-    return isOneOf(BILLING, plan?.billing_status) ? planId : null;
+    return isOneOf(BILLING_STATES, plan?.billing_status) ? planId : null;
   } catch {
     return planId ?? null;
   }
@@ -40,7 +41,7 @@ export async function anchorsActivePlan(jobId: string): Promise<boolean> {
     .from('seasonal_plans')
     .select('id')
     .eq('root_job_id', jobId)
-    .in('billing_status', BILLING)
+    .in('billing_status', BILLING_STATES)
     .limit(1);
   const plans = await dataOf(read).catch(() => []);
   return plans.length > 0;
@@ -107,8 +108,13 @@ export async function offerSeasonChoice(
   return { planId, outcome };
 }
 
-/** What the user may do in place of deleting a visit of a season that still bills. */
+/**
+ * What the user may do in place of deleting a visit of a season that still bills. "cancelled" is also the answer when
+ * the season can't be ended now, which the user has been told.
+ */
 export async function resolveSeasonalVisitDelete({
+  planId,
+  clientFirstName: name,
   canSkip = true,
   skip,
   notify = (message, isError) => (isError ? toastError : toast)(message),
@@ -117,11 +123,20 @@ export async function resolveSeasonalVisitDelete({
     title: t('seasonals.deleteChoiceTitle'),
     items: [
       { label: t('seasonals.skipThisVisit'), disabled: !canSkip },
-      // Seasons can't be ended from the app yet.
-      { label: t('seasonals.endTheSeason'), destructive: true, disabled: true },
+      { label: t('seasonals.endTheSeason'), destructive: true },
     ],
   });
-  if (chosen !== 0 || !canSkip) return 'cancelled';
+  if (chosen === 0 && canSkip) return skipAndTell({ skip, notify });
+  if (chosen !== 1) return 'cancelled';
+
+  const summary = await confirmEndSeason(planId, name, (message) => notify(message, true));
+  if (!summary) return 'cancelled';
+  const result = await endSeason(planId, summary);
+  await notify(t(result.ok ? 'seasonals.ended' : result.messageKey), !result.ok);
+  return result.ok ? 'ended' : 'failed';
+}
+
+async function skipAndTell({ skip, notify }: Required<Pick<SeasonalVisitDelete, 'skip' | 'notify'>>) {
   try {
     await skip();
   } catch (failure) {

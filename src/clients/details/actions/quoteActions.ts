@@ -1,12 +1,11 @@
 import type { QuoteToBook } from '@/booking/types';
-import { getBusinessToday } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { askQuoteRemoval, removeSiteVisit } from '@/payments/quotes/quoteRemoval';
 import { fetchQuoteVisits } from '@/payments/quotes/quoteVisits';
 import { unapproveQuote, voidQuoteWithSeason } from '@/payments/quotes/takeBackData';
-import { fetchPlanOfQuote } from '@/seasonal/firstVisitData';
+import { firstVisitRefusal } from '@/seasonal/offerActions';
 import { quoteForBooking } from '@/seasonal/quoteForBooking';
 import type { ClientQuote } from '../data/types';
 
@@ -23,11 +22,9 @@ export async function bookingOfQuote(businessId: string, quote: ClientQuote): Pr
 
 async function whyNotBooked(businessId: string, { id, seasonalTerms }: QuoteToBook): Promise<string | null> {
   if (!seasonalTerms) return null;
-  if (seasonalTerms.start_date < getBusinessToday()) return t('quickAdd.seasonalStartPassed');
   try {
-    const plan = await fetchPlanOfQuote(businessId, id);
-    if (plan?.billing_status !== 'active') return t('client.quoteNeedsReview');
-    return plan.root_job_id ? t('client.seasonalAlreadyBooked') : null;
+    const refusal = await firstVisitRefusal(businessId, id, seasonalTerms.start_date);
+    return refusal && t(refusal);
   } catch (failure) {
     return humanizeDbError(failure, t('common.connectionRetry'));
   }

@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { dataOf } from '@/core/net';
+import { BILLING_STATES } from '@/seasonal/types';
 
 /** The running seasonal plan that began last, or null. */
 export const fetchContractPlan = (businessId: string, clientId: string) =>
@@ -9,7 +10,7 @@ export const fetchContractPlan = (businessId: string, clientId: string) =>
       .select(`id, service_type, frequency, start_date, total_payments, total_visits, monthly_amount_cents,
         season_total_cents, billing_day, next_billing_date, payments_made`)
       .match({ client_id: clientId, user_id: businessId })
-      .in('billing_status', ['active', 'processing'])
+      .in('billing_status', BILLING_STATES)
       .order('start_date', { ascending: false })
       .limit(1)
       .maybeSingle(),
