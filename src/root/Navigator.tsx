@@ -51,7 +51,7 @@ function AdminHomeRedirect({ navigation }: ScreenProps<'AdminHome'>) {
 }
 
 /** Screens look up their texts while they draw, so each is drawn anew when the language changes. */
-function inLanguage<Props extends object>(Screen: ComponentType<Props>): ComponentType<Props> {
+function inLanguage<Props extends object>(Screen: ComponentType<Props>) {
   return function ScreenInLanguage(props: Props) {
     useLanguage();
     return <Screen {...props} />;
@@ -79,7 +79,7 @@ const SCREENS: Omit<Screens, 'ResetPassword'> = {
   Mileage: inLanguage(MileageScreen),
   Calendar: lightScreen(CalendarScreen),
   Quotes: lightScreen(QuotesScreen),
-  Seasonals: lightScreen(SeasonalsScreen),
+  Seasonals: lightScreen<object>(SeasonalsScreen),
   Expenses: lightScreen(ExpensesScreen),
   BulkEmail: lightScreen(BulkEmailScreen),
   Settings: lightScreen(SettingsScreen),

@@ -2,19 +2,26 @@ import { StyleSheet, Text, View } from 'react-native';
 import { t } from '@/i18n/messages';
 import { Button } from './Button';
 import { Icon } from './Icon';
-import { Spacing, useTheme } from './theme';
+import { boldText, Spacing, useTheme } from './theme';
 
 interface Props {
+  /** For a message of several sentences. */
+  title?: string;
   message: string;
   onRetry: () => void;
 }
 
 /** Fills the place of what could not be loaded. */
-export function LoadFailed({ message, onRetry }: Props) {
+export function LoadFailed({ title, message, onRetry }: Props) {
   const colors = useTheme();
   return (
     <View style={styles.place}>
       <Icon name="cloud-offline-outline" size={40} color={colors.textSecondary} />
+      {title ? (
+        <Text role="heading" style={[styles.title, { color: colors.textPrimary }]}>
+          {title}
+        </Text>
+      ) : null}
       <Text role="alert" style={[styles.message, { color: colors.textPrimary }]}>
         {message}
       </Text>
@@ -31,6 +38,7 @@ const styles = StyleSheet.create({
     gap: Spacing.md,
     padding: Spacing.lg,
   },
+  title: { ...boldText(18), textAlign: 'center' },
   message: { fontSize: 16, lineHeight: 22, textAlign: 'center' },
   button: { minWidth: 160 },
 });

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useLoad } from '@/app/ui/useLoad';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusinessId } from '@/app/useBusinessId';
 import { getBusinessToday } from '@/core/businessDay';
@@ -74,13 +75,13 @@ export function useClientPage({ navigation, route: { params } }: ScreenProps<'Cl
   useOnReturn(reloadAll);
   useRefetchOnAppWake(details.refetch);
 
-  async function bookFirstVisit(agreement: SeasonalAgreement): Promise<void> {
+  const bookFirstVisit = useOneAtATime(async (agreement: SeasonalAgreement) => {
     const prepared = await prepareFirstVisit(agreement);
     if (!prepared.ok) return toastError(t(prepared.messageKey));
     open(null);
     actions.setQuoteForSchedule(prepared.value);
     actions.setQuickAddVisible(true);
-  }
+  });
 
   return {
     navigation,

@@ -79,7 +79,12 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
       ) : null}
 
       {filter === 'seasonal' ? (
-        <SeasonalsScreen embedded sharedState={seasonals} searchQuery={query} />
+        <SeasonalsScreen
+          embedded
+          // Who may not see the finances has none loaded for the rows, but may see the seasons.
+          sharedState={seeFinances ? seasonals : undefined}
+          searchQuery={query}
+        />
       ) : (
         <>
           {failureKeys(filter, unknown, seeFinances).map((key) => (

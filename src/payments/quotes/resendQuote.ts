@@ -5,7 +5,7 @@ import { withAuthRetry } from '@/core/session';
 import type { InvoiceStatus } from '@/core/states';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { sendInvoiceEmail } from '@/invoicing/invoiceEmail';
+import { type EmailOutcome, sendInvoiceEmail } from '@/invoicing/invoiceEmail';
 import { formatQuoteDay } from '../quoteValidity';
 import { confirmResendNewDate } from './quoteDialogs';
 import { planRedate, prepareDraftQuoteValidity, redateQuote } from './validityData';
@@ -47,10 +47,15 @@ export async function resendQuoteWithNewDate(
     toastError(t('quoteExpiry.redateFailed'));
     return false;
   }
-  const date = formatQuoteDay(plan.until, getDateLocale(getCachedCountry()));
   const outcome = await emailQuote(quote.id).catch(() => null);
-  if (outcome?.kind === 'sent') toast(t('quoteExpiry.resentNewDate', { date }));
-  else if (outcome?.kind === 'unconfirmed') longToast(t('quoteExpiry.redatedUnconfirmed', { date }));
-  else toastError(t('quoteExpiry.redatedNotSent', { date }));
+  tellRedated(plan.until, outcome?.kind);
   return true;
+}
+
+/** After a quote was given `day` as its new last day, and was e-mailed again or not. */
+export function tellRedated(day: string, email: EmailOutcome['kind'] = 'failed'): void {
+  const date = formatQuoteDay(day, getDateLocale(getCachedCountry()));
+  if (email === 'sent') toast(t('quoteExpiry.resentNewDate', { date }));
+  else if (email === 'unconfirmed') longToast(t('quoteExpiry.redatedUnconfirmed', { date }));
+  else toastError(t('quoteExpiry.redatedNotSent', { date }));
 }

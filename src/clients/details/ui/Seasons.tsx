@@ -1,13 +1,16 @@
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Section } from '@/app/ui/Section';
 import { t } from '@/i18n/messages';
-import { SeasonalCard } from '@/seasonal/SeasonalCard';
+import { agreementContractSeed } from '@/seasonal/contractSeed';
+import { planContractLine } from '@/seasonal/contracts/contractLines';
+import { SeasonalCard } from '@/seasonal/ui/SeasonalCard';
 import { clientBookingAllowed } from '../data/clientJobs';
 import type { PageProps } from '../useClientPage';
 
 /** The client's seasonal agreements that haven't ended. */
 export function Seasons({ page, client }: PageProps) {
   const { agreements, autoPay } = page.seasonals;
+  const { available, contracts } = page.contracts;
   return (
     <Section title={t('seasonals.clientSectionTitle')}>
       {agreements
@@ -18,8 +21,11 @@ export function Seasons({ page, client }: PageProps) {
             hideClient
             agreement={agreement}
             autoPay={autoPay.get(agreement.clientId)}
+            contractLine={
+              available ? planContractLine(contracts, agreementContractSeed(agreement)) : undefined
+            }
             onPress={() => page.open({ name: 'agreement', key: agreement.key })}
-            onBookFirstVisit={() => void page.bookFirstVisit(agreement)}
+            onBookFirstVisit={() => page.bookFirstVisit(agreement)}
           />
         ))}
       {clientBookingAllowed(client) ? (

@@ -6,6 +6,11 @@ interface Props {
   state: ClientContracts;
   client: SavedClient;
   plan: ContractPlanSeed | null;
+  /** `plan` is an offer that isn't booked yet, and has the quote's id. */
+  seedIsQuote?: boolean;
+  /** Only the contracts of this agreement. */
+  scope?: { planId: string | null; quoteId: string | null };
+  title?: string;
   autoPayPaused: boolean;
   hasAutoPayAuthority: boolean;
   onPauseAutoPay: () => void;

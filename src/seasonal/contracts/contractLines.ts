@@ -1,0 +1,26 @@
+import { t } from '@/i18n/messages';
+import type { ContractPlanSeed } from '../types';
+import { type Contract, contractForPlan, contractPlanMismatches } from './contractRow';
+import { contractDate, PLAN_MISMATCH_LABEL } from './labels';
+
+// How a contract stands, in one line.
+
+/** For a season's card. Empty without a plan. */
+export function planContractLine(contracts: readonly Contract[], plan: ContractPlanSeed | null): string {
+  if (!plan) return '';
+  const contract = contractForPlan(contracts, plan.id);
+  if (!contract) return t('contracts.planNoContract');
+  const { status, signed_at, cancelled_at, cancelled_by } = contract;
+  if (status === 'cancelled') {
+    if (cancelled_by === 'client') {
+      return t('contracts.planClientCancelled', { date: contractDate(cancelled_at) });
+    }
+    return signed_at
+      ? t('contracts.planEnded', { date: contractDate(contract.effective_end_date || cancelled_at) })
+      : t('contracts.planWithdrawn', { date: contractDate(cancelled_at) });
+  }
+  const [mismatch] = contractPlanMismatches(contract, plan);
+  if (mismatch) return t('contracts.planMismatchLine', { reason: t(PLAN_MISMATCH_LABEL[mismatch]) });
+  if (status === 'signed') return t('contracts.planSigned', { date: contractDate(signed_at) });
+  return t(status === 'sent' ? 'contracts.planSent' : 'contracts.planDraft');
+}
