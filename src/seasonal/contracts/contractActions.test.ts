@@ -63,7 +63,9 @@ test('a sent contract comes back with its link and the fate of its e-mail', asyn
     ok: true,
     value: { url: 'https://site.test/c', email: 'queued' },
   });
-  const [, request] = fetching.mock.calls.find(([url]) => String(url).endsWith(ACTIONS.path))!;
+  const [, request] = fetching.mock.calls.find(
+    ([url]) => typeof url === 'string' && url.endsWith(ACTIONS.path),
+  )!;
   expect(JSON.parse(request!.body as string)).toEqual({
     action: 'send',
     contract_id: draft.id,
