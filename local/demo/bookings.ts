@@ -17,8 +17,10 @@ export interface Booking {
   worker?: string | null;
   helper?: string;
   startsAt?: string;
-  /** So many visits are a season, which is paid in monthly bills. It began one visit ago. */
+  /** So many visits are a season, which is paid in monthly bills. */
   seasonOf?: number;
+  /** So many of them were done before. One, unless it says otherwise. */
+  seasonDone?: number;
   /** The visits from today on are paid ahead. */
   isPrepaid?: boolean;
 }
@@ -72,7 +74,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
   ],
   US: [
     book(0, 'Emily Kowalski', 'Lawn mowing', 55, 40, 'Weekly'),
-    book(0, 'Hannah & Cole Sutter', 'Mow & edge', 70, 50, 'Weekly'),
+    book(0, 'Hannah & Cole Sutter', 'Mow & edge', 70, 50, 'Weekly', { seasonOf: 26, seasonDone: 9 }),
     book(0, 'Rosa Delgado', 'Hedge trimming', 140, 75, null),
     book(0, 'Walt Jorgensen', 'Lawn mowing', 50, 35, 'Fortnightly', { worker: 'Luis' }),
     book(1, 'Gaylord Street Bakery', 'Patio & planters', 95, 45, 'Weekly', { startsAt: '06:30' }),
@@ -108,6 +110,13 @@ export const QUOTES: Work = {
 export const OPEN_QUOTES: Work = {
   AU: [{ client: 'Bulimba Dental', work: 'Replant the car park hedge', price: 860 }],
   US: [],
+  UK: [],
+};
+
+/** Weekly seasons that begin in ten days, if the client accepts. The price is that of a visit. */
+export const SEASON_OFFERS: Record<Region, (Work[Region][number] & { visits: number })[]> = {
+  AU: [],
+  US: [{ client: 'Rosa Delgado', work: 'Lawn mowing', price: 60, visits: 20 }],
   UK: [],
 };
 

@@ -60,6 +60,8 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Ingrid Solberg': { notes: 'Leave the clippings for the compost.' },
   'Arthur Simcoe': { ndis_number: '430000000', gst_free: true },
   'Walter Boyd': { archived: true, notes: 'Moved to Cairns.' },
+  'Hannah & Cole Sutter': { email: 'sutters@mail.example' },
+  'Rosa Delgado': { email: 'rosa.delgado@mail.example' },
   'Marcus Reed': { usual_payment_method: 'venmo' },
   'Walt Jorgensen': { usual_payment_method: 'check' },
   'Fiona & Alan Tregear': { notes: 'The side passage is narrow: take the small mower.' },

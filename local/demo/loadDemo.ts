@@ -9,7 +9,6 @@ import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoHours } from './hours.ts';
 import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
-import { demoSeasons } from './season.ts';
 import { demoWork } from './work.ts';
 
 const COLORS = ['#378add', '#7f77dd', '#1d9e75', '#d85a30'];
@@ -52,12 +51,12 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
 
     const days = daysAround(today, business.tzid);
     const { region } = setup;
-    const { jobs, invoices } = demoWork({ ...business, id: businessId, region, clients, members }, days);
+    const work = demoWork({ ...business, id: businessId, region, clients, members }, days);
     // A season and its first visit name each other.
     await tx.query('set constraints all deferred');
-    await insertRows(tx, 'seasonal_plans', demoSeasons(jobs, today));
-    await insertRows(tx, 'invoices', invoices);
-    await insertRows(tx, 'jobs', jobs);
+    await insertRows(tx, 'seasonal_plans', work.seasons);
+    await insertRows(tx, 'invoices', work.invoices);
+    await insertRows(tx, 'jobs', work.jobs);
     await insertRows(tx, 'prepaid_balances', demoPrepaid(region, clients));
     await insertRows(tx, 'time_entries', demoHours(businessId, members, days));
     if (business.stripe_account_id)

@@ -1,4 +1,4 @@
-import type { Temporal } from 'temporal-polyfill';
+import { Temporal } from 'temporal-polyfill';
 import { toCents } from '../../supabase/functions/_shared/money.ts';
 import type { NewRow } from '../rows.ts';
 
@@ -11,10 +11,6 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
     // Bills go out on the 1st or the 15th: here on the one that lies ahead since the first visit.
     const billing_day = today.day <= 8 ? 15 : 1;
     const firstBill = today.with({ day: billing_day }).add({ months: billing_day === 1 ? 1 : 0 });
-    const total_payments =
-      firstBill.until(visits!.at(-1)!.scheduled_date!, { largestUnit: 'months' }).months + 1;
-    const visit_price_cents = toCents(first.price);
-    const season_total_cents = visit_price_cents * visits!.length;
     return {
       id: first.seasonal_plan_id,
       user_id: first.user_id,
@@ -24,13 +20,65 @@ export function demoSeasons(jobs: NewRow<'jobs'>[], today: Temporal.PlainDate): 
       frequency: first.frequency!,
       start_date: first.scheduled_date!,
       next_billing_date: firstBill.toString(),
-      total_visits: visits!.length,
       visits_completed: visits!.filter((visit) => visit.payment_status === 'prepaid').length,
-      total_payments,
       billing_day,
-      visit_price_cents,
-      monthly_amount_cents: Math.ceil(season_total_cents / total_payments),
-      season_total_cents,
+      ...inBills(
+        toCents(first.price),
+        visits!.length,
+        billsUntil(visits!.at(-1)!.scheduled_date!, firstBill),
+      ),
     };
   });
+}
+
+/** The same season with a bill for each month since its first visit, and the days on which they went out. */
+export function billedSoFar(plan: NewRow<'seasonal_plans'>) {
+  const next = Temporal.PlainDate.from(plan.next_billing_date!);
+  const { months } = Temporal.PlainDate.from(plan.start_date).until(next, { largestUnit: 'months' });
+  const money = inBills(plan.visit_price_cents, plan.total_visits, plan.total_payments + months);
+  return {
+    plan: {
+      ...plan,
+      ...money,
+      payments_made: months,
+      amount_billed_cents: money.monthly_amount_cents * months,
+    },
+    billingDays: Array.from({ length: months }, (_, i) => next.subtract({ months: months - i })),
+  };
+}
+
+/** The terms of a weekly season, as its offer holds them. */
+export function offeredSeason(
+  service_type: string,
+  price: number,
+  visits: number,
+  start: Temporal.PlainDate,
+) {
+  const firstBill = start.with({ day: 1 }).add({ months: start.day === 1 ? 0 : 1 });
+  const lastVisit = start.add({ weeks: visits - 1 }).toString();
+  return {
+    type: 'seasonal',
+    service_type,
+    frequency: 'Weekly',
+    start_date: start.toString(),
+    end_date: lastVisit,
+    billing_day: 1,
+    next_billing_date: firstBill.toString(),
+    ...inBills(toCents(price), visits, billsUntil(lastVisit, firstBill)),
+  };
+}
+
+/** One each month, the last one on or before the last visit. */
+const billsUntil = (lastVisit: string, firstBill: Temporal.PlainDate): number =>
+  firstBill.until(lastVisit, { largestUnit: 'months' }).months + 1;
+
+function inBills(visit_price_cents: number, total_visits: number, total_payments: number) {
+  const season_total_cents = visit_price_cents * total_visits;
+  return {
+    total_visits,
+    total_payments,
+    visit_price_cents,
+    season_total_cents,
+    monthly_amount_cents: Math.ceil(season_total_cents / total_payments),
+  };
 }

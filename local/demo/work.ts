@@ -1,9 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { round2Money } from '../../supabase/functions/_shared/money.ts';
+import { Temporal } from 'temporal-polyfill';
+import { fromCents, round2Money } from '../../supabase/functions/_shared/money.ts';
 import type { Region } from '../region.ts';
 import type { NewRow } from '../rows.ts';
-import { BOOKINGS, OPEN_QUOTES, QUOTES, SALES, STEPS, TURNS, type Booking } from './bookings.ts';
+import {
+  BOOKINGS,
+  OPEN_QUOTES,
+  QUOTES,
+  SALES,
+  SEASON_OFFERS,
+  STEPS,
+  TURNS,
+  type Booking,
+} from './bookings.ts';
 import type { Days } from './days.ts';
+import { billedSoFar, demoSeasons, offeredSeason } from './season.ts';
 
 interface Business {
   id: string;
@@ -110,12 +121,11 @@ export function demoWork(business: Business, days: Days) {
   /** All visits have the same columns: added in one statement, a series is continued from its last one. */
   function visitsOf(booking: Booking) {
     const step = booking.frequency ? STEPS[booking.frequency] : 0;
-    const before = booking.seasonOf ? 1 : step && Math.floor((DAYS_BACK + booking.day) / step);
-    const plan = booking.seasonOf
-      ? { id: randomUUID(), end: days.date((booking.seasonOf - 2) * step) }
-      : null;
+    const { seasonOf, seasonDone = 1 } = booking;
+    const before = seasonOf ? seasonDone : step && Math.floor((DAYS_BACK + booking.day) / step);
+    const plan = seasonOf ? { id: randomUUID(), end: days.date((seasonOf - before - 1) * step) } : null;
     const ids: string[] = [];
-    return Array.from({ length: booking.seasonOf ?? before + 1 }, (_, i) => {
+    return Array.from({ length: seasonOf ?? before + 1 }, (_, i) => {
       const added = visit(booking, booking.day + (i - before) * step);
       ids.push(added.id);
       return {
@@ -130,15 +140,43 @@ export function demoWork(business: Business, days: Days) {
   }
 
   const jobs = BOOKINGS[business.region].flatMap(visitsOf);
+  const today = Temporal.PlainDate.from(days.date(0));
+  const seasons = demoSeasons(jobs, today).map((unbilled) => {
+    const { plan, billingDays } = billedSoFar(unbilled);
+    const { name } = business.clients.find(({ id }) => id === plan.client_id)!;
+    billingDays.forEach((date, i) => {
+      const day = today.until(date).days;
+      write(day, name, plan.service_type, fromCents(plan.monthly_amount_cents), {
+        seasonal_plan_id: plan.id,
+        installment_number: i + 1,
+        due_date: days.date(day + 14),
+        status: 'paid',
+        paid_at: days.moment(day + 3, 300),
+      });
+    });
+    return plan;
+  });
   for (const { client, work, price } of QUOTES[business.region]) {
     write(-4, client, work, price, { type: 'quote', accepted_at: days.moment(-1, 700) });
   }
   for (const { client, work, price } of OPEN_QUOTES[business.region]) {
     write(-1, client, work, price, { type: 'quote', valid_days: 14, valid_until: days.date(13) });
   }
+  for (const { client, work, price, visits } of SEASON_OFFERS[business.region]) {
+    write(-2, client, work, price * visits, {
+      type: 'quote',
+      valid_days: 14,
+      valid_until: days.date(12),
+      quote_meta: offeredSeason(work, price, visits, today.add({ days: 10 })),
+    });
+  }
   for (const { client, work, price } of SALES[business.region]) {
     write(-1, client, work, price, { due_date: days.date(6) });
   }
   invoices.sort((a, b) => a.issue_date!.localeCompare(b.issue_date!));
-  return { jobs, invoices: invoices.map((invoice, i) => ({ ...invoice, invoice_number: 1000 + i })) };
+  return {
+    jobs,
+    seasons,
+    invoices: invoices.map((invoice, i) => ({ ...invoice, invoice_number: 1000 + i })),
+  };
 }
