@@ -11,7 +11,8 @@ const BILLED_CLIENT =
 
 const UNINVOICED_COLUMNS = `id, price, service_type, extras, extra_items, scheduled_date, completed_at,
   pass_fees_to_client, client_id, duration_minutes, frequency, notes, status, payment_status, updated_at,
-  assigned_to, helper_id, visit_number, recurring_items, property_id, lat, lng, location_address,
+  assigned_to, helper_id, visit_number, recurring_items, unit_line_items, property_id, lat, lng,
+  location_address, archived,
   ${BILLED_CLIENT}` as const;
 
 export type UninvoicedJob = Awaited<ReturnType<typeof fetchUninvoicedJobs>>[number];
@@ -25,7 +26,7 @@ const withClientId = <Job extends { client_id: string | null }>(job: Job) => ({
   clientId: job.client_id,
 });
 
-/** Finished work of these days that nobody has billed. A season is billed monthly, and a visit for a quote never. */
+/** Finished work of these days that nobody has billed. Visits of a season are billed monthly. */
 export async function fetchUninvoicedJobs(businessId: string, firstDay: string, lastDay: string) {
   const jobs = await readAllPages(() =>
     getClient()
@@ -41,7 +42,6 @@ export async function fetchUninvoicedJobs(businessId: string, firstDay: string, 
       .lte('scheduled_date', lastDay)
       .or('payment_status.is.null,payment_status.not.in.(paid,prepaid,no_invoice)')
       .is('seasonal_plan_id', null)
-      .is('quote_visit_id', null)
       .order('scheduled_date')
       .order('id'),
   );

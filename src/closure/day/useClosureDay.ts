@@ -25,6 +25,8 @@ import {
 import { closureShiftRows, type DayClosureShiftRow, missingClockIns } from './shiftRows';
 
 interface Loaded {
+  /** The date that all this is of: after a failed load not the one that was asked for. Null before the first load. */
+  loadedDate: string | null;
   jobRows: DayClosureJobRow[];
   shiftRows: DayClosureShiftRow[];
   /** Who has one of the day's jobs */
@@ -61,7 +63,13 @@ export interface ClosureDay extends Loaded, Billing {
   loadClosureDay: () => Promise<void>;
 }
 
-const NOTHING: Loaded = { jobRows: [], shiftRows: [], assignedIds: [], names: new Map() };
+const NOTHING: Loaded = {
+  loadedDate: null,
+  jobRows: [],
+  shiftRows: [],
+  assignedIds: [],
+  names: new Map(),
+};
 const UNKNOWN_BILLING: Billing = { homeAddress: null, accountDefault: null, stripeConnected: false };
 const NO_NEXT_RUN: NextRun = { date: null, clients: [] };
 
@@ -145,6 +153,7 @@ async function readDay(businessId: string, date: string) {
   );
   return {
     loaded: {
+      loadedDate: date,
       jobRows: jobs.map((job) => closureJobRow(job, names)),
       shiftRows: closureShiftRows(date, jobs, entries ?? [], team, nowIn(getCachedTzid())),
       assignedIds: [...new Set(jobs.flatMap(({ assigned_to }) => assigned_to ?? []))],

@@ -127,10 +127,14 @@ function useLoadsWhile(visible: boolean, subject: string) {
   const [asked, setAsked] = useState<{ wanted: string | null; load: number }>({ wanted: null, load: 1 });
   const [finished, finish] = useState(0);
   const next = (load: number) => ({ wanted, load: load + 1 });
-  if (wanted !== asked.wanted) setAsked(wanted === null ? { ...asked, wanted } : next(asked.load));
+  let latest = asked;
+  if (wanted !== asked.wanted) {
+    latest = wanted === null ? { ...asked, wanted } : next(asked.load);
+    setAsked(latest);
+  }
   return {
-    load: asked.load,
-    loading: finished !== asked.load,
+    load: latest.load,
+    loading: finished !== latest.load,
     finish,
     reload: () => setAsked(({ load }) => next(load)),
   };
