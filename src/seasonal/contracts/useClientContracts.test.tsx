@@ -1,6 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedRole, setCachedUserId } from '@/core/identity';
+import { pause } from '@/core/net';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
@@ -71,7 +72,8 @@ test('a client without contracts tells whether the business has others', async (
   // Back at Ada, the answer for Ben comes too late to count.
   rerender(ada.id);
   await waitFor(() => expect(seen()).toEqual(ADAS));
-  await act(async () => late.release());
+  late.release();
+  await act(() => pause(100)); // until it has come
   expect(seen()).toEqual(ADAS);
 
   rerender(ben.id);
