@@ -9,6 +9,7 @@ import { connectMailbox } from '../../../tests/support/mailboxes.ts';
 import { MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { whoCan } from '../../../tests/support/rights.ts';
 import { sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
 import type { BatchChargeRequest } from '../_shared/billing/wire.ts';
 
@@ -142,6 +143,16 @@ test('the owner charges cards, and the office with the right; nobody reaches ano
   expect((await work.now()).invoices).toEqual([]);
   await allow(true);
   expect(await batch([work], charging, 'office')).toEqual(taken(1));
+});
+
+test.each([
+  `billable_jobs('${people.owner.id}', '{}')`,
+  `take_batch_jobs('${people.owner.id}', '[]')`,
+  `claim_invoice_to_collect(true)`,
+  `end_collecting('${people.owner.id}', 'texted')`,
+  `add_season_bill('{}')`,
+])('no member calls %s', async (call) => {
+  expect(await whoCan(region().db, `select count(*) from ${call}`)).toBe('');
 });
 
 test.each([
