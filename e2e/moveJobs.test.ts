@@ -20,6 +20,13 @@ const clientsOn = (day: number) => expect.poll(() => bea.clientsOn(day));
 const closed = () => phone.getByRole('dialog').waitFor({ state: 'detached' });
 const pickDay = (days: number) => pickFromMonth(phone, bea.today, days);
 
+/** Such as "Wed 30 Dec". */
+const shortDay = (days: number) =>
+  bea.today
+    .add({ days })
+    .toLocaleString('en-AU', { weekday: 'short', day: 'numeric', month: 'short' })
+    .replace(',', '');
+
 /** Opens the sheet and goes on to the ways of moving, with these clients ticked, or else all. */
 async function move(...clients: string[]) {
   await planTheDay(phone, /^Bulk reschedule/);
@@ -82,6 +89,15 @@ test('a move that loses the line says what stayed, and its last job follows late
   expect(await button(sheet(phone), 'Undo').count()).toBe(0);
   await tap('Done');
 
+  // The run shows Ben on his new day, so he can be moved on from there.
+  await stepDays(phone, 1);
+  await card(phone, 'Ben').waitFor();
+  await planTheDay(phone, /^Bulk reschedule/);
+  await phone.getByRole('checkbox', { name: /^Ben,/ }).waitFor();
+  await tap('Close');
+  await stepDays(phone, -1);
+  await card(phone, 'Cal').waitFor();
+
   await phone.setOnline(false);
   await planTheDay(phone, /^Bulk reschedule/);
   await sees(phone, 'You are offline. You can look, but moving jobs needs internet.');
@@ -98,6 +114,7 @@ test('a weekly client gets a new day from now on', async () => {
   await move('Cal');
   await tap(/^Pick a day/);
   await pickDay(3);
+  await sees(phone, `Their next visit stays on ${shortDay(7)}.`);
   await phone.getByRole('radio', { name: /^Move every visit from now on/ }).tap();
   await tap('Next');
   await sees(phone, 'Undo will not be offered');

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { Chip, ChipRow } from '@/app/ui/Chip';
 import { Loading } from '@/app/ui/Loading';
@@ -31,6 +31,8 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
   useLanguage();
   const flow = useMoveJobsFlow({ ...options, seeds: jobs, ownerId });
   const { step, outcome } = flow;
+  // Who wants to see the list of pushed jobs once, wants it each time.
+  const [showsPushed, setShowsPushed] = useState(false);
 
   const scroller = useRef<ScrollViewInstance>(null);
   // Each step is read from its top, however far the last one was scrolled.
@@ -54,7 +56,13 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
         {step === 0 ? <WhichStep flow={flow} scopeLabel={options.scopeLabel} /> : null}
         {step === 1 ? <WhereStep flow={flow} onScrollTo={(y) => scroller.current?.scrollTo({ y })} /> : null}
         {step === 2 && flow.choice ? (
-          <ConfirmStep flow={flow} ownerId={ownerId} crewNames={crewNames} />
+          <ConfirmStep
+            flow={flow}
+            ownerId={ownerId}
+            crewNames={crewNames}
+            showsPushed={showsPushed}
+            onShowPushed={setShowsPushed}
+          />
         ) : null}
       </>
     );

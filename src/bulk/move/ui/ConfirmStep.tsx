@@ -10,16 +10,16 @@ import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
 import { LeftBehind } from './LeftBehind';
 import { Notice } from './Notice';
-import { PushAlongDetail } from './PushAlongDetail';
+import { PushAlongDetail, type PushedList } from './PushAlongDetail';
 
-interface Props {
+interface Props extends PushedList {
   flow: MoveJobsFlowState;
   ownerId: string | null;
   crewNames: Readonly<Record<string, string>>;
 }
 
 /** What will happen, and the button that makes it so. */
-export function ConfirmStep({ flow, ownerId, crewNames }: Props) {
+export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) {
   const texts = useTextStyles();
   const { choice, dest, pushPlan } = flow;
   const { moves = [], left = [], error } = chosenPlanOf(flow) ?? {};
@@ -39,7 +39,7 @@ export function ConfirmStep({ flow, ownerId, crewNames }: Props) {
       <Text role="heading" style={texts.heading}>
         {headline}
       </Text>
-      {pushPlan ? <PushAlongDetail plan={pushPlan} /> : null}
+      {pushPlan ? <PushAlongDetail plan={pushPlan} {...pushedList} /> : null}
       {isSwap && dest ? (
         <Text style={texts.body}>{tPlural('phaseM1.swapDetail', dest.pending.length, days)}</Text>
       ) : null}

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Text } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
@@ -10,10 +9,15 @@ import { nameOf } from '../summaries';
 import { Bullets } from './Bullets';
 import { Notice } from './Notice';
 
+export interface PushedList {
+  showsPushed: boolean;
+  onShowPushed: (shows: boolean) => void;
+}
+
 /** What pushing along does to the jobs of the following days. */
-export function PushAlongDetail({ plan: { pushed, fixedStay, overfull } }: { plan: PushAlongPlan }) {
+export function PushAlongDetail({ plan, showsPushed, onShowPushed }: PushedList & { plan: PushAlongPlan }) {
+  const { pushed, fixedStay, overfull } = plan;
   const texts = useTextStyles();
-  const [isExpanded, setExpanded] = useState(false);
   const days = tPlural('phaseM1.dayCount', new Set(pushed.map(({ job }) => job.scheduled_date)).size);
   const lines = [
     ...pushed.map(({ job, toDate }) =>
@@ -40,11 +44,11 @@ export function PushAlongDetail({ plan: { pushed, fixedStay, overfull } }: { pla
       ))}
       {lines.length ? (
         <LinkButton
-          label={t(isExpanded ? 'phaseM1.hideList' : 'phaseM1.showList')}
-          onPress={() => setExpanded(!isExpanded)}
+          label={t(showsPushed ? 'phaseM1.hideList' : 'phaseM1.showList')}
+          onPress={() => onShowPushed(!showsPushed)}
         />
       ) : null}
-      {isExpanded ? <Bullets lines={lines} /> : null}
+      {showsPushed ? <Bullets lines={lines} /> : null}
       <Text style={texts.hint}>{t('phaseM1.pushAlongDetail', { max: MAX_CASCADE_DAYS })}</Text>
     </>
   );
