@@ -9,7 +9,7 @@ import { BushJournalScreen } from '@/booking/BushJournalScreen';
 import { WizardGallery } from '@/booking/gallery/WizardGallery';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
-import { AdminDayClosureScreen } from '@/closure/AdminDayClosureScreen';
+import { AdminDayClosureScreen } from '@/closure/admin/AdminDayClosureScreen';
 import { OperatorHomeScreen } from '@/crew/OperatorHomeScreen';
 import { OperatorSettingsScreen } from '@/crew/OperatorSettingsScreen';
 import { TeamManagementScreen } from '@/crew/TeamManagementScreen';

@@ -4,7 +4,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { AdminDayClosureScreen, type DayClosureProps } from '../AdminDayClosureScreen';
+import { AdminDayClosureScreen, type DayClosureProps } from '../admin/AdminDayClosureScreen';
 
 interface Props {
   date: string;

@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { useTheme } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { getBusinessToday, isIsoDay } from '@/core/businessDay';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { EditJobModal } from '@/jobs/editor/EditJobModal';
+import { FooterBar } from '@/jobs/fields/FooterBar';
+import { NotifyClientsModal } from '@/messaging/notify/wizard/NotifyClientsModal';
+import { SetupCover } from '../review/SetupCover';
+import { DayList } from './DayList';
+import { DayReview } from './DayReview';
+import { DateBar } from './ui/DateBar';
+import { useAdminClosure } from './useAdminClosure';
+
+/** Also of the end-of-day sheet, which shows this screen within itself. */
+export interface DayClosureProps {
+  navigation: Pick<ScreenProps<'AdminDayClosure'>['navigation'], 'goBack' | 'navigate'>;
+  route: Pick<ScreenProps<'AdminDayClosure'>['route'], 'params'>;
+}
+
+/** The owner's review of one date: the work, the crew's shifts, and what is still to be billed or paid. */
+export function AdminDayClosureScreen({ navigation, route }: DayClosureProps) {
+  useLanguage();
+  const { bgCanvas } = useTheme();
+  const [date, setDate] = useState(() => {
+    const wanted = route.params?.date;
+    return isIsoDay(wanted) ? wanted : getBusinessToday();
+  });
+  const [notifyDate, setNotifyDate] = useState<string | null>(null);
+  const closure = useAdminClosure(date, navigation);
+  const { day, actions, isCovered } = closure;
+  const [isOpening, whileOpening] = useBusy();
+  const toBill = day.loadedDate === date ? day.uninvoicedJobs.length : 0;
+  return (
+    <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
+      <View aria-hidden={isCovered} style={styles.screen}>
+        <AppHeader showBack title={t('dayClosure.title')} onBack={() => navigation.goBack()} />
+        <InlineError variant="banner" message={actions.notice} />
+        <DateBar date={date} onChange={setDate} />
+        <DayList closure={closure} date={date} onNotify={setNotifyDate} />
+        {toBill && !isCovered ? (
+          <FooterBar>
+            <Button
+              label={t('dayClosure.invoiceSendAll', { count: toBill })}
+              busy={isOpening}
+              onPress={() => void whileOpening(actions.handleOpenBulkReview)}
+            />
+          </FooterBar>
+        ) : null}
+      </View>
+      <DayReview closure={closure} />
+      <NotifyClientsModal
+        visible={!!notifyDate}
+        targetDate={notifyDate ?? undefined}
+        onClose={() => setNotifyDate(null)}
+      />
+      <EditJobModal {...closure.review.editor} />
+      <SetupCover gate={closure.gate} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

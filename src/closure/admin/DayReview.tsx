@@ -1,0 +1,31 @@
+import { t } from '@/i18n/messages';
+import { useServerSmsStatus } from '@/messaging/serverSms';
+import type { ClosureDayJob } from '../day/closureData';
+import { deliveryOf } from '../review/reviewedJob';
+import { ReviewList } from '../review/ReviewList';
+import { dayRunWords } from '../review/runWords';
+import { RunView } from '../review/RunView';
+import type { AdminClosure } from './useAdminClosure';
+
+/** The day's jobs that can be charged or invoiced, and then the run that does it. */
+export function DayReview({ closure }: { closure: AdminClosure }) {
+  const { day, actions, review, closeRun, headHome } = closure;
+  const canText = useServerSmsStatus(true)?.step === 'approved';
+  const business = { country: day.businessCountry, accountDefault: day.accountDefault, canText };
+  const isUnreached = (job: ClosureDayJob) => deliveryOf(job, business) === 'share';
+
+  if (actions.showProcessing) {
+    return <RunView {...dayRunWords(actions)} onHeadHome={headHome} onClose={closeRun} />;
+  }
+  if (!actions.showBulkReview) return null;
+  return (
+    <ReviewList
+      review={review}
+      hints={[t('dayClosure.reviewHint')]}
+      leave={{ icon: 'arrow-back', label: t('common.back'), onPress: () => actions.setShowBulkReview(false) }}
+      leaveLabel={t('common.back')}
+      notesOn={(job, isCharge) => ({ isUnreached: !isCharge && isUnreached(job) })}
+      onRemove={review.leaveOut}
+    />
+  );
+}

@@ -1,0 +1,66 @@
+import { useEffect, useRef } from 'react';
+import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
+import { useDayClosureActions } from '../actions/useDayClosureActions';
+import { fetchDayJob } from '../day/closureData';
+import { useClosureDay } from '../day/useClosureDay';
+import { useReview } from '../review/useReview';
+import type { DayClosureProps } from './AdminDayClosureScreen';
+
+export type AdminClosure = ReturnType<typeof useAdminClosure>;
+
+/** A date with all that can be done to its jobs and invoices. */
+export function useAdminClosure(date: string, navigation: DayClosureProps['navigation']) {
+  const day = useClosureDay(date);
+  const { setUninvoicedJobs, loadClosureDay } = day;
+  const gate = useInvoiceSetup();
+  const actions = useDayClosureActions({
+    ...day,
+    // None are completed here.
+    pendingJobs: [],
+    setPendingJobs: () => {},
+    ensureInvoiceSetup: () => gate.ensureReady(),
+    onRefresh: loadClosureDay,
+    onClose: () => navigation.goBack(),
+    navigation,
+  });
+  const review = useReview({ actions, setUninvoicedJobs, readJob: fetchDayJob });
+  const { isSending } = review;
+  const isCovered = actions.showBulkReview || actions.showProcessing;
+
+  // What was billed leaves the day only with a load. A run that seemed to fail may have billed some of it too.
+  const isStale = useRef(false);
+  useEffect(() => {
+    if (isSending) {
+      isStale.current = true;
+    } else if (isStale.current && !isCovered) {
+      isStale.current = false;
+      void loadClosureDay();
+    }
+  }, [isSending, isCovered, loadClosureDay]);
+
+  /** Leaves the view of the run, which may still be going on. */
+  function leaveRun(): void {
+    isStale.current = isSending;
+    actions.setShowProcessing(false);
+  }
+
+  function closeRun(): void {
+    leaveRun();
+    void loadClosureDay();
+  }
+  function headHome(): void {
+    leaveRun();
+    void actions.handleHeadHome();
+  }
+
+  return {
+    day,
+    gate,
+    actions,
+    review,
+    /** The review or the view of its run covers the day. */
+    isCovered,
+    closeRun,
+    headHome,
+  };
+}

@@ -1,0 +1,91 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { IconButton } from '@/app/ui/IconButton';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { embeddedRow } from '@/core/embedded';
+import { amountWithCents, readAmount } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { workCardStyles } from '@/run/cards/cardFrame';
+import { jobDisplayAddress } from '@/timer/displayAddress';
+import type { ReviewedJob } from './reviewedJob';
+
+/** What a review says about a job besides the job's own words. */
+export interface ReviewNotes {
+  date?: string;
+  /** How the invoice reaches the client */
+  delivery?: string;
+  /** The card fee that the client pays on top */
+  fee?: number;
+  /** The client has to be told by hand. */
+  isUnreached?: boolean;
+}
+
+interface Props {
+  job: ReviewedJob;
+  notes: ReviewNotes;
+  /** Its client is charged. */
+  isCharge: boolean;
+  symbol?: string;
+  onEdit: () => void;
+  onRemove: () => void;
+}
+
+/** A finished job that is about to be charged or invoiced. */
+export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Props) {
+  const { date, delivery, fee, isUnreached } = notes;
+  const { warningDark } = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const client = embeddedRow(job.clients);
+  const place = [jobDisplayAddress(job, client?.address_text), date].filter(Boolean).join(' · ');
+  return (
+    <View role="group" aria-label={client?.name} style={[styles.row, isCharge && styles.charge]}>
+      <View style={styles.texts}>
+        <Text style={styles.name}>{client?.name || t('dayClosure.unknown')}</Text>
+        <Text style={styles.detail}>{job.service_type || t('dayClosure.service')}</Text>
+        {place ? (
+          <View style={styles.place}>
+            <Icon name="map-outline" size={14} color={styles.detail.color} />
+            <Text numberOfLines={1} style={[workCardStyles.addressText, styles.placeText]}>
+              {place}
+            </Text>
+          </View>
+        ) : null}
+        {delivery ? <Text style={[styles.detail, isUnreached && styles.unreached]}>{delivery}</Text> : null}
+      </View>
+      <View style={styles.amounts}>
+        <Text style={styles.price}>{amountWithCents(readAmount(job.price), symbol)}</Text>
+        {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
+        {isUnreached ? <Icon name="call-outline" size={18} color={warningDark} /> : null}
+      </View>
+      <View>
+        <IconButton icon="pencil" size={20} label={t('dayClosure.editPrice')} onPress={onEdit} />
+        <IconButton icon="close" size={22} label={t('dayClosure.remove')} onPress={onRemove} />
+      </View>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      marginBottom: Spacing.sm,
+      paddingLeft: Spacing.md,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    charge: { borderColor: colors.successBg, backgroundColor: colors.successBg },
+    texts: { flex: 1, gap: 2, paddingVertical: Spacing.sm },
+    name: textStyles(colors).label,
+    detail: textStyles(colors).hint,
+    place: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+    placeText: { color: colors.textPrimary },
+    unreached: { ...boldText(14), color: colors.warningDark },
+    amounts: { alignItems: 'flex-end', gap: 2 },
+    price: textStyles(colors).label,
+  });

@@ -1,0 +1,63 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { t } from '@/i18n/messages';
+import { ReviewPage } from './ReviewPage';
+
+interface Props {
+  title: string;
+  heading: string;
+  lines: string[];
+  /** What the user should know of it */
+  notice?: string | null;
+  /** Nobody can leave yet. */
+  isBusy?: boolean;
+  onHeadHome: () => void;
+  onClose: () => void;
+}
+
+/** Tells what is being charged and invoiced, once the review is done. */
+export function RunView({ title, heading, lines, notice, isBusy = false, onHeadHome, onClose }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const buttons = (
+    <>
+      <Button icon="home-outline" label={t('dayClosure.headHome')} disabled={isBusy} onPress={onHeadHome} />
+      {isBusy ? null : <Button variant="quiet" label={t('common.close')} onPress={onClose} />}
+    </>
+  );
+  return (
+    <ReviewPage
+      title={title}
+      leave={isBusy ? undefined : { icon: 'close', label: t('common.close'), onPress: onClose }}
+      banners={[notice]}
+      footer={buttons}
+    >
+      <View style={styles.body}>
+        {isBusy ? (
+          <ActivityIndicator aria-label={t('common.loading')} size="large" color={styles.line.color} />
+        ) : (
+          <Icon name="checkmark-circle" size={72} color={styles.done.color} />
+        )}
+        <Text role="status" style={styles.heading}>
+          {heading}
+        </Text>
+        {lines.map((line) => (
+          <Text key={line} style={styles.line}>
+            {line}
+          </Text>
+        ))}
+      </View>
+    </ReviewPage>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    body: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.md, padding: Spacing.lg },
+    done: { color: successText(colors) },
+    heading: { ...boldText(24), textAlign: 'center', color: colors.textPrimary },
+    line: { ...textStyles(colors).quiet, textAlign: 'center' },
+  });

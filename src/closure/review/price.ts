@@ -1,0 +1,33 @@
+import { promptDialog, toastError } from '@/core/dialogs';
+import { embeddedRow } from '@/core/embedded';
+import { getCachedBusinessId } from '@/core/identity';
+import { moneyText, readTyped, round2Money } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+import type { ReviewedJob } from './reviewedJob';
+
+/** Asks for another price of a finished job. Null: it stays as it is. */
+export async function askPrice({ price, clients, service_type }: ReviewedJob): Promise<number | null> {
+  const typed = await promptDialog({
+    title: t('dayClosure.editPrice'),
+    message: [embeddedRow(clients)?.name, service_type].filter(Boolean).join(' · '),
+    defaultValue: moneyText(price),
+    keyboardType: 'decimal-pad',
+    confirmText: t('common.save'),
+  });
+  if (typed === null) return null;
+  const wanted = round2Money(readTyped(typed));
+  if (!wanted) toastError(t('settings.validPrice'));
+  return wanted && wanted !== price ? wanted : null;
+}
+
+/** Whether it was written. Once the job is billed, its price stays. */
+export async function savePrice(id: string, price: number): Promise<boolean> {
+  const saved = await updateJobsOnline([id], { price }, (update) =>
+    update
+      .eq('user_id', getCachedBusinessId() ?? '')
+      .is('invoice_id', null)
+      .is('bill_to_invoice_id', null),
+  );
+  return saved.length > 0;
+}

@@ -1,0 +1,53 @@
+import { embeddedRow } from '@/core/embedded';
+import { readAmount } from '@/core/money';
+import { jobToLineItems } from '@/invoicing/lines/jobLines';
+import { bulkChannel, isTextablePhone, type SendChannel } from '@/invoicing/sendChannels';
+import { calculateInvoiceFee } from '../../../supabase/functions/_shared/fees/fees';
+import { resolvePassFees } from '../../../supabase/functions/_shared/fees/surcharge';
+import type { UninvoicedJob } from '../day/closureData';
+
+/** A finished job that is about to be billed. */
+export type ReviewedJob = Omit<UninvoicedJob, 'clientId'>;
+
+interface Delivery {
+  country?: string;
+  /** The business's `default_invoice_delivery` */
+  accountDefault: string | null;
+  /** Our number may text its clients. */
+  canText: boolean;
+}
+
+/** How a batch brings this job's invoice to the client. "share": not at all. */
+export function deliveryOf({ clients }: ReviewedJob, business: Delivery): SendChannel {
+  const client = embeddedRow(clients);
+  return bulkChannel({
+    saved: client?.invoice_delivery,
+    accountDefault: business.accountDefault,
+    hasEmail: !!(client?.invoice_email || client?.email),
+    hasPhone: business.canText && isTextablePhone(business.country, client?.phone),
+  });
+}
+
+interface Fees {
+  country?: string;
+  /** The business's `default_pass_fees` */
+  passFees: boolean | null;
+  canTakeCards: boolean;
+}
+
+/** What a client who pays by card pays on top of the job's price. */
+export function cardFeeOf(job: ReviewedJob, { country, passFees, canTakeCards }: Fees): number {
+  const isPassedOn = resolvePassFees({
+    country,
+    jobOverride: job.pass_fees_to_client,
+    clientPref: embeddedRow(job.clients)?.pass_fees,
+    businessDefault: passFees,
+  });
+  return canTakeCards && isPassedOn
+    ? calculateInvoiceFee(readAmount(job.price), true, 'card', country).fee
+    : 0;
+}
+
+/** Whether the job's price is one figure: with several lines, or a quantity, it is their sum. */
+export const hasOnePrice = (job: ReviewedJob): boolean =>
+  !(job.unit_line_items as unknown[] | null)?.length && jobToLineItems(job).length === 1;

@@ -1,0 +1,111 @@
+import { useBanner } from '@/app/ui/useBanner';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { confirmCharge } from '@/payments/confirmCharge';
+import { without } from '../actions/rows';
+import type { Change, DayClosureActions } from '../actions/types';
+import { askPrice, savePrice } from './price';
+import { hasOnePrice, type ReviewedJob } from './reviewedJob';
+
+const MESSAGE_MS = 4000;
+
+interface Options<Job extends ReviewedJob> {
+  /** Those on visits and invoices are not used here. */
+  actions: DayClosureActions<Job, never, never>;
+  setUninvoicedJobs: (change: Change<Job>) => void;
+  /** The job as the backend has it by now; null when it is gone. */
+  readJob: (id: string) => Promise<Job | null>;
+}
+
+export type Review<Job extends ReviewedJob> = ReturnType<typeof useReview<Job>>;
+
+/** What the user can do to the jobs of a review, until they are charged or invoiced. */
+export function useReview<Job extends ReviewedJob>({ actions, setUninvoicedJobs, readJob }: Options<Job>) {
+  const { autopayJobs, invoiceJobs, chargeProcessed, invoiceProcessed } = actions;
+  const { editingJob, setEditingJob, setReviewJobs } = actions;
+  const [message, showMessage] = useBanner<string>();
+  const [isSending, whileSending] = useBusy();
+  const showsCharges = autopayJobs.length > 0 && !chargeProcessed;
+  const showsInvoices = invoiceJobs.length > 0 && !invoiceProcessed;
+
+  async function charge(): Promise<void> {
+    if (!(await confirmCharge(t('dayClosure.confirmBatchCharge')))) return;
+    const options = { isCharge: true, otherDone: !showsInvoices };
+    if (!(await actions.handleInvoiceAll(autopayJobs, options))) return;
+    actions.setChargeProcessed(true);
+    forget(autopayJobs);
+  }
+
+  async function sendInvoices(): Promise<void> {
+    const options = { isCharge: false, otherDone: !showsCharges };
+    if (!(await actions.handleInvoiceAll(invoiceJobs, options))) return;
+    actions.setInvoiceProcessed(true);
+    forget(invoiceJobs);
+  }
+
+  /** Or a review that opens before the next load would offer them again. */
+  function forget(sent: Job[]): void {
+    const ids = new Set(sent.map(({ id }) => id));
+    setUninvoicedJobs((rows) => rows.filter(({ id }) => !ids.has(id)));
+  }
+
+  /** The job is billed another time. */
+  function leaveOut({ id }: Job): void {
+    setReviewJobs(without(id));
+    showMessage(t('dayClosure.removedFromBatch'), MESSAGE_MS);
+  }
+
+  function changeBoth(change: Change<Job>): void {
+    setReviewJobs(change);
+    setUninvoicedJobs(change);
+  }
+
+  const changeJob = (id: string, changed: (job: Job) => Job): void =>
+    changeBoth((rows) => rows.map((row) => (row.id === id ? changed(row) : row)));
+
+  /** Takes over what has become of a job. */
+  async function refresh(id: string): Promise<Job | null> {
+    const job = await readJob(id).catch(() => null);
+    if (job?.archived) changeBoth(without(id));
+    else if (job) changeJob(id, () => job);
+    return job;
+  }
+
+  async function changePrice(job: Job): Promise<void> {
+    const price = await askPrice(job);
+    if (price === null) return;
+    let problem = t('phase3.bookingChanged');
+    try {
+      if (await savePrice(job.id, price)) return changeJob(job.id, (row) => ({ ...row, price }));
+    } catch (failure) {
+      problem = humanizeDbError(failure, t('jobCard.couldNotSaveJob'));
+    }
+    // The answer may have been lost after the price was written.
+    if ((await refresh(job.id))?.price !== price) toastError(problem);
+  }
+
+  return {
+    ...actions,
+    message,
+    isSending,
+    showsCharges,
+    showsInvoices,
+    charge: () => void whileSending(charge),
+    sendInvoices: () => void whileSending(sendInvoices),
+    leaveOut,
+    /** The editor locks the prices of finished jobs, so it is only for those of several lines. */
+    edit: (job: Job): void => (hasOnePrice(job) ? void changePrice(job) : setEditingJob(job)),
+    /** Of `EditJobModal` */
+    editor: {
+      visible: !!editingJob,
+      job: editingJob,
+      onClose: () => setEditingJob(null),
+      onUpdate(): void {
+        setEditingJob(null);
+        if (editingJob) void refresh(editingJob.id);
+      },
+    },
+  };
+}
