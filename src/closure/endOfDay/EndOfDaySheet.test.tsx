@@ -1,0 +1,80 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { aHomeJob } from '../../../tests/support/homeJobs.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { clearAllAuthCaches, setCachedMemberPermissions, setCachedRole } from '@/core/identity';
+import { EndOfDaySheet } from './EndOfDaySheet';
+import { ScoreCard } from './ScoreCard';
+
+const backend = freshBackend();
+offlinePhone(backend);
+afterEach(() => {
+  cleanup();
+  clearAllAuthCaches();
+});
+
+beforeAll(async () => {
+  const ada = aClient({ email: 'ada@clients.example' });
+  const done = { client_id: ada.id, status: 'completed' } as const;
+  await backend.insert('clients', [ada]);
+  await backend.insert('jobs', [
+    aJob({ ...done, price: 120.4 }),
+    aJob({ ...done, price: 80.3, scheduled_date: '2025-01-03' }),
+    aJob({ client_id: ada.id, scheduled_date: '2025-01-08', confirmation_sent_at: '2025-01-06T00:00:00Z' }),
+  ]);
+  await backend.insert('invoices', [anInvoice({ client_id: ada.id, due_date: '2025-01-05' })]);
+});
+
+function show() {
+  const actions = { onClose: vi.fn(), onOpenNotify: vi.fn(), onRefresh: vi.fn(), onOpenBulkReview: vi.fn() };
+  const navigate = vi.fn();
+  render(
+    <EndOfDaySheet
+      visible
+      viewingDate="2025-01-06"
+      todayData={{ earned: 120.4, completedCount: 1, totalCount: 1 }}
+      pastPendingJobs={[aHomeJob({ price: 77, scheduled_date: '2025-01-02' })]}
+      navigation={{ navigate }}
+      {...actions}
+    />,
+  );
+  return { ...actions, navigate };
+}
+
+test('each row closes the sheet and leads on; a run whose clients have all confirmed does not', async () => {
+  const { onClose, onOpenBulkReview, onOpenNotify, navigate } = show();
+  await screen.findByText('2 jobs to invoice · $201');
+  await screen.findByText('1 of these is from an earlier day');
+  fireEvent.click(screen.getByTestId('eod-row-unbilled'));
+  expect([onClose.mock.calls.length, onOpenBulkReview.mock.calls.length]).toEqual([1, 1]);
+  fireEvent.click(screen.getByTestId('eod-row-overdue'));
+  expect(navigate).toHaveBeenCalledWith('JobHistory', { statusFilter: 'invoiced' });
+
+  await screen.findByText('All Confirmed');
+  fireEvent.click(screen.getByText('Wednesday · 1 job'));
+  expect(onOpenNotify).not.toHaveBeenCalled();
+});
+
+test('who may not see the finances finds counts, but no money', async () => {
+  setCachedRole('office');
+  setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
+  show();
+  await screen.findByText('2 jobs to invoice');
+  fireEvent.click(screen.getByTestId('eod-row-pending'));
+  await screen.findByText('Mark done');
+  expect(document.body.textContent).toContain('1 overdue invoices');
+  expect(document.body.textContent).not.toMatch(/EARNED|\$/);
+});
+
+test.each([
+  [{ actualMin: 95, estimatedMin: 80 }, 'Time on site: 1h 35m  ·  15m over'],
+  [{ actualMin: 45, estimatedMin: 60 }, 'Time on site: 45m  ·  15m under'],
+  [{ actualMin: 120, estimatedMin: 120 }, 'Time on site: 2h 0m'],
+  [{ actualMin: 45, estimatedMin: 0 }, 'Time on site: 45m'],
+  [{ actualMin: 0, estimatedMin: 60, tracked: 0 }, ''],
+])('%o', (times, text) => {
+  render(<ScoreCard completedCount={1} totalCount={1} timeStats={{ tracked: 1, total: 1, ...times }} />);
+  expect(document.body.textContent).toBe(`COMPLETED1/1${text}`);
+});
