@@ -77,4 +77,10 @@ test('a change carries on after its sheet is closed, and can be put back', async
   await button(sheet(phone), 'Put back').tap();
   await sees(phone, '3 jobs put back');
   expect(await dueIn(11)).toBe('Jim Kay Lou');
+
+  await button(sheet(phone), 'Done').tap();
+  await sheetsSettled(phone);
+  await button(phone, 'Change frequency').tap();
+  await sheet(phone).getByText('See / Put back').tap();
+  await sees(phone, '3 jobs put back');
 });

@@ -77,8 +77,10 @@ function Paused({ change }: Props) {
   );
 }
 
-function Finished({ flow: { putBackNote, keptItems, notified }, change: { changed } }: Props) {
+function Finished({ flow: { putBackNote, keptItems, notified }, change: { changed, put_back } }: Props) {
   const styles = useSheetStyles();
+  // Without its count, a change that was put back earlier would be an empty page.
+  const putBack = putBackNote?.done ?? (put_back || null);
   return (
     <>
       {changed ? (
@@ -86,8 +88,8 @@ function Finished({ flow: { putBackNote, keptItems, notified }, change: { change
           {tPlural('changeFrequency.done', changed)}
         </Text>
       ) : null}
-      {putBackNote ? (
-        <Text style={styles.title}>{tPlural('changeFrequency.putBackDone', putBackNote.done)}</Text>
+      {putBack !== null ? (
+        <Text style={styles.title}>{tPlural('changeFrequency.putBackDone', putBack)}</Text>
       ) : null}
       {keptItems.length ? (
         <View style={styles.group}>
