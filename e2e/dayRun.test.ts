@@ -256,6 +256,7 @@ test('closing the day leads to what was left over yesterday', async () => {
   for (const client of MORNING.split(' ')) await done(client);
   await sees(phone, 'All runs complete!');
   await button(phone, 'CLOSE DAY').tap();
+  await phone.getByTestId('eod-row-pending').tap();
   await sheet(phone).getByText('Yan').tap();
   await phone.getByRole('dialog', { name: 'Yan' }).waitFor();
   await button(sheet(phone), /^(Close|Cancel)$/)

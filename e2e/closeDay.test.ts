@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import { danasBusiness, type DanasBusiness } from './support/danasBusiness.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, sees, sheet } from './support/fingers.ts';
+import type { Phone } from './support/phone.ts';
+
+const demo = freshDemo();
+let dana: DanasBusiness;
+let phone: Phone;
+
+beforeEach(async () => {
+  dana = await danasBusiness(demo);
+  phone = await dana.phoneOf('Dana');
+  await button(phone, 'CLOSE DAY').tap();
+});
+
+const row = (name: string) => phone.getByTestId(`eod-row-${name}`);
+
+test('the end of the day adds up, and never says that all is done when it could not look', async () => {
+  await sees(phone, 'Margin: $115');
+  const day = await sheet(phone).innerText();
+  for (const text of [
+    'EARNED\n$175\nCOMPLETED\n3/4',
+    '1 job not marked done',
+    '5 jobs to invoice · $275\n2 of these are from earlier days',
+    '1 Job Skipped',
+    '1 invoice overdue · $120',
+    'Rob\n3 of 3 done · 2.0 hours',
+    '0/2 Confirmed',
+  ])
+    expect(day).toContain(text);
+
+  await button(sheet(phone), 'Close').tap();
+  await phone.setOnline(false);
+  await button(phone, 'CLOSE DAY').tap();
+  await sees(sheet(phone), 'Check your connection and try again.');
+  expect(await sheet(phone).innerText()).not.toMatch(/square|No upcoming|to invoice/);
+  await phone.setOnline(true);
+  await button(sheet(phone), 'Retry').first().tap();
+  await sees(phone, '5 jobs to invoice · $275');
+});
+
+test('a visit of yesterday is marked done at the end of its own day', async () => {
+  await row('pending').tap();
+  await button(sheet(phone), 'Mark done').tap();
+  await sees(sheet(phone), /Eve · /);
+  await button(sheet(phone), 'Done').tap();
+  await row('pending').waitFor({ state: 'detached' });
+  expect(
+    await dana.query(
+      `select status, completed_at at time zone $2 = scheduled_date + time '17:00' as at_five
+       from jobs where user_id = $1 and client_id = $3`,
+      dana.tzid,
+      dana.clientId('Eve'),
+    ),
+  ).toEqual([{ status: 'completed', at_five: true }]);
+});
