@@ -1,7 +1,8 @@
 import { getClient } from '@/core/backend/state';
+import { isMissingTableError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedCountry, isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { DataError, dataOf } from '@/core/net';
+import { dataOf, isDuplicateKey } from '@/core/net';
 import { storage } from '@/platform/storage';
 
 const READ_MS = 8000;
@@ -30,9 +31,6 @@ export async function hasSmsInterest(): Promise<boolean> {
   return true;
 }
 
-/** The business has asked before, or its backend doesn't keep such wishes: it couldn't do more by asking again. */
-const HARMLESS = ['23505', 'PGRST205', '42P01'];
-
 /** The owner asks to be told when texting opens. Answers whether that is noted. */
 export async function recordSmsInterest(): Promise<boolean> {
   const [businessId, country] = [getCachedBusinessId(), getCachedCountry()];
@@ -41,7 +39,8 @@ export async function recordSmsInterest(): Promise<boolean> {
   try {
     await dataOf(getClient().from('sms_interest').insert({ user_id: businessId, country }), WRITE_MS);
   } catch (error) {
-    if (!(error instanceof DataError && HARMLESS.includes(error.code))) return false;
+    // It has asked before, or its backend doesn't keep such wishes: it couldn't do more by asking again.
+    if (!isDuplicateKey(error) && !isMissingTableError(error)) return false;
   }
   logger.logEvent('sms_interest', { country });
   await mark(businessId);

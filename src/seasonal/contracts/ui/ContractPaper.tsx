@@ -18,7 +18,7 @@ const BOLD_SECTIONS = ['NOTICE OF CANCELLATION', 'AVISO DE CANCELACIÓN'];
 /** A contract as its client reads it. It doesn't scroll by itself. */
 export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
   <View style={paperStyles.page}>
-    <Text selectable role="heading" style={paperStyles.title}>
+    <Text role="heading" style={paperStyles.title}>
       {rendered.title}
     </Text>
     {rendered.sections.map(({ heading, paragraphs }, index) => (
@@ -27,7 +27,11 @@ export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
           {heading}
         </Text>
         {paragraphs.map((paragraph, place) => (
-          <Text key={place} style={BOLD_SECTIONS.includes(heading) ? paperStyles.boldBody : paperStyles.body}>
+          <Text
+            selectable
+            key={place}
+            style={BOLD_SECTIONS.includes(heading) ? paperStyles.boldBody : paperStyles.body}
+          >
             {paragraph}
           </Text>
         ))}
@@ -42,7 +46,9 @@ export const ContractPaper = ({ rendered, pdfName, footer }: Props) => (
       </View>
     ) : null}
     <View style={paperStyles.signing}>
-      <Text style={paperStyles.boldBody}>{rendered.acceptanceText}</Text>
+      <Text selectable style={paperStyles.boldBody}>
+        {rendered.acceptanceText}
+      </Text>
       {footer}
     </View>
   </View>

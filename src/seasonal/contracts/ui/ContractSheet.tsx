@@ -51,6 +51,6 @@ const makeStyles = (colors: ThemePalette) =>
       borderBottomColor: colors.border,
       backgroundColor: colors.bgCard,
     },
-    side: { minWidth: 80 },
-    title: { ...textStyles(colors).title, flex: 1, textAlign: 'center' },
+    side: { minWidth: 64 },
+    title: { ...textStyles(colors).label, flex: 1, textAlign: 'center' },
   });
