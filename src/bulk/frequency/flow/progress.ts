@@ -56,26 +56,29 @@ export async function followChange(store: FlowStore, changeId: string): Promise<
     if (!isCurrent()) return;
     store.set({ change });
     marks.hasChanged = true;
-    if (change.status !== 'running' || !change.waiting) return showResult(store, change, isCurrent);
+    if (change.status !== 'running' || !change.waiting) return showResult(store, change);
     if (change.busy) await pause(WHILE_BUSY_MS);
   }
 }
 
-async function showResult(store: FlowStore, last: FrequencyChange, isCurrent: () => boolean) {
-  const { change_id, status, changed, not_changed } = last;
+async function showResult(store: FlowStore, { change_id, status, changed, not_changed }: FrequencyChange) {
   // The counts are shown already; this read only adds the reasons.
   await refreshChange(store, change_id).catch(() => {});
   logger.logEvent('frequency_change_result', { status, changed, not_changed });
-
-  // The server tells the crew a moment after the end.
-  for (let reads = 0; reads < NOTICE_READS && isCurrent() && awaitsNotices(store); reads += 1) {
-    await pause(WHILE_BUSY_MS);
-    const { crew_notice } = await getChange(change_id).catch(() => last);
-    const { change } = store.get();
-    // Meanwhile the user may have put jobs back: the counts are left as they are.
-    if (change?.change_id === change_id) store.set({ change: { ...change, crew_notice } });
-  }
+  await awaitNotices(store);
 }
 
-const awaitsNotices = (store: FlowStore): boolean =>
-  Object.values(store.get().change?.crew_notice ?? {}).includes('waiting');
+/** The server tells the crew a moment after the end of a change. Never throws. */
+export async function awaitNotices(store: FlowStore): Promise<void> {
+  const { loop } = store.marks;
+  for (let reads = 0; reads < NOTICE_READS; reads += 1) {
+    const ended = store.get().change;
+    if (!ended || !Object.values(ended.crew_notice).includes('waiting')) return;
+    await pause(WHILE_BUSY_MS);
+    if (store.marks.loop !== loop) return;
+    const { crew_notice } = await getChange(ended.change_id).catch(() => ended);
+    const { change } = store.get();
+    // Meanwhile the user may have put jobs back: the counts are left as they are.
+    if (change?.change_id === ended.change_id) store.set({ change: { ...change, crew_notice } });
+  }
+}

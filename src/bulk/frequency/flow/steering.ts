@@ -13,7 +13,7 @@ import {
 import { mostCommon } from '../intervals';
 import type { FrequencyChange, FrequencyChangeBook, FrequencyChangeItem } from '../types';
 import { runAction } from './failures';
-import { followChange, refreshChange, stopFollowing } from './progress';
+import { awaitNotices, followChange, refreshChange, stopFollowing } from './progress';
 import { headIds, isSelectable, withAim } from './selection';
 import type { FlowStore } from './store';
 
@@ -80,6 +80,7 @@ export const finishHere = (store: FlowStore) =>
   steer(store, async ({ change_id }) => {
     store.set({ change: await finishChange(change_id) });
     await refreshChange(store, change_id);
+    void awaitNotices(store);
   });
 
 export async function putBackAll(store: FlowStore): Promise<void> {
