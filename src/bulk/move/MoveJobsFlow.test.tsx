@@ -50,6 +50,16 @@ async function open(more: Partial<MoveJobsOptions> = {}) {
   };
 }
 
+test.each([5, 50])('%i jobs: one read lists them, and three tell of a picked day', async (count) => {
+  for (let i = 0; i < count; i += 1) await phone.book({ frequency: i % 2 ? 'Quarterly' : null });
+  const { flow, pick } = await open();
+  backend.faults.reset();
+  await flow().reload();
+  expect(backend.faults.requests(JOBS_READ)).toHaveLength(1);
+  await pick(TUESDAY);
+  expect(backend.faults.requests(JOBS_READ)).toHaveLength(4);
+});
+
 test('a selection opens on the where step with those of its jobs that are still pending', async () => {
   const [kept, gone] = [await phone.book(), await phone.book(), await phone.book()];
   const { seeds } = await mondaysOptions();

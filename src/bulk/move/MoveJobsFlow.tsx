@@ -31,7 +31,7 @@ export function MoveJobsFlow({ jobs, ownerId = null, crewNames, onClose, onNotif
   useLanguage();
   const flow = useMoveJobsFlow({ ...options, seeds: jobs, ownerId });
   const { step, outcome } = flow;
-  // Who wants to see the list of pushed jobs once, wants it each time.
+  // Kept here, so that the list stays open from one plan to the next.
   const [showsPushed, setShowsPushed] = useState(false);
 
   const scroller = useRef<ScrollViewInstance>(null);

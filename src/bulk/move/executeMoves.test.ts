@@ -46,13 +46,10 @@ const daysOf = async ({ clientId }: Job) =>
     .map((visit) => offsetOf(visit.scheduled_date!));
 
 test.each([5, 50])(
-  '%i jobs: two reads plan a picked day, and each move is one read and one update',
+  '%i jobs: each move is one read and one update',
   async (count) => {
     await run('x'.repeat(count));
-    backend.faults.reset();
     const jobs = await loadPendingOn(owner.id, day(0));
-    await loadDayMax(owner.id, [day(1)]);
-    expect(backend.faults.requests({ path: /^\/rest\// })).toHaveLength(2);
     backend.faults.reset();
     expect((await toTomorrow(jobs)).moved).toHaveLength(count);
     expect(backend.faults.requests({ path: /^\/rest\// }).map(({ method }) => method)).toEqual(

@@ -101,7 +101,7 @@ async function lookUp(
 ): Promise<Result> {
   const found = await probeVisit(businessId, job.id);
   if (found?.scheduled_date === toDate) {
-    // Its queued copy must go first: sent later, it would clear the mark of a message that tells the new day.
+    // The move is still queued. Sent later, it would clear the "Sent" mark of a message that the client gets now.
     if (wasQueued) await sendQueueFor([job.id]);
     return { is: 'moved', canTellClient: job.status === 'pending' };
   }

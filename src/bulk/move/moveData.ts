@@ -60,7 +60,7 @@ export async function loadDayMax(businessId: string, days: string[]): Promise<Ma
   return highest;
 }
 
-/** When the series of these visits go on, by the visit's id. */
+/** The day of the next visit in the series of each of these, by their ids. */
 export async function loadNextVisitDays(businessId: string, ids: string[]): Promise<Map<string, string>> {
   const rows = await readByIds(ids, (piece) =>
     dataOf(

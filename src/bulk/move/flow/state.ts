@@ -49,7 +49,7 @@ export interface DestinationDay {
   /** The last places in the runs of the two days. */
   sourceMax: number;
   destMax: number;
-  /** To be told to who picks a day, by job id. Not of every job. */
+  /** When each repeating job comes next, by job id. Read for a picked day only. */
   nextVisitDays: ReadonlyMap<string, string>;
 }
 
@@ -179,7 +179,7 @@ export function derive(state: MoveState, { entry, businessTz, scopeLabel }: Move
     dayPlan,
     undoWillBeOffered: !dayPlan?.moves.some(({ scope }) => scope === 'all_following'),
     canUndo: !!outcome && canUndoOutcome(outcome) && !undoResult,
-    /** After an undo: the visits that it left where they had moved to. Once it stops, it tries no further ones. */
+    /** After an undo: the visits that are still on their new day. An undo that stops does not try them all. */
     stillMoved: (undoResult && outcome ? outcome.moved : [])
       .filter(({ id }) => !restored.has(id))
       .map(({ id, name }): LeftJob => ({ id, name, reason: refusals.get(id) ?? t('phaseM1.notTried') })),
