@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { panel } from '@/clients/details/ui/panel';
 
 /** Figures side by side, each under its label. */
 export function FigureTiles({ figures }: { figures: [label: string, value: string][] }) {
@@ -22,15 +23,7 @@ export function FigureTiles({ figures }: { figures: [label: string, value: strin
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', gap: Spacing.sm },
-    tile: {
-      flex: 1,
-      gap: 2,
-      padding: 12,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    tile: { ...panel(colors), flex: 1, gap: 2, padding: 12 },
     label: textStyles(colors).hint,
     value: { ...boldText(22), color: colors.textPrimary },
   });

@@ -1,7 +1,8 @@
-import { ActivityIndicator, Pressable, StyleSheet, Text } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
-import { textStyles, useTextStyles } from '@/app/ui/textStyles';
+import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { panel } from '@/clients/details/ui/panel';
 import { getRegionalUrl } from '@/core/backend/state';
 import { getBusinessToday } from '@/core/businessDay';
 import { isAdmin } from '@/core/identity';
@@ -10,7 +11,6 @@ import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '@/invoicing/invoiceLink
 import type { SheetProps } from '../SeasonalSheet';
 import { isRunning } from '../stages';
 import { openPage } from './openPage';
-import { Panel } from './Panel';
 import { type AgreementAction, useAgreementActions } from './useAgreementActions';
 import type { OfferValidity } from './useOfferValidity';
 
@@ -18,7 +18,7 @@ import type { OfferValidity } from './useOfferValidity';
 export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
   const { agreement, validity, onClose, onOpenClient } = props;
   const { clientId, stage, shareToken } = agreement;
-  const { hint } = useTextStyles();
+  const styles = useThemedStyles(makeStyles);
   const { running, run } = useAgreementActions(props);
   const isBilling = isRunning(agreement) && agreement.billingStatus === 'processing';
   const isOpenOffer = isAdmin() && !!agreement.quoteId && (stage === 'sent' || stage === 'draft');
@@ -31,7 +31,7 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
     stage === 'draft' ? buildPdfInvoiceUrl(shareToken, getRegionalUrl()) : buildInvoiceViewUrl(shareToken);
 
   return (
-    <Panel>
+    <View style={styles.panel}>
       {onOpenClient ? (
         <ActionRow
           icon="person-outline"
@@ -70,8 +70,8 @@ export function ActionsPanel(props: SheetProps & { validity: OfferValidity }) {
       {mayEnd ? (
         <ActionRow danger icon="stop-circle-outline" label={t('seasonals.end')} {...action('end')} />
       ) : null}
-      {isBilling ? <Text style={hint}>{t('client.seasonalBillingInProgress')}</Text> : null}
-    </Panel>
+      {isBilling ? <Text style={styles.hint}>{t('client.seasonalBillingInProgress')}</Text> : null}
+    </View>
   );
 }
 
@@ -105,8 +105,10 @@ function ActionRow({ icon, label, danger, busy, onPress }: RowProps) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    panel: panel(colors),
     row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 12 },
     pressed: { opacity: 0.5 },
     label: { ...textStyles(colors).label, flexShrink: 1, marginRight: Spacing.sm },
+    hint: textStyles(colors).hint,
     danger: { color: colors.danger },
   });

@@ -34,9 +34,11 @@ export function Bills({ agreement, autoPay }: Props) {
           : t('seasonals.billsPlannedTitle', { count: total })
       }
     >
-      {rows.map((row) => (
-        <BillLine key={row.kind === 'issued' ? row.bill.id : row.number} row={row} autoPay={autoPay} />
-      ))}
+      <View>
+        {rows.map((row) => (
+          <BillLine key={row.kind === 'issued' ? row.bill.id : row.number} row={row} autoPay={autoPay} />
+        ))}
+      </View>
       {isAgreed(agreement) ? null : <Text style={styles.hint}>{t('seasonals.billsPlannedHint')}</Text>}
     </Panel>
   );

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { panel } from '@/clients/details/ui/panel';
 
 interface Props {
   title?: string;
@@ -42,16 +43,9 @@ export function Line({ label, value, color }: LineProps) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    panel: {
-      gap: 10,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    panel: { ...panel(colors), gap: 10 },
     title: textStyles(colors).label,
-    line: { flexDirection: 'row', gap: Spacing.md },
+    line: { flexDirection: 'row', alignItems: 'baseline', gap: Spacing.md },
     label: { ...textStyles(colors).quiet, flexShrink: 0, maxWidth: '60%' },
     value: { ...textStyles(colors).label, flex: 1, textAlign: 'right' },
   });

@@ -31,7 +31,9 @@ export function SheetBody(props: SheetProps) {
             {[agreement.serviceType, client?.address_text].filter(Boolean).join(' · ')}
           </Text>
         </View>
-        <WorkCardStatusBadge label={stageLabel(agreement.stage)} color={STAGE_COLOR[agreement.stage]} />
+        <View>
+          <WorkCardStatusBadge label={stageLabel(agreement.stage)} color={STAGE_COLOR[agreement.stage]} />
+        </View>
       </View>
       <StageBanner
         agreement={agreement}
