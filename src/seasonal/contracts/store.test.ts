@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto';
+import { randomUUID } from 'node:crypto';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
 import { signInApp } from '../../../tests/support/app';
@@ -13,6 +14,7 @@ import {
   createTemplateDraft,
   createUploadDraft,
   deleteDraft,
+  type DraftChanges,
   listClientContracts,
   listContractEvents,
   type NewUploadDraft,
@@ -40,10 +42,11 @@ const refused = (code: string) => ({ ok: false, code });
 const listed = async () => valueOf(await listClientContracts(businessId, client.id));
 
 /** A PDF of that size, which the decoder makes of the given text. */
-const upload = (bytes = 9, fields: Partial<NewUploadDraft> = {}) =>
+const upload = (bytes = 9, fields: Partial<NewUploadDraft> = {}, tries?: DraftChanges[]) =>
   createUploadDraft(
     { ...newDraft, base64Pdf: String(bytes), fileName: 'terms.pdf', ...fields },
     (text) => new Uint8Array(Number(text)),
+    tries,
   );
 
 async function allPdfs(): Promise<string[]> {
@@ -130,6 +133,46 @@ test('a refused draft leaves no PDF, but one whose answer was lost keeps it', as
   expect(await upload()).toEqual(refused('offline'));
   const [draft] = await listed();
   expect((await fetch((await contractDocumentUrl(draft!.document_path!))!)).ok).toBe(true);
+});
+
+test.each(['template', 'upload'] as const)(
+  'a new draft of source %s is there once, however many answers are lost',
+  async (source) => {
+    const id = randomUUID();
+    const tries: DraftChanges[] = [];
+    const save = (title: string) => {
+      const changes = { title, terms };
+      tries.push(changes);
+      return source === 'upload'
+        ? upload(9, { id, ...changes }, tries)
+        : createTemplateDraft({ ...newDraft, id, ...changes }, tries);
+    };
+    backend.faults.next(INSERT, 'lost-answer');
+    expect(await save('Mowing')).toEqual(refused('offline'));
+    backend.faults.next(INSERT, 'cut');
+    expect(await save('Mowing and edging')).toEqual(refused('offline'));
+    const saved = valueOf(await save('Mowing and hedges'));
+    expect(await listed()).toEqual([saved]);
+    expect(saved.title).toBe('Mowing and hedges');
+    expect(await storedPdfs()).toEqual(source === 'upload' ? [saved.document_path] : []);
+  },
+);
+
+test('after a lost answer a draft can be changed again, unless somebody else has changed it', async () => {
+  const draft = valueOf(await createTemplateDraft(newDraft));
+  const tries: DraftChanges[] = [];
+  const save = (changes: DraftChanges) => {
+    tries.push(changes);
+    return updateDraft(businessId, draft.id, draft.updated_at, changes, tries);
+  };
+  backend.faults.next({ method: 'PATCH', path: CONTRACTS }, 'lost-answer');
+  expect(await save({ title: 'Hedges', seasonalPlanId: null })).toEqual(refused('offline'));
+  const changed = valueOf(await save({ title: 'Hedges and lawn' }));
+  expect(changed.title).toBe('Hedges and lawn');
+
+  valueOf(await updateDraft(businessId, draft.id, changed.updated_at, { title: 'By a colleague' }));
+  expect(await save({ title: 'Lawn' })).toEqual(refused('draft_changed'));
+  expect((await listed())[0]!.title).toBe('By a colleague');
 });
 
 test('a draft is deleted with its PDF, unless it was sent meanwhile', async () => {

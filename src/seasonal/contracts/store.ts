@@ -1,8 +1,9 @@
 import { getClient } from '@/core/backend/state';
 import type { Insert, Json, Update } from '@/core/database';
 import { isMissingTableError } from '@/core/dbErrors';
-import { DataError, dataOf, withTimeout } from '@/core/net';
+import { DataError, dataOf, isDuplicateKey, withTimeout } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
+import { canonicalJson } from '../../../supabase/functions/_shared/contracts/canonicalJson';
 import type { ContractTerms } from '../../../supabase/functions/_shared/contracts/terms';
 import {
   type Contract,
@@ -88,12 +89,20 @@ export async function contractDocumentUrl(path: string): Promise<string | null> 
   }
 }
 
-interface NewDraft {
-  businessId: string;
-  clientId: string;
+export interface DraftChanges {
+  title: string;
+  /** The columns of those that are missing stay as they are. */
+  terms?: ContractTerms;
+  seasonalPlanId?: string | null;
   /** Of the seasonal offer for which it is written. */
   originQuoteId?: string | null;
-  title: string;
+}
+
+interface NewDraft extends DraftChanges {
+  /** With an id of its own a draft can be created again after a lost answer: it is changed then. */
+  id?: string;
+  businessId: string;
+  clientId: string;
   terms: ContractTerms;
 }
 
@@ -101,11 +110,15 @@ export interface NewTemplateDraft extends NewDraft {
   seasonalPlanId: string | null;
 }
 
-export const createTemplateDraft = (draft: NewTemplateDraft): Promise<ContractResult<Contract>> =>
-  resultOf(
-    () => insertDraft({ ...columnsOf(draft), source: 'template', seasonal_plan_id: draft.seasonalPlanId }),
-    'unavailable',
-  );
+/**
+ * The writes take `tries`: what this phone wrote into the draft before without hearing back. A draft that holds one
+ * of them was changed by nobody else.
+ */
+export const createTemplateDraft = (
+  draft: NewTemplateDraft,
+  tries?: DraftChanges[],
+): Promise<ContractResult<Contract>> =>
+  resultOf(() => insertDraft({ ...newRow(draft), source: 'template' }, tries), 'unavailable');
 
 export interface NewUploadDraft extends NewDraft {
   base64Pdf: string;
@@ -115,21 +128,19 @@ export interface NewUploadDraft extends NewDraft {
 export const createUploadDraft = (
   draft: NewUploadDraft,
   decode: (base64: string) => Uint8Array<ArrayBuffer>,
+  tries?: DraftChanges[],
 ): Promise<ContractResult<Contract>> =>
   resultOf(async () => {
     const pdf = decode(draft.base64Pdf);
     if (pdf.length > CONTRACT_PDF_MAX_BYTES) throw new ContractError('too_large');
-    const path = `${draft.businessId}/contracts/${randomUuid().replace(/-/g, '')}.pdf`;
+    const row = newRow(draft);
+    const path = `${draft.businessId}/contracts/${row.id.replace(/-/g, '')}.pdf`;
     const options = { contentType: 'application/pdf', upsert: false };
     const { error } = await withTimeout(documents().upload(path, pdf, options), UPLOAD_MS);
-    if (error) throw error;
+    if (error && !isStoredAlready(error)) throw error;
     try {
-      return await insertDraft({
-        ...columnsOf(draft),
-        source: 'upload',
-        document_path: path,
-        document_name: cut(draft.fileName, MOST_FILE_NAME_LETTERS),
-      });
+      const document_name = cut(draft.fileName, MOST_FILE_NAME_LETTERS);
+      return await insertDraft({ ...row, source: 'upload', document_path: path, document_name }, tries);
     } catch (failure) {
       // When no answer came, the draft may be saved, and then it needs its document.
       if (failure instanceof DataError && failure.code) await removeDocument(path);
@@ -137,16 +148,37 @@ export const createUploadDraft = (
     }
   }, 'unavailable');
 
-const columnsOf = ({ businessId, clientId, originQuoteId = null, title, terms }: NewDraft) => ({
-  user_id: businessId,
-  client_id: clientId,
-  origin_quote_id: originQuoteId,
-  title: cut(title, MOST_TITLE_LETTERS),
-  terms: asJson(terms),
+/** By an earlier try whose answer was lost. */
+const isStoredAlready = (error: object): boolean => 'statusCode' in error && error.statusCode === '409';
+
+const newRow = (draft: NewDraft) => ({
+  id: draft.id ?? randomUuid(),
+  user_id: draft.businessId,
+  client_id: draft.clientId,
+  ...columnsOf(draft),
 });
 
-const insertDraft = async (row: Insert<'contracts'>): Promise<Contract> =>
-  contractIn(await dataOf(contractRows().insert(row).select(CONTRACT_SELECT).single(), CALL_MS));
+function columnsOf({ title, terms, seasonalPlanId, originQuoteId }: DraftChanges) {
+  return {
+    title: cut(title, MOST_TITLE_LETTERS),
+    ...(terms && { terms: terms as unknown as Json }),
+    ...(seasonalPlanId !== undefined && { seasonal_plan_id: seasonalPlanId }),
+    ...(originQuoteId !== undefined && { origin_quote_id: originQuoteId }),
+  };
+}
+
+async function insertDraft(
+  row: Insert<'contracts'> & { id: string },
+  tries?: DraftChanges[],
+): Promise<Contract> {
+  try {
+    return contractIn(await dataOf(contractRows().insert(row).select(CONTRACT_SELECT).single(), CALL_MS));
+  } catch (failure) {
+    if (!isDuplicateKey(failure)) throw failure;
+    const { id, user_id, title, terms, seasonal_plan_id, origin_quote_id } = row;
+    return changeAfterTries(user_id, id, { title, terms, seasonal_plan_id, origin_quote_id }, tries);
+  }
+}
 
 function contractIn(row: unknown): Contract {
   const contract = toContractRow(row);
@@ -154,38 +186,54 @@ function contractIn(row: unknown): Contract {
   return contract;
 }
 
-export interface DraftChanges {
-  title: string;
-  /** The columns of those that are missing stay as they are. */
-  terms?: ContractTerms;
-  seasonalPlanId?: string | null;
-  originQuoteId?: string | null;
-}
-
 /** The answer carries the `updated_at` that the next change, or sending, must expect. */
 export const updateDraft = (
   businessId: string,
   contractId: string,
   expectedUpdatedAt: string,
-  { title, terms, seasonalPlanId, originQuoteId }: DraftChanges,
+  changes: DraftChanges,
+  tries?: DraftChanges[],
 ): Promise<ContractResult<Contract>> =>
   resultOf(async () => {
-    const columns: Update<'contracts'> = { title: cut(title, MOST_TITLE_LETTERS) };
-    if (terms) columns.terms = asJson(terms);
-    if (seasonalPlanId !== undefined) columns.seasonal_plan_id = seasonalPlanId;
-    if (originQuoteId !== undefined) columns.origin_quote_id = originQuoteId;
-    const changed = contractRows()
-      .update(columns)
-      .eq('id', contractId)
-      .eq('user_id', businessId)
-      .eq('status', 'draft')
-      .eq('updated_at', expectedUpdatedAt)
-      .select(CONTRACT_SELECT)
-      .maybeSingle();
-    const row = await dataOf(changed, CALL_MS);
-    if (!row) throw new ContractError('draft_changed');
-    return contractIn(row);
+    const columns = columnsOf(changes);
+    return (
+      (await changeDraft(businessId, contractId, expectedUpdatedAt, columns)) ??
+      (await changeAfterTries(businessId, contractId, columns, tries))
+    );
   });
+
+/** Null when the draft isn't as expected. */
+async function changeDraft(
+  businessId: string,
+  id: string,
+  expectedUpdatedAt: string,
+  columns: Update<'contracts'>,
+): Promise<Contract | null> {
+  const changed = contractRows()
+    .update(columns)
+    .match({ id, user_id: businessId, status: 'draft', updated_at: expectedUpdatedAt })
+    .select(CONTRACT_SELECT)
+    .maybeSingle();
+  const row = await dataOf(changed, CALL_MS);
+  return row && contractIn(row);
+}
+
+async function changeAfterTries(
+  businessId: string,
+  id: string,
+  columns: Update<'contracts'>,
+  tries: DraftChanges[] = [],
+): Promise<Contract> {
+  const ofDraft = contractRows().select(CONTRACT_SELECT).match({ id, user_id: businessId });
+  const stored = tries.length ? toContractRow(await dataOf(ofDraft.maybeSingle(), CALL_MS)) : null;
+  const isOurs = stored && tries.some((tried) => holds(stored, columnsOf(tried)));
+  const changed = isOurs ? await changeDraft(businessId, id, stored.updated_at, columns) : null;
+  if (!changed) throw new ContractError('draft_changed');
+  return changed;
+}
+
+const holds = (contract: Contract, columns: object): boolean =>
+  canonicalJson({ ...contract, ...columns }) === canonicalJson(contract);
 
 /** With its PDF. "not_found": it has been sent or deleted meanwhile. */
 export const deleteDraft = (
@@ -206,8 +254,6 @@ export const deleteDraft = (
 /** One that stays is in nobody's way. */
 const removeDocument = (path: string): Promise<unknown> =>
   withTimeout(documents().remove([path]), CALL_MS).catch(() => {});
-
-const asJson = (terms: ContractTerms) => terms as unknown as Json;
 
 /** The database refuses half an emoji. */
 const cut = (text: string, most: number) => text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
