@@ -28,6 +28,8 @@ interface Props {
   showBack?: boolean;
   /** Goes back one screen when it is left out. */
   onBack?: () => void;
+  /** Without the alerts and the help: under a sheet nobody would see the screens that they open. */
+  isInSheet?: boolean;
 }
 
 const TITLE_KEYS = new Map<string, TextKey>([
@@ -46,14 +48,14 @@ const TITLE_KEYS = new Map<string, TextKey>([
 ]);
 
 export function AppHeader(props: Props) {
-  const { title, rightIcon, rightLabel, onRightPress, showBack, onBack } = props;
+  const { title, rightIcon, rightLabel, onRightPress, showBack, onBack, isInSheet } = props;
   const styles = useThemedStyles(makeStyles);
   const { top } = useSafeAreaInsets();
   return (
     <View style={[styles.header, { paddingTop: top }]}>
       {showBack ? <BackButton onPress={onBack} /> : <MenuButton />}
       <View style={styles.centre}>{title ? <Title title={title} /> : null}</View>
-      <HeaderAttentionActions />
+      {isInSheet ? null : <HeaderAttentionActions />}
       {showBack && !rightIcon ? null : (
         <RightButton
           icon={rightIcon}

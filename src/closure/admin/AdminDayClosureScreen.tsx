@@ -18,14 +18,15 @@ import { DayReview } from './DayReview';
 import { DateBar } from './ui/DateBar';
 import { useAdminClosure } from './useAdminClosure';
 
-/** Also of the end-of-day sheet, which shows this screen within itself. */
 export interface DayClosureProps {
+  /** Of the end-of-day sheet, which shows this screen within itself */
+  isInSheet?: boolean;
   navigation: Pick<ScreenProps<'AdminDayClosure'>['navigation'], 'goBack' | 'navigate'>;
   route: Pick<ScreenProps<'AdminDayClosure'>['route'], 'params'>;
 }
 
 /** The owner's review of one date: the work, the crew's shifts, and what is still to be billed or paid. */
-export function AdminDayClosureScreen({ navigation, route }: DayClosureProps) {
+export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosureProps) {
   useLanguage();
   const { bgCanvas } = useTheme();
   const [date, setDate] = useState(() => {
@@ -40,7 +41,12 @@ export function AdminDayClosureScreen({ navigation, route }: DayClosureProps) {
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
       <View aria-hidden={isCovered} style={styles.screen}>
-        <AppHeader showBack title={t('dayClosure.title')} onBack={() => navigation.goBack()} />
+        <AppHeader
+          showBack
+          isInSheet={isInSheet}
+          title={t('dayClosure.title')}
+          onBack={() => navigation.goBack()}
+        />
         <InlineError variant="banner" message={actions.notice} />
         <DateBar date={date} onChange={setDate} />
         <DayList closure={closure} date={date} onNotify={setNotifyDate} />

@@ -34,6 +34,7 @@ export function TeamDetails({ date, navigate, onBack }: Props) {
       {/* The link stands between the screen and the phone's status bar. */}
       <SafeAreaInsetsContext value={{ ...insets, top: 0 }}>
         <AdminDayClosureScreen
+          isInSheet
           key={date}
           navigation={{ goBack: onBack, navigate }}
           route={{ params: { date } }}

@@ -1,0 +1,156 @@
+import { cleanup, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { finishedWork } from '../../../tests/support/billing.ts';
+import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { setOnline } from '../../../tests/support/network.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { aJob, anInvoice } from '../../../tests/support/records.ts';
+import '../../../tests/support/screens.ts';
+import { findAndPress, press } from '../../../tests/support/taps.ts';
+import { getBusinessToday } from '@/core/businessDay';
+import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
+import { setCachedCountry, setCachedRole } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { BulkReviewModal } from './BulkReviewModal';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+withCardAccount(backend);
+afterEach(cleanup);
+
+const BATCH = { path: '/functions/v1/batch-charge-jobs', method: 'POST' };
+const JOBS = { path: '/rest/v1/jobs' };
+const CARDS = { path: '/rest/v1/payment_authorities' };
+
+const ask = vi.fn<DialogHost>();
+beforeEach(async () => {
+  setOnline(true);
+  setCachedRole('admin');
+  setCachedCountry('AU');
+  __registerDialogHost(ask.mockReset().mockResolvedValue(true));
+  await setBusiness(backend, { invoice_setup_complete: true });
+  await backend.regions.AU.db.query('update jobs set archived = true');
+});
+
+const doneToday = () => ({ status: 'completed', scheduled_date: getBusinessToday() }) as const;
+
+/** Finished today. A client with a card can be charged. */
+const work = (name: string, price: number, { hasCard = false } = {}) =>
+  finishedWork(backend, { ...doneToday(), price }, { name }, hasCard ? {} : null);
+
+function open() {
+  const props = { onClose: vi.fn(), onRefresh: vi.fn(), navigation: { navigate: vi.fn() } };
+  const draw = (visible: boolean) => <BulkReviewModal {...props} visible={visible} />;
+  const { rerender } = render(draw(true));
+  return { ...props, show: (visible: boolean) => rerender(draw(visible)) };
+}
+
+const sees = (text: string | RegExp) => screen.findByText(text);
+const row = (client: string) => within(screen.getAllByRole('group', { name: client })[0]!);
+
+test('a review that was closed while it opened never shows its jobs in the next one', async () => {
+  const { job } = await work('Ada', 40, { hasCard: true });
+  const cards = backend.faults.next(CARDS, 'stall');
+  const { show } = open();
+  await waitFor(() => expect(backend.faults.requests(CARDS)).toHaveLength(1));
+  show(false);
+  await phone.elsewhere(job.id, { payment_status: 'no_invoice' });
+  await work('Ben', 50);
+  show(true);
+  await sees('Ben');
+  cards.release();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(screen.queryByText('Ada')).toBeNull();
+  await sees('Send 1 invoice');
+});
+
+test('without work to bill it closes, but not when the work can’t be read', async () => {
+  const cut = backend.faults.next(JOBS, 'cut', { times: Infinity });
+  const { onClose } = open();
+  await sees(t('common.connectionRetry'));
+  expect(onClose).not.toHaveBeenCalled();
+  cut.release();
+  press('Retry');
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
+
+test('a client is moved to the invoices with all jobs, and a job that is left out stays to be billed', async () => {
+  const { client } = await work('Ada', 40, { hasCard: true });
+  const more = [55.5, 60].map((price) => aJob({ ...doneToday(), client_id: client.id, price }));
+  await backend.insert('jobs', more);
+  await work('Ben', 50);
+  const { show } = open();
+  await sees('Charge 3 ($155.50)');
+  ask.mockResolvedValue(0);
+  press('Remove', row('Ada'));
+  await sees('Send 4 invoices');
+  expect(screen.queryByText(/^Charge/)).toBeNull();
+
+  press('Remove', row('Ben'));
+  await sees('Send 3 invoices');
+  await sees(t('dayClosure.removedFromBatch'));
+  show(false);
+  show(true);
+  await sees('Charge 3 ($155.50)');
+  await sees('Send 1 invoice');
+});
+
+test('both halves go out once, however often the buttons are pressed', async () => {
+  const [ada, ben] = [await work('Ada', 40, { hasCard: true }), await work('Ben', 50)];
+  open();
+  await sees('Charge 1 ($40.00)');
+  press(/^Charge/);
+  press(/^Charge/);
+  await waitFor(() => expect(screen.queryByText(/^Charge/)).toBeNull());
+  expect(ask).toHaveBeenCalledOnce();
+  press('Send 1 invoice');
+  await sees('Charged 1, invoiced 1 — processing now.');
+  await sees(t('dayClosure.allSet'));
+  for (const { now } of [ada, ben]) expect((await now()).invoices).toHaveLength(1);
+});
+
+test('a half that fails says so in the review, and the last one leaves a way out', async () => {
+  await work('Ada', 40, { hasCard: true });
+  await work('Ben', 50);
+  open();
+  await sees('Charge 1 ($40.00)');
+  backend.faults.next(BATCH, { status: 400, body: { success: false, error: 'The processor is closed' } });
+  press(/^Charge/);
+  await sees('The processor is closed');
+  press('Remove', row('Ben'));
+  await waitFor(() => expect(screen.queryByText('Ben')).toBeNull());
+  backend.faults.next(BATCH, 'lost-answer');
+  press(/^Charge/);
+  await sees(t('dayClosure.invoiceAllFailed'));
+  await sees('Close');
+  expect(screen.queryByLabelText(t('common.loading'))).toBeNull();
+});
+
+test.each([
+  ['is written', undefined],
+  ['is written although its answer was lost', 'lost-answer'],
+] as const)('a new price %s', async (_case, fault) => {
+  const { job } = await work('Ada', 40);
+  open();
+  await sees('Send 1 invoice');
+  if (fault) backend.faults.next({ ...JOBS, method: 'PATCH' }, fault);
+  ask.mockResolvedValue('45,50');
+  press('Edit price');
+  await waitFor(() => expect(screen.getAllByText('$45.50')).toHaveLength(2));
+  expect(await phone.read(job.id)).toMatchObject({ price: 45.5 });
+  expect(phone.toasts).toEqual([]);
+});
+
+test('the price of a job that was billed meanwhile stays', async () => {
+  const { job, client } = await work('Ada', 40);
+  open();
+  await sees('Send 1 invoice');
+  const invoice = anInvoice({ client_id: client.id });
+  await backend.insert('invoices', [invoice]);
+  await phone.elsewhere(job.id, { invoice_id: invoice.id });
+  ask.mockResolvedValue('45.50');
+  press('Edit price');
+  await waitFor(() => expect(phone.toasts).toEqual([t('phase3.bookingChanged')]));
+  expect(await phone.read(job.id)).toMatchObject({ price: 40 });
+});
