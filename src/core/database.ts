@@ -326,6 +326,7 @@ export type Database = {
           client_id: string;
           job_id: string | null;
           invoice_id: string | null;
+          contract_id: string | null;
           kind: 'booking' | 'invoice' | 'invoice_reminder' | 'contract';
           subject: string;
           body: string;
@@ -346,6 +347,13 @@ export type Database = {
             columns: ['client_id', 'merchant_id'];
             isOneToOne: false;
             referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'email_queue_contract_id_fkey';
+            columns: ['contract_id', 'merchant_id'];
+            isOneToOne: false;
+            referencedRelation: 'contracts';
             referencedColumns: ['id', 'user_id'];
           },
           {
@@ -1445,6 +1453,15 @@ export type Database = {
       card_payments_to_check: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['card_payments']['Row'][];
+      };
+      change_contract: {
+        Args: {
+          p_contract_id: string | null;
+          p_version: string | null;
+          p_changes: Json | null;
+          p_mail: Json | null;
+        };
+        Returns: boolean | null;
       };
       change_job_date_and_frequency: {
         Args: {

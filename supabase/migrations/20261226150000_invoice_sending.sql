@@ -7,6 +7,7 @@ create table email_queue (
   client_id uuid not null,
   job_id uuid,
   invoice_id uuid,
+  contract_id uuid,
   kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'contract')),
   subject text not null,
   body text not null,
@@ -15,7 +16,8 @@ create table email_queue (
   ),
   provider_message_id text,
   recipient text,
-  -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`.
+  -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`. Of a mail
+  -- about a contract it is the purpose, "invite" or "closed".
   fingerprint text,
   -- Of a booking notice: what its sender added to the visit's details, so that it can be worded again when it goes.
   details json,

@@ -34,6 +34,7 @@ create table contracts (
   effective_end_date date,
   created_at timestamptz not null default now(),
   updated_at timestamptz not null default now(),
+  unique (id, user_id),
   check ((source = 'upload') = (document_path is not null)),
   -- The contract's page shows whatever lies there.
   check (starts_with(document_path, user_id::text || '/contracts/')),
@@ -81,7 +82,8 @@ create table contract_events (
   kind text not null,
   channel text,
   detail json not null default '{}',
-  created_at timestamptz not null default now()
+  -- Not now(): several events of one change are listed in their order.
+  created_at timestamptz not null default clock_timestamp()
 );
 create index on contract_events (contract_id, created_at);
 

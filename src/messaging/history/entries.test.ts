@@ -44,6 +44,7 @@ const anEmail = (fields: Partial<One<'emails'>> = {}): One<'emails'> => ({
   client_id: 'client',
   job_id: null,
   invoice_id: null,
+  contract_id: null,
   kind: 'booking',
   subject: '',
   body: '',

@@ -36,5 +36,8 @@ export async function limit(
   return takeBack;
 }
 
+/** The network address that the hosted service saw. */
+export const addressOf = (request: Request): string | null => request.headers.get('cf-connecting-ip');
+
 /** The subject for a caller without a session. A whole crew, or a phone company's customers, may share it. */
-export const senderOf = (request: Request): string => request.headers.get('cf-connecting-ip') ?? 'unknown';
+export const senderOf = (request: Request): string => addressOf(request) ?? 'unknown';

@@ -1,17 +1,10 @@
 import { z } from 'zod';
-import type { ClientMail, Post } from '../_shared/mail/clientMail.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
 import { type BookingDetails, bookingNotice, type Visit } from '../_shared/mail/notices.ts';
+import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 
 /** As `claim_queued_mail` answers it. */
-export interface QueuedMail {
-  id: string;
-  recipient: string;
-  /** None for the business's own words, which are stored without greeting and signature. */
-  subject: string | null;
-  body: string;
-  was_tried: boolean;
-  client_name: string;
-  business: ClientMail['business'];
+export interface QueuedMail extends WaitingMail {
   /** Of a booking notice. `day` is the one that its words name; without a `visit` there is nothing left to tell. */
   booking: { day: string; details: BookingDetails; visit: (Visit & { recipient: string }) | null } | null;
 }

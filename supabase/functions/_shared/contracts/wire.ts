@@ -57,7 +57,7 @@ export interface SendAnswer {
 
 export interface CancelAnswer {
   success: true;
-  /** The e-mail that tells the client. "none": there is no address. */
+  /** The e-mail that tells the client. "none": there is no address, or it takes none. */
   client_notice: 'sent' | 'queued' | 'none';
   url: string | null;
   /** The last day of service. Null for a contract that was withdrawn. */

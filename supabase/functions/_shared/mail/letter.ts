@@ -8,9 +8,18 @@ export interface Block {
 export const escaped = (text: string): string =>
   text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\r?\n/g, '<br>');
 
+const LINK = /(https?:\/\/[^\s<>"']*[^\s<>"'.,;:!?)])/;
+
+/** Some mail programs show an address that is only text as text. */
+const withLinks = (text: string): string =>
+  text
+    .split(LINK)
+    .map((part, place) => (place % 2 ? `<a href="${escaped(part)}">${escaped(part)}</a>` : escaped(part)))
+    .join('');
+
 export const paragraph = (text: string): Block => ({
   text,
-  html: `<p style="margin:0 0 16px">${escaped(text)}</p>`,
+  html: `<p style="margin:0 0 16px">${withLinks(text)}</p>`,
 });
 
 export const heading = (text: string): Block => ({

@@ -1,0 +1,46 @@
+import type { ContractSection } from './cancellationNotice.ts';
+import type { RenderedContract } from './render.ts';
+import type { ContractLanguage } from './terms.ts';
+
+// What a contract's web page and the function `contract-page` tell each other. Days are the business's.
+
+export const MOST_NAME_LETTERS = 160;
+
+export type ContractPageRequest =
+  | { action: 'read'; token: string }
+  /** `name` is the signature. */
+  | { action: 'accept'; token: string; name: string }
+  | { action: 'cancel'; token: string };
+
+/** "ended": the business gave notice. "cancelled": the client made use of their right to cancel. */
+export type ContractStanding = 'open' | 'signed' | 'withdrawn' | 'ended' | 'cancelled';
+
+export interface ContractPage {
+  language: ContractLanguage;
+  standing: ContractStanding;
+  seller: string;
+  /** As it was sent. */
+  document: RenderedContract;
+  /** The agreement itself, when the business has its own. */
+  pdf: { name: string; url: string | null } | null;
+  signature: { name: string; day: string } | null;
+  /** The last day on which the client can cancel without penalty; null when they can't. */
+  canCancelUntil: string | null;
+  /** The form for cancelling, with its dates. */
+  notice: ContractSection | null;
+  /** When the client cancelled, or the last day of service. */
+  endDay: string | null;
+}
+
+export type ContractReadAnswer =
+  | ({ success: true } & ContractPage)
+  | { success: false; code: 'not_found' | 'internal_error' };
+
+/** Asked again, it is done all the same. */
+export type ContractPageAnswer =
+  | { success: true }
+  | {
+      success: false;
+      /** "closed": the contract can no longer be accepted, or cancelled. */
+      code: 'not_found' | 'closed' | 'invalid_request' | 'internal_error';
+    };

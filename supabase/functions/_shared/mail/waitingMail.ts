@@ -1,0 +1,47 @@
+import { type ClientMail, type Post, sendClientMail } from './clientMail.ts';
+import { letterOf, paragraph } from './letter.ts';
+import { ownWordsNotice } from './notices.ts';
+import type { MailOutcome } from './service.ts';
+
+/** A mail of `email_queue` or `client_messages` that the minute job sends if nobody else does. */
+export interface WaitingMail {
+  id: string;
+  recipient: string;
+  /** None for the business's own words, which are stored without greeting and signature. */
+  subject: string | null;
+  body: string;
+  was_tried: boolean;
+  client_name: string;
+  business: ClientMail['business'];
+}
+
+/** Sends it and notes its fate. Its id is its key, so a second try makes no second mail. */
+export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<MailOutcome> {
+  const { id, business, recipient } = mail;
+  const { subject, body } =
+    mail.subject === null ? ownWordsNotice(mail, mail.body) : { subject: mail.subject, body: mail.body };
+  const letter = letterOf(body.split('\n\n').map(paragraph));
+  const outcome = await sendClientMail(post, {
+    business,
+    to: recipient,
+    subject,
+    ...letter,
+    key: id,
+    mailId: id,
+  });
+  await note(post, mail, outcome);
+  return outcome;
+}
+
+async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
+  // It stays queued. A refusal now says nothing about the earlier try.
+  if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && was_tried)) return;
+  if (outcome.fate === 'failed' && outcome.isBusy) {
+    await server.rpc('set_mail_tried', { p_mail_id: id, p_at: null }).throwOnError();
+    return;
+  }
+  const p_message_id = outcome.fate === 'sent' ? outcome.messageId : null;
+  await server
+    .rpc('record_client_mail', { p_mail_id: id, p_message_id, p_status: outcome.fate })
+    .throwOnError();
+}

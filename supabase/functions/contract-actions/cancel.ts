@@ -1,0 +1,60 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { changeContract, type ContractRecords, contractUrlOf } from '../_shared/contractRecords.ts';
+import { addDays } from '../_shared/contracts/days.ts';
+import { contractClosedText } from '../_shared/contracts/messages.ts';
+import type { CancelAnswer } from '../_shared/contracts/wire.ts';
+import { addresseeOf } from '../_shared/documents/records.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
+import { addEvent } from './history.ts';
+import { mailTo, sendNow } from './mails.ts';
+
+/** Withdraws a sent contract, or gives notice on a signed one. Billing goes on: the app asks the owner to see to it. */
+export async function cancel(post: Post, records: ContractRecords): Promise<CancelAnswer | null> {
+  const { contract } = records;
+  const { id, status, cancelled_by } = contract;
+  const answer = async (effective_end_date: string | null): Promise<CancelAnswer> => ({
+    success: true,
+    client_notice: await noticeOf(post.server, id),
+    url: contractUrlOf(post.env, contract),
+    effective_end_date,
+  });
+  // Its first answer may have been lost.
+  if (cancelled_by === 'operator') return answer(contract.effective_end_date);
+  if (status !== 'sent' && status !== 'signed') throw new Refusal('not_sendable');
+
+  const isSigned = status === 'signed';
+  const effective_end_date = isSigned ? endAfterNotice(records) : null;
+  const { language, business } = contract.terms ?? {};
+  const addressee = addresseeOf(records.client);
+  const news = contractClosedText(language, addressee, business?.name, isSigned, effective_end_date);
+  const mail = await mailTo(post, records, 'closed', news);
+  const end = {
+    status: 'cancelled',
+    cancelled_by: 'operator',
+    cancelled_at: new Date().toISOString(),
+    effective_end_date,
+  } as const;
+  if (!(await changeContract(post.server, contract, end, mail))) return null;
+
+  if (mail) await sendNow(post, records, mail);
+  else {
+    const detail = { purpose: 'closed' } as const;
+    await addEvent(post, id, { kind: 'notification_skipped', channel: 'email', detail });
+  }
+  return answer(effective_end_date);
+}
+
+/** Null for a PDF of the business: only that says how long the notice is. */
+function endAfterNotice({ contract: { source, terms }, business }: ContractRecords): string | null {
+  return source === 'template' ? addDays(businessDayOf(business), terms?.noticeDays ?? 0) : null;
+}
+
+/** What became of the e-mail that tells the client. */
+async function noticeOf(server: SupabaseClient, contract_id: string): Promise<CancelAnswer['client_notice']> {
+  const read = server.from('email_queue').select('status').match({ contract_id, fingerprint: 'closed' });
+  const { data: mail } = await read.maybeSingle<{ status: string }>().throwOnError();
+  if (!mail || ['failed', 'bounced'].includes(mail.status)) return 'none';
+  return mail.status === 'pending' ? 'queued' : 'sent';
+}

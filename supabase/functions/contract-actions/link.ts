@@ -1,0 +1,53 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal } from '../_shared/answer.ts';
+import { changeContract, type Contract, type ContractRecords } from '../_shared/contractRecords.ts';
+import { type PlanForContract, planMismatches } from '../_shared/contracts/terms.ts';
+import type { ContractRefused, LinkQuoteRequest, LinkRequest } from '../_shared/contracts/wire.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
+
+type Done = { success: true } | ContractRefused | null;
+
+export async function linkPlan(
+  { server }: Post,
+  { contract }: ContractRecords,
+  { plan_id }: LinkRequest,
+): Promise<Done> {
+  if (contract.status !== 'sent' && contract.status !== 'signed') throw new Refusal('not_sendable');
+  const refusal = await whyNotFor(server, contract, plan_id);
+  if (refusal) return refusal;
+  return linked(server, contract, { seasonal_plan_id: plan_id });
+}
+
+export async function linkQuote(
+  { server }: Post,
+  { contract }: ContractRecords,
+  { quote_id }: LinkQuoteRequest,
+): Promise<Done> {
+  if (contract.status === 'cancelled') throw new Refusal('not_sendable');
+  const { user_id, client_id } = contract;
+  const read = server
+    .from('invoices')
+    .select('id')
+    .match({ id: quote_id, user_id, client_id, type: 'quote' });
+  if (!(await read.throwOnError()).data.length) throw new Refusal('not_found');
+  return linked(server, contract, { origin_quote_id: quote_id });
+}
+
+async function linked(server: SupabaseClient, contract: Contract, link: Partial<Contract>): Promise<Done> {
+  return (await changeContract(server, contract, link)) ? { success: true } : null;
+}
+
+/** Why the contract can't stand for this season; null when it can. */
+export async function whyNotFor(
+  server: SupabaseClient,
+  { source, terms, user_id, client_id }: Contract,
+  planId: string,
+): Promise<ContractRefused | null> {
+  if (source !== 'template') throw new Refusal('plan_unverifiable');
+  // The client's own: a client who cancels the contract ends the season with it.
+  const read = server.from('seasonal_plans').select().match({ id: planId, user_id, client_id });
+  const { data: plan } = await read.maybeSingle<PlanForContract>().throwOnError();
+  if (!plan) throw new Refusal('not_found');
+  const mismatches = planMismatches(terms ?? {}, plan);
+  return mismatches.length ? { success: false, code: 'plan_mismatch', mismatches } : null;
+}

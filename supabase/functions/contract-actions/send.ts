@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal } from '../_shared/answer.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import {
+  changeContract,
+  type Contract,
+  type ContractRecords,
+  contractUrlOf,
+  documentUrl,
+} from '../_shared/contractRecords.ts';
+import { canonicalJson } from '../_shared/contracts/canonicalJson.ts';
+import { contractInviteText } from '../_shared/contracts/messages.ts';
+import { buildSnapshot } from '../_shared/contracts/render.ts';
+import {
+  CONTRACT_TEMPLATE_ID,
+  type TermsProblem,
+  validateContractTerms,
+} from '../_shared/contracts/terms.ts';
+import type { ContractRefused, SendAnswer, SendRequest } from '../_shared/contracts/wire.ts';
+import { addresseeOf } from '../_shared/documents/records.ts';
+import type { Post } from '../_shared/mail/clientMail.ts';
+import type { MailOutcome } from '../_shared/mail/service.ts';
+import { mileageTz } from '../_shared/zone.ts';
+import { whyNotFor } from './link.ts';
+import { mailTo, sendNow } from './mails.ts';
+
+const AGAIN_AFTER_MS = 60_000;
+
+/** Opens a draft's page to the client, for good as it now reads, or sends the link once more. */
+export async function send(
+  post: Post,
+  records: ContractRecords,
+  { channel, expected_updated_at }: SendRequest,
+): Promise<SendAnswer | ContractRefused | null> {
+  const { server, env } = post;
+  const { contract, business, client } = records;
+  const { status, terms, last_sent_at } = contract;
+  if (business.country !== 'US') return { success: false, code: 'contracts_unavailable' };
+  if (status !== 'draft' && status !== 'sent') throw new Refusal('not_sendable');
+  // Whoever means a draft that was sent meanwhile must not send it twice.
+  if (expected_updated_at !== (status === 'draft' ? contract.updated_at : null))
+    throw new Refusal('draft_changed');
+  if (last_sent_at && Date.now() - Date.parse(last_sent_at) < AGAIN_AFTER_MS) throw new Refusal('too_soon');
+
+  const frozen = status === 'draft' ? await freeze(server, records) : {};
+  if ('code' in frozen) return frozen;
+
+  const url = contractUrlOf(env, contract);
+  const isMailed = channel === 'email' || channel === 'both';
+  const invitation = contractInviteText(terms?.language, addresseeOf(client), terms?.business?.name, url);
+  const mail = isMailed ? await mailTo(post, records, 'invite', invitation) : null;
+  if (isMailed && !mail) throw new Refusal('client_email_missing');
+
+  const sending = {
+    status: 'sent',
+    sent_via: channel,
+    last_sent_at: new Date().toISOString(),
+    send_count: contract.send_count + 1,
+  } as const;
+  if (!(await changeContract(server, contract, { ...frozen, ...sending }, mail))) return null;
+  return { success: true, url, email: mail && fateOf(await sendNow(post, records, mail)) };
+}
+
+function fateOf(outcome: MailOutcome): SendAnswer['email'] {
+  if (outcome.fate !== 'failed') return outcome.fate;
+  return outcome.isBusy ? 'queued' : 'attention';
+}
+
+/** What the client will read, and its fingerprint. */
+async function freeze(
+  server: SupabaseClient,
+  { contract, business }: ContractRecords,
+): Promise<Partial<Contract> | ContractRefused> {
+  const { source, title, document_path, seasonal_plan_id } = contract;
+  const missing: ContractRefused['missing'] = problemsOf(contract);
+  // The client's time to cancel ends at the business's midnight.
+  if (!mileageTz(business.tzid)) missing.push('business_timezone');
+  if (missing.length) return { success: false, code: 'terms_incomplete', missing };
+  if (document_path && !(await documentUrl(server, document_path))) throw new Refusal('document_missing');
+  const mismatch = seasonal_plan_id && (await whyNotFor(server, contract, seasonal_plan_id));
+  if (mismatch) return mismatch;
+
+  const terms = { ...contract.terms, sellerSignedDate: businessDayOf(business) };
+  const rendered = buildSnapshot(source, title, terms);
+  const rendered_sha256 = createHash('sha256').update(canonicalJson(rendered)).digest('hex');
+  return { terms, rendered, rendered_sha256, frozen_at: new Date().toISOString() };
+}
+
+/** What a PDF's cover and its notice of cancellation need. The PDF says all else. */
+const NEEDED_FOR_UPLOAD: TermsProblem[] = [
+  'business_name',
+  'business_address',
+  'business_contact',
+  'service_address',
+  'service_state',
+  'seller_signature',
+];
+
+function problemsOf({ source, terms }: Contract): TermsProblem[] {
+  const problems = validateContractTerms(terms ?? {});
+  if (source === 'upload') return problems.filter((problem) => NEEDED_FOR_UPLOAD.includes(problem));
+  // Only the words of this template are known here.
+  return terms?.template === CONTRACT_TEMPLATE_ID ? problems : ['service_description', ...problems];
+}
