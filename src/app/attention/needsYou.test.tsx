@@ -1,4 +1,4 @@
-import { act, cleanup, renderHook } from '@testing-library/react';
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -94,7 +94,7 @@ async function signIn(who: PersonName, canSeeFinances: boolean | null = null) {
   backend.faults.reset();
 }
 
-async function show() {
+function open() {
   seen = renderHook(() => ({ ...useNeedsYou(), ...useAlerts() }), {
     wrapper: ({ children }) => (
       <AlertsProvider>
@@ -102,7 +102,13 @@ async function show() {
       </AlertsProvider>
     ),
   }).result;
+}
+
+async function show() {
+  open();
   await refresh();
+  // The seasons are counted beside the rest.
+  await waitFor(() => expect(seen.current.alerts).not.toEqual([]));
 }
 
 const refresh = () => act(() => seen.current.refresh());
@@ -163,6 +169,18 @@ test.each([
   },
 );
 
+test('home tells all that waits at once, though the seasons are counted first', async () => {
+  await signIn('owner');
+  const held = backend.faults.next({ path: '/rest/v1/profiles' }, 'stall');
+  open();
+  await waitFor(() => expect(seen.current.counts.seasonal).toBe(1));
+  expect(seen.current.flashText).toBeNull();
+  held.release();
+  await waitFor(() =>
+    expect(seen.current.flashText).toMatch(/^3 jobs need finishing .* 1 seasonal plan needs you/),
+  );
+});
+
 test('a crew member is led to the first day with a job to finish', async () => {
   await signIn('crew');
   await show();
@@ -212,7 +230,8 @@ test('however often it is asked for during a load, one more follows', async () =
 test('what was counted for one member is not shown to the next', async () => {
   await signIn('crew');
   const held = backend.faults.next({ path: '/rest/v1/jobs' }, 'stall');
-  const showing = show();
+  open();
+  const showing = refresh();
   await vi.waitFor(() => expect(backend.faults.requests({ path: '/rest/v1/jobs' })).toHaveLength(1));
   cache('office');
   held.release();

@@ -39,6 +39,9 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
   const payments = usePaymentAttention();
   const seasonals = useSeasonals(undefined, seesFinances);
   const [found, setFound] = useState(NOTHING_FOUND);
+  const [isCounted, setIsCounted] = useState(false);
+  // Home tells the first list once, so that one has to be whole.
+  if (!isCounted && found !== NOTHING_FOUND && !seasonals.loading) setIsCounted(true);
   const [counting] = useState(() => createCounting(setFound));
   const { refresh, refreshIfStale } = counting;
 
@@ -61,7 +64,7 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
     updates,
   };
   const counts = useSteady(visibleCounts(all, rights));
-  const alerts = useSteady(alertsFor(counts, { ...found, isCrew }));
+  const alerts = useSteady(isCounted ? alertsFor(counts, { ...found, isCrew }) : []);
   // Also when a load finds the same: a reminder that could not be put off comes back.
   useEffect(() => setAlerts(alerts), [setAlerts, alerts, found]);
 
