@@ -7,7 +7,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { aJob, anInvoice } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
-import { findAndPress, press } from '../../../tests/support/taps.ts';
+import { press } from '../../../tests/support/taps.ts';
 import { getBusinessToday } from '@/core/businessDay';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
 import { setCachedCountry, setCachedRole } from '@/core/identity';

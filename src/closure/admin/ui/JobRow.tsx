@@ -8,7 +8,7 @@ import { t } from '@/i18n/messages';
 import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import type { ClosureDayJob } from '../../day/closureData';
 import type { DayClosureJobRow } from '../../day/jobRows';
-import { timeOfDay } from './timeOfDay';
+import { timeOfDay } from '../shiftWords';
 
 export interface JobRowActions {
   registry: SwipeRegistry;

@@ -5,30 +5,18 @@ import { successText } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t } from '@/i18n/messages';
-import { hoursAndMinutes } from '@/jobs/job';
 import { canShowShiftMargin } from '@/run/home/routes';
 import type { DayClosureShiftRow } from '../../day/shiftRows';
-import { timeOfDay } from './timeOfDay';
-
-const SHORT_SHIFT = 3 * 60;
-const LONG_SHIFT = 10 * 60;
+import { isOddShift, shiftText } from '../shiftWords';
 
 /** When a member worked, and what that left of the money. */
 export function ShiftLine({ shift }: { shift: DayClosureShiftRow }) {
-  const { displayName, clockIn, clockOut, durationMin, earned, crewCost, margin } = shift;
+  const { earned, crewCost, margin } = shift;
   const styles = useThemedStyles(makeStyles);
   const { seePay, seeFinances } = useOfficePermissions();
-  const isOdd = durationMin !== null && (durationMin < SHORT_SHIFT || durationMin > LONG_SHIFT);
-  const duration = durationMin === null ? t('dayClosure.inProgress') : hoursAndMinutes(durationMin);
-  const times = [clockIn, clockOut].filter((moment) => moment !== null).map(timeOfDay);
-  const origin = shift.derived
-    ? t('dayClosure.fromJobTimes')
-    : shift.provisional
-      ? t('dayClosure.autoMayExtend')
-      : '';
   return (
-    <View style={[styles.line, isOdd && styles.odd]}>
-      <Text style={styles.text}>{`${displayName}: ${duration} (${times.join(' – ')}${origin})`}</Text>
+    <View style={[styles.line, isOddShift(shift) && styles.odd]}>
+      <Text style={styles.text}>{shiftText(shift)}</Text>
       {canShowShiftMargin(seePay, seeFinances) && margin !== null && crewCost !== null ? (
         <Text style={[styles.margin, margin < 0 && styles.loss]}>
           {t('dayClosure.shiftMargin', {
