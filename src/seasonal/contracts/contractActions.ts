@@ -27,8 +27,10 @@ export interface SentContract {
   email: SendAnswer['email'];
 }
 
-/** After these the contract may be with the client all the same. */
 const UNCERTAIN: ContractErrorCode[] = ['offline', 'failed', 'email_failed', 'draft_changed', 'not_sendable'];
+
+/** Whether the contract may be with the client although sending it failed. */
+export const mayBeSent = (code: ContractErrorCode): boolean => UNCERTAIN.includes(code);
 
 /**
  * `expectedUpdatedAt` is that of the draft; null sends a sent contract again. Succeeds too when only the answer was
@@ -45,7 +47,7 @@ export async function sendContract(
     const { success, data } = SendReply.safeParse(reply.value);
     return success ? { ok: true, value: data } : { ok: false, code: 'failed' };
   }
-  if (!UNCERTAIN.includes(reply.code)) return reply;
+  if (!mayBeSent(reply.code)) return reply;
   const url = await fetchOpenPage(contractId).catch(() => null);
   return url ? { ok: true, value: { url, email: 'unknown' } } : reply;
 }

@@ -24,3 +24,20 @@ export function planContractLine(contracts: readonly Contract[], plan: ContractP
   if (status === 'signed') return t('contracts.planSigned', { date: contractDate(signed_at) });
   return t(status === 'sent' ? 'contracts.planSent' : 'contracts.planDraft');
 }
+
+/** For a contract's card. */
+export function contractDateLine(contract: Contract): string {
+  const { status, viewed_at, sent_at, cancelled_at } = contract;
+  if (status === 'signed') {
+    const name = contract.signed_name ?? '';
+    return t('contracts.signedLine', { date: contractDate(contract.signed_at), name });
+  }
+  if (status === 'sent') {
+    if (viewed_at) return t('contracts.viewedLine', { date: contractDate(viewed_at) });
+    return sent_at ? t('contracts.sentLine', { date: contractDate(sent_at) }) : t('contracts.readyLine');
+  }
+  if (status === 'draft') return t('contracts.createdLine', { date: contractDate(contract.created_at) });
+  return contract.cancelled_by === 'client'
+    ? t('contracts.clientCancelledLine', { date: contractDate(cancelled_at) })
+    : t('contracts.cancelledLine', { date: contractDate(contract.effective_end_date || cancelled_at) });
+}

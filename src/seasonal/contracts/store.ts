@@ -256,4 +256,4 @@ const removeDocument = (path: string): Promise<unknown> =>
   withTimeout(documents().remove([path]), CALL_MS).catch(() => {});
 
 /** The database refuses half an emoji. */
-const cut = (text: string, most: number) => text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
+export const cut = (text: string, most: number) => text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');

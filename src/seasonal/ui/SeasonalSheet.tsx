@@ -21,7 +21,7 @@ interface Props {
   /** Not on the client's own page. */
   onOpenClient?: (clientId: string) => void;
   /** Offered after the client has cancelled a contract. */
-  onPauseAutoPay?: () => void;
+  onPauseAutoPay?: () => Promise<void>;
 }
 
 /** One seasonal agreement: what was agreed, its visits, bills and contracts, and what can be done with it. */

@@ -58,7 +58,7 @@ export function BookingSheets({ page }: { page: Page }) {
         autoPay={agreement ? seasonals.autoPay.get(agreement.clientId) : undefined}
         onChanged={reloadAll}
         onBookFirstVisit={page.bookFirstVisit}
-        onPauseAutoPay={() => void actions.handleTogglePause(authority.isPaused)}
+        onPauseAutoPay={() => actions.handleTogglePause(authority.isPaused)}
         onClose={close('agreement')}
       />
     </>

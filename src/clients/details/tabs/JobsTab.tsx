@@ -28,7 +28,7 @@ export function JobsTab(props: PageProps) {
         plan={page.contractPlan}
         autoPayPaused={isPaused}
         hasAutoPayAuthority={mandateExists}
-        onPauseAutoPay={() => void page.actions.handleTogglePause(isPaused)}
+        onPauseAutoPay={() => page.actions.handleTogglePause(isPaused)}
       />
     </>
   );

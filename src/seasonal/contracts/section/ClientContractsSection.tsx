@@ -1,6 +1,22 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
 import type { SavedClient } from '@/clients/types';
+import { toast } from '@/core/dialogs';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
 import type { ContractPlanSeed } from '../../types';
+import { type Contract, contractForPlan } from '../contractRow';
+import { ContractComposerModal } from '../editor/ContractComposerModal';
+import { ContractViewerModal } from '../ui/ContractViewerModal';
 import type { ClientContracts } from '../useClientContracts';
+import { BillingWarning } from './BillingWarning';
+import { ContractCard } from './ContractCard';
+import { inviteClient, recipientOf } from './handOff';
+import { contractInScope, type ContractScope } from './scope';
+import { useContractActions } from './useContractActions';
 
 interface Props {
   state: ClientContracts;
@@ -9,12 +25,132 @@ interface Props {
   /** `plan` is an offer that isn't booked yet, and has the quote's id. */
   seedIsQuote?: boolean;
   /** Only the contracts of this agreement. */
-  scope?: { planId: string | null; quoteId: string | null };
+  scope?: ContractScope;
   title?: string;
   autoPayPaused: boolean;
   hasAutoPayAuthority: boolean;
-  onPauseAutoPay: () => void;
+  onPauseAutoPay?: () => Promise<void>;
+  hideWhenEmpty?: boolean;
 }
 
-/** A client's contracts with their actions. Draws nothing for now: contracts aren't read yet. */
-export const ClientContractsSection = (_props: Props) => null;
+/** Until the editor has slid out: the system's share sheet can't open before. */
+const EDITOR_CLOSING_MS = 450;
+
+/** A client's contracts with their actions. */
+export function ClientContractsSection(props: Props) {
+  const { state, client, plan, seedIsQuote = false, scope } = props;
+  const { refresh } = state;
+  useLanguage();
+  const [editor, setEditor] = useState<{ draft: Contract | null } | null>(null);
+  const [viewed, setViewed] = useState<Contract | null>(null);
+  const recipient = recipientOf(client);
+  const invitation = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(invitation.current), []);
+
+  const { busyId, showMenu } = useContractActions({
+    recipient,
+    planId: (!seedIsQuote && plan?.id) || null,
+    refresh,
+    onView: setViewed,
+    onEdit: (draft) => setEditor({ draft }),
+  });
+
+  function closeEditor(): void {
+    setEditor(null);
+    void refresh();
+  }
+
+  return (
+    <>
+      <ContractList
+        {...props}
+        busyId={busyId}
+        onPress={(contract) => void showMenu(contract)}
+        onAdd={() => setEditor({ draft: null })}
+      />
+      <ContractComposerModal
+        visible={editor !== null}
+        client={client}
+        plan={plan}
+        existing={editor?.draft ?? null}
+        originQuoteId={scope?.quoteId ?? null}
+        seedIsQuote={seedIsQuote}
+        onClose={closeEditor}
+        onSaved={() => {
+          closeEditor();
+          toast(t('contracts.draftSaved'));
+        }}
+        onSent={(contract, channel, sent) => {
+          closeEditor();
+          clearTimeout(invitation.current);
+          invitation.current = setTimeout(
+            () => void inviteClient(contract, recipient, channel, sent).then(refresh),
+            EDITOR_CLOSING_MS,
+          );
+        }}
+      />
+      <ContractViewerModal visible={viewed !== null} contract={viewed} onClose={() => setViewed(null)} />
+    </>
+  );
+}
+
+interface ListProps extends Props {
+  busyId: string | null;
+  onPress: (contract: Contract) => void;
+  onAdd: () => void;
+}
+
+function ContractList(props: ListProps) {
+  const { state, client, plan, scope, title = t('contracts.sectionTitle') } = props;
+  const { available, contracts, loading, loadFailed, hasBusinessContracts } = state;
+  const texts = useTextStyles();
+  const shown = scope ? contracts.filter((contract) => contractInScope(contract, scope)) : contracts;
+  const isUnread = !shown.length && (loading || loadFailed);
+  const isEmpty = !shown.length && !isUnread;
+  if (!available || (props.hideWhenEmpty && isEmpty)) return null;
+
+  const add = (
+    <LinkButton
+      icon="add"
+      label={t(scope ? 'seasonals.addContract' : 'contracts.newContract')}
+      onPress={props.onAdd}
+    />
+  );
+  // A business that doesn't use contracts isn't told about them.
+  if (isEmpty && !scope && hasBusinessContracts === false) return add;
+
+  const canPause = props.hasAutoPayAuthority && !props.autoPayPaused;
+  const service = plan?.service_type || t('client.seasonalPlan');
+  return (
+    <View style={styles.section}>
+      <Text role="heading" style={texts.label}>
+        {title}
+      </Text>
+      <BillingWarning
+        contracts={shown}
+        clientState={client.state}
+        onPauseAutoPay={canPause ? props.onPauseAutoPay : undefined}
+      />
+      {shown.map((contract) => (
+        <ContractCard
+          key={contract.id}
+          contract={contract}
+          isBusy={contract.id === props.busyId}
+          onPress={() => props.onPress(contract)}
+        />
+      ))}
+      {isEmpty ? (
+        <Text style={texts.hint}>{t(scope ? 'seasonals.documentsEmpty' : 'contracts.empty')}</Text>
+      ) : null}
+      {loadFailed && (shown.length || !loading) ? (
+        <Text style={texts.hint}>{t('contracts.loadFailed')}</Text>
+      ) : null}
+      {plan && !scope && !isUnread && !contractForPlan(contracts, plan.id) ? (
+        <Text style={texts.hint}>{t('contracts.planHint', { service })}</Text>
+      ) : null}
+      {add}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ section: { gap: Spacing.sm } });

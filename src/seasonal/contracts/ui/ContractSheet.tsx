@@ -13,6 +13,8 @@ interface Props {
   /** Of the button that leaves. The system's way back does the same. */
   backLabel: string;
   onBack: () => void;
+  /** On the other side of the title. */
+  action?: { label: string; onPress: () => void };
   /** What went wrong, across the top. */
   message?: string;
   /** Scrolls by itself, and keeps clear of the phone's bottom edge. */
@@ -20,7 +22,7 @@ interface Props {
 }
 
 /** The page over the whole screen on which a contract is read or written. */
-export function ContractSheet({ visible, title, backLabel, onBack, message, children }: Props) {
+export function ContractSheet({ visible, title, backLabel, onBack, action, message, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   const paddingTop = useContext(SafeAreaInsetsContext)?.top;
   return (
@@ -31,7 +33,11 @@ export function ContractSheet({ visible, title, backLabel, onBack, message, chil
           <Text role="heading" numberOfLines={1} style={styles.title}>
             {title}
           </Text>
-          <View style={styles.side} />
+          {action ? (
+            <LinkButton {...action} style={[styles.side, styles.end]} />
+          ) : (
+            <View style={styles.side} />
+          )}
         </View>
         <InlineError variant="banner" message={message} />
         {children}
@@ -52,5 +58,6 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
     },
     side: { minWidth: 64 },
+    end: { justifyContent: 'flex-end' },
     title: { ...textStyles(colors).label, flex: 1, textAlign: 'center' },
   });

@@ -19,7 +19,7 @@ export function Documents({ agreement, autoPay, onPauseAutoPay }: SheetProps) {
       title={t('seasonals.documentsTitle')}
       autoPayPaused={autoPay === 'paused'}
       hasAutoPayAuthority={!!autoPay && !!onPauseAutoPay}
-      onPauseAutoPay={onPauseAutoPay ?? (() => {})}
+      onPauseAutoPay={onPauseAutoPay}
     />
   );
 }

@@ -1,0 +1,37 @@
+import { t } from '@/i18n/messages';
+import { formatContractDate } from '../../../../supabase/functions/_shared/contracts/format';
+import type { ContractPage } from '../../../../supabase/functions/_shared/contracts/pageWire';
+import type { Standing } from '../../../../supabase/functions/_shared/documents/wire';
+
+/** "Accepted on March 2, 2026 by Gil Park." */
+export const signatureText = ({ signature, language }: ContractPage): string =>
+  signature
+    ? t('contractPage.signed', {
+        date: formatContractDate(signature.day, language),
+        name: signature.name,
+      })
+    : t('contracts.notSignedYet');
+
+/** How the contract stands, in the words that its client reads first. */
+export function standingOf(page: ContractPage): Standing {
+  const { standing, seller, language, canCancelUntil, endDay } = page;
+  const inWords = (day: string | null) => (day ? formatContractDate(day, language) : '');
+  const date = inWords(endDay);
+  switch (standing) {
+    case 'open':
+      return { tone: 'plain', text: t('contractPage.open', { seller }) };
+    case 'signed': {
+      const deadline = canCancelUntil && t('contractPage.canCancelUntil', { date: inWords(canCancelUntil) });
+      return { tone: 'good', text: [signatureText(page), deadline].filter(Boolean).join(' ') };
+    }
+    case 'cancelled':
+      return { tone: 'warning', text: t('contractPage.cancelled', { date }) };
+    case 'withdrawn':
+      return { tone: 'warning', text: t('contractPage.withdrawn', { seller }) };
+    case 'ended':
+      return {
+        tone: 'warning',
+        text: t(date ? 'contractPage.ended' : 'contractPage.endedByNotice', { seller, date }),
+      };
+  }
+}

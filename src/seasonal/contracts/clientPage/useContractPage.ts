@@ -1,0 +1,51 @@
+import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { lookUpIn, t } from '@/i18n/messages';
+import { sitePage } from '@/platform/sitePage';
+import { setSpokenLanguage } from '@/platform/spokenLanguage';
+import type { ContractPageAnswer } from '../../../../supabase/functions/_shared/contracts/pageWire';
+import { acceptContract, cancelContract, findContract, type FoundContract } from './contractPageData';
+
+/** `page` is undefined while it loads, and null for a link that leads nowhere. */
+export function useContractPage(token: string) {
+  const { data: page, failure, reload } = useLoad(() => openContract(token), [token]);
+  const [problem, setProblem] = useState<{ text: string; standing: FoundContract['standing'] }>();
+  const [isBusy, whileBusy] = useBusy();
+
+  useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
+  useEffect(() => {
+    if (page) sitePage.setTitle(`${page.document.title} · ${page.seller}`);
+  }, [page]);
+
+  const act = (call: (contract: FoundContract) => Promise<ContractPageAnswer>) =>
+    whileBusy(async () => {
+      if (!page) return;
+      setProblem(undefined);
+      const answer = await call(page).catch(() => null);
+      // Whatever the answer, the contract itself tells how it stands now.
+      await reload();
+      if (!answer?.success) setProblem({ text: t('contractPage.unconfirmed'), standing: page.standing });
+    });
+
+  return {
+    page,
+    hasFailed: !!failure,
+    // When only the answer was lost, the contract has moved on.
+    problem: problem?.standing === page?.standing ? problem?.text : undefined,
+    isBusy,
+    accept: (name: string) => act((contract) => acceptContract(contract, name)),
+    cancel: () => act(cancelContract),
+    reload,
+  };
+}
+
+/** The page speaks the language of its contract. The app, if it is used in this browser, keeps its own. */
+async function openContract(token: string): Promise<FoundContract | null> {
+  const contract = await findContract(token);
+  if (contract) {
+    lookUpIn(contract.language);
+    setSpokenLanguage(contract.language);
+  }
+  return contract;
+}

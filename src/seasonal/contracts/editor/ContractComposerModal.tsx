@@ -1,0 +1,77 @@
+import { useEffect, useState } from 'react';
+import type { SavedClient } from '@/clients/types';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
+import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
+import type { ContractPlanSeed } from '../../types';
+import type { SentContract } from '../contractActions';
+import type { Contract } from '../contractRow';
+import { ContractSheet } from '../ui/ContractSheet';
+import { fetchBusinessDetails } from './businessDetails';
+import { ChooseStep } from './ChooseStep';
+import { ReviewStep } from './ReviewStep';
+import { TemplateStep } from './TemplateStep';
+import { UploadStep } from './UploadStep';
+import { useComposer } from './useComposer';
+
+export interface ComposerProps {
+  visible: boolean;
+  client: SavedClient;
+  /** The season that the contract may be tied to. */
+  plan: ContractPlanSeed | null;
+  /** The draft to edit; null for a new contract. */
+  existing: Contract | null;
+  /** The seasonal offer for which the contract is written. */
+  originQuoteId: string | null;
+  /** `plan` is an offer that isn't booked yet, and has the quote's id. */
+  seedIsQuote?: boolean;
+  onClose: () => void;
+  onSaved: (draft: Contract) => void;
+  onSent: (contract: Contract, channel: ContractChannel, sent: SentContract) => void;
+}
+
+const UNKNOWN: ContractParty = { name: '', address: null, email: null, phone: null };
+
+/** Writes a contract, or edits a draft: each time it opens, with a form made anew. */
+export function ContractComposerModal(props: ComposerProps) {
+  const { visible } = props;
+  const [shown, setShown] = useState({ visible: false, openings: 0 });
+  if (visible !== shown.visible) setShown({ visible, openings: shown.openings + (visible ? 1 : 0) });
+  const [business, setBusiness] = useState(UNKNOWN);
+
+  useEffect(() => {
+    if (!visible) return;
+    let isOpen = true;
+    // Without them the form says what is missing.
+    fetchBusinessDetails().then(
+      (details) => isOpen && setBusiness(details),
+      () => {},
+    );
+    return () => void (isOpen = false);
+  }, [visible]);
+
+  return shown.openings ? <OpenComposer key={shown.openings} {...props} business={business} /> : null;
+}
+
+function OpenComposer(props: ComposerProps & { business: ContractParty }) {
+  useLanguage();
+  const composer = useComposer(props);
+  const { step, isUpload, isEditing, review } = composer;
+  const isReview = step === 'review';
+  return (
+    <ContractSheet
+      visible={props.visible}
+      title={t(isReview ? 'contracts.reviewTitle' : isEditing ? 'contracts.editTitle' : 'contracts.newTitle')}
+      backLabel={t(composer.isFirstStep ? 'common.cancel' : 'common.back')}
+      onBack={composer.leave}
+      action={step === 'write' ? { label: t('contracts.review'), onPress: review } : undefined}
+      message={composer.message}
+    >
+      {step === 'choose' ? <ChooseStep onChoose={composer.choose} /> : null}
+      {step === 'write' && !isUpload ? <TemplateStep composer={composer} /> : null}
+      {step === 'write' && isUpload ? <UploadStep composer={composer} /> : null}
+      {isReview ? <ReviewStep composer={composer} /> : null}
+    </ContractSheet>
+  );
+}

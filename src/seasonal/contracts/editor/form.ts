@@ -1,0 +1,203 @@
+import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
+import type { SavedClient } from '@/clients/types';
+import { getBusinessToday } from '@/core/businessDay';
+import { currencySymbol, fromCents, toCents, twoDecimals, withDecimalPoint } from '@/core/money';
+import { getLanguage, t } from '@/i18n/messages';
+import { contractEndDate, contractMonths } from '../../../../supabase/functions/_shared/contracts/days';
+import { formatContractMoney } from '../../../../supabase/functions/_shared/contracts/format';
+import { serviceStateFor } from '../../../../supabase/functions/_shared/contracts/serviceState';
+import {
+  CONTRACT_TEMPLATE_ID,
+  type ContractLanguage,
+  type ContractParty,
+  paymentCount,
+  type PlanTerms,
+  type TemplateTerms,
+  termsFromPlan,
+  type UploadTerms,
+} from '../../../../supabase/functions/_shared/contracts/terms';
+import { estimateVisits } from '../../../../supabase/functions/_shared/contracts/visits';
+import type { ContractPlanSeed } from '../../types';
+import type { Contract } from '../contractRow';
+
+// What the editor's form holds, and the terms that it makes of it.
+
+export interface ContractForm {
+  service: string;
+  frequency: string;
+  startDate: string;
+  months: number;
+  priceBasis: PlanTerms['priceBasis'];
+  /** As typed. */
+  price: string;
+  included: string;
+  excluded: string;
+  noticeDays: number;
+  address: string;
+  sellerName: string;
+  extraTerms: string;
+  language: ContractLanguage;
+  /** Schedule and price come from the seasonal plan. */
+  isLinked: boolean;
+  /** Schedule and price of the draft that is edited, until the user changes them or the link. */
+  drafted: PlanTerms | null;
+  /** The name of an own PDF, as typed. */
+  title: string;
+}
+
+/** Whom and what the contract is about. */
+export interface Subject {
+  business: ContractParty;
+  client: SavedClient;
+  plan: ContractPlanSeed | null;
+}
+
+const USUAL_MONTHS = 6;
+
+export const planTermsOf = (plan: ContractPlanSeed | null): PlanTerms | null => plan && termsFromPlan(plan);
+
+export function newForm({ client, plan }: Omit<Subject, 'business'>): ContractForm {
+  const planned = planTermsOf(plan);
+  return {
+    service: plan?.service_type ?? '',
+    frequency: planned?.frequency ?? 'Weekly',
+    startDate: planned?.startDate ?? getBusinessToday(),
+    months: USUAL_MONTHS,
+    priceBasis: 'per_month',
+    price: planned ? priceText(planned.priceCents) : '',
+    included: '',
+    excluded: '',
+    noticeDays: 30,
+    address: client.address_text?.trim() ?? '',
+    sellerName: '',
+    extraTerms: '',
+    language: getLanguage(),
+    isLinked: !!planned,
+    drafted: null,
+    title: '',
+  };
+}
+
+/** Null for a draft that this form can't have written. */
+export function formOfDraft(
+  draft: Contract,
+  { client, plan }: Omit<Subject, 'business'>,
+): ContractForm | null {
+  const { terms, seasonal_plan_id } = draft;
+  if (terms?.template !== CONTRACT_TEMPLATE_ID) return null;
+  const blank = newForm({ client, plan: null });
+  const { frequency = blank.frequency, startDate = blank.startDate, endDate = startDate } = terms;
+  const { priceBasis = blank.priceBasis, priceCents = 0, totalPriceCents } = terms;
+  return {
+    ...blank,
+    service: terms.serviceDescription ?? '',
+    frequency,
+    startDate,
+    months: contractMonths(startDate, endDate) ?? USUAL_MONTHS,
+    priceBasis,
+    price: priceText(priceCents),
+    included: terms.included ?? '',
+    excluded: terms.excluded ?? '',
+    noticeDays: terms.noticeDays ?? blank.noticeDays,
+    address: terms.client?.address ?? '',
+    sellerName: terms.sellerSignedName ?? '',
+    extraTerms: terms.extraTerms ?? '',
+    language: terms.language ?? blank.language,
+    isLinked: seasonal_plan_id !== null && seasonal_plan_id === plan?.id && !!planTermsOf(plan),
+    drafted: {
+      frequency,
+      startDate,
+      endDate,
+      priceBasis,
+      priceCents,
+      totalPriceCents,
+      payments: terms.payments ?? null,
+      includedVisits: terms.includedVisits ?? null,
+      firstBillingDate: terms.firstBillingDate ?? null,
+    },
+  };
+}
+
+const priceText = (cents: number): string => twoDecimals(fromCents(cents));
+
+const SCHEDULE_AND_PRICE = ['isLinked', 'frequency', 'startDate', 'months', 'priceBasis', 'price'] as const;
+
+export function changeForm(form: ContractForm, change: Partial<ContractForm>): ContractForm {
+  const changed = { ...form, ...change };
+  const isAsDrafted = SCHEDULE_AND_PRICE.every((part) => changed[part] === form[part]);
+  return { ...changed, drafted: isAsDrafted ? form.drafted : null };
+}
+
+/** What a price can consist of. Some phones' keypads have only a comma. */
+export const typedPrice = (text: string): string => text.replace(/[^\d.,]/g, '');
+
+/** 0 for what is no price. */
+const readPriceCents = (typed: string): number => toCents(withDecimalPoint(typed).replaceAll(',', ''));
+
+/** The plan whose schedule and price hold. */
+export const linkedPlan = (form: ContractForm, plan: ContractPlanSeed | null): ContractPlanSeed | null =>
+  form.isLinked && planTermsOf(plan) ? plan : null;
+
+function scheduleAndPrice(form: ContractForm, plan: ContractPlanSeed | null): PlanTerms {
+  const settled = planTermsOf(linkedPlan(form, plan)) ?? form.drafted;
+  if (settled) return settled;
+  const { frequency, startDate, priceBasis } = form;
+  return {
+    frequency,
+    startDate,
+    endDate: contractEndDate(startDate, form.months) ?? startDate,
+    priceBasis,
+    priceCents: readPriceCents(form.price),
+    payments: null,
+    includedVisits: null,
+    firstBillingDate: startDate,
+  };
+}
+
+export function templateTerms(form: ContractForm, subject: Subject): TemplateTerms {
+  const service = linkedPlan(form, subject.plan)?.service_type || form.service;
+  return {
+    template: CONTRACT_TEMPLATE_ID,
+    ...commonTerms(form, subject),
+    ...scheduleAndPrice(form, subject.plan),
+    serviceDescription: service.trim(),
+    currencySymbol: currencySymbol(),
+    included: form.included.trim(),
+    excluded: form.excluded.trim(),
+    noticeDays: form.noticeDays,
+    extraTerms: form.extraTerms.trim(),
+  };
+}
+
+export const uploadTerms = (form: ContractForm, subject: Subject): UploadTerms => ({
+  template: 'upload',
+  ...commonTerms(form, subject),
+  startDate: form.startDate,
+});
+
+const commonTerms = (form: ContractForm, { business, client }: Subject) => ({
+  language: form.language,
+  business,
+  client: {
+    name: addresseeName(client, null)?.trim() ?? '',
+    email: addresseeEmail(client, null)?.trim() || null,
+    phone: client.phone?.trim() || null,
+    address: form.address.trim() || null,
+    state: serviceStateFor(form.address, client.state),
+  },
+  sellerSignedName: form.sellerName.trim() || null,
+});
+
+/** "$40.00 a month × 6 payments = $240.00". Empty while there is no price. */
+export function priceSummary(terms: TemplateTerms): string {
+  const { priceBasis, priceCents, totalPriceCents, currencySymbol: symbol } = terms;
+  if (priceCents <= 0) return '';
+  const amount = formatContractMoney(priceCents, symbol);
+  if (priceBasis === 'per_visit') {
+    const visits = estimateVisits(terms.frequency, terms.startDate, terms.endDate) ?? 0;
+    return t('contracts.summaryPerVisit', { amount, visits });
+  }
+  const months = paymentCount(terms);
+  const total = formatContractMoney(totalPriceCents ?? priceCents * months, symbol);
+  return t('contracts.summaryMonthly', { amount, months, total });
+}

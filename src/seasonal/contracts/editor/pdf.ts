@@ -1,0 +1,36 @@
+import type { TextKey } from '@/i18n/messages';
+import { pickDocument } from '@/platform/documents';
+import { CONTRACT_PDF_MAX_BYTES, cut } from '../store';
+
+const TYPE = 'application/pdf';
+const ENDING = /\.pdf$/i;
+export const MOST_TITLE_LETTERS = 120;
+
+export interface PickedPdf {
+  uri: string;
+  name: string;
+}
+
+/** Null when the user left without a file. Answers the text for a file that can't be taken. */
+export async function pickPdf(): Promise<PickedPdf | TextKey | null> {
+  try {
+    const file = await pickDocument(TYPE);
+    if (!file) return null;
+    const { uri, name, mimeType, size = 0 } = file;
+    if (mimeType !== TYPE && !ENDING.test(name)) return 'contracts.errNotPdf';
+    if (size > CONTRACT_PDF_MAX_BYTES) return 'contracts.errPdfTooLarge';
+    return { uri, name: name || 'contract.pdf' };
+  } catch {
+    return 'contracts.errPickFailed';
+  }
+}
+
+/** What the client sees, unless the user types something else. */
+export const titleOfPdf = ({ name }: PickedPdf): string => cut(name.replace(ENDING, ''), MOST_TITLE_LETTERS);
+
+export function bytesOfBase64(base64: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(base64);
+  const bytes = new Uint8Array(binary.length);
+  for (let at = 0; at < bytes.length; at++) bytes[at] = binary.charCodeAt(at);
+  return bytes;
+}

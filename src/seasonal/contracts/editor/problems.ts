@@ -1,0 +1,54 @@
+import { t, type TextKey } from '@/i18n/messages';
+import {
+  planMismatches,
+  type TemplateTerms,
+  type TermsProblem,
+  type UploadTerms,
+  validateContractTerms,
+} from '../../../../supabase/functions/_shared/contracts/terms';
+import type { ContractPlanSeed } from '../../types';
+import { contractFailureText } from '../labels';
+
+// Why a contract can't be reviewed yet, in words; empty when it can.
+
+const PROBLEM_KEYS: Record<TermsProblem, TextKey> = {
+  business_name: 'contracts.errBusinessName',
+  business_address: 'contracts.errBusinessAddress',
+  business_contact: 'contracts.errBusinessContact',
+  client_name: 'contracts.errClientName',
+  service_address: 'contracts.errAddress',
+  service_state: 'contracts.errServiceState',
+  seller_signature: 'contracts.errSellerSignature',
+  service_description: 'contracts.errService',
+  frequency: 'contracts.errFrequency',
+  start_date: 'contracts.errStart',
+  end_date: 'contracts.errEnd',
+  price: 'contracts.errPrice',
+  payments: 'contracts.errEnd',
+  notice_days: 'contracts.errNotice',
+};
+
+/** `plan` is the one to which the contract is linked. */
+export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | null): string {
+  const [problem] = validateContractTerms(terms);
+  if (problem) return t(PROBLEM_KEYS[problem]);
+  const mismatches = plan ? planMismatches(terms, plan) : [];
+  return mismatches.length ? contractFailureText({ ok: false, code: 'plan_mismatch', mismatches }) : '';
+}
+
+/** The rest stands in the PDF. */
+const ON_THE_COVER: TermsProblem[] = [
+  'business_name',
+  'business_address',
+  'business_contact',
+  'service_address',
+  'service_state',
+  'seller_signature',
+];
+
+export function uploadProblem(terms: UploadTerms, hasPdf: boolean, hasTitle: boolean): string {
+  if (!hasPdf) return t('contracts.errNoPdf');
+  if (!hasTitle) return t('contracts.errTitle');
+  const problem = validateContractTerms(terms).find((found) => ON_THE_COVER.includes(found));
+  return problem ? t(PROBLEM_KEYS[problem]) : '';
+}

@@ -1,0 +1,166 @@
+import { useState } from 'react';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { t } from '@/i18n/messages';
+import { files } from '@/platform/files';
+import {
+  renderContract,
+  renderUploadedContract,
+} from '../../../../supabase/functions/_shared/contracts/render';
+import type { ContractParty } from '../../../../supabase/functions/_shared/contracts/terms';
+import type { ContractChannel } from '../../../../supabase/functions/_shared/contracts/wire';
+import { mayBeSent, sendContract } from '../contractActions';
+import type { Contract } from '../contractRow';
+import { contractFailureText } from '../labels';
+import type { ComposerProps } from './ContractComposerModal';
+import {
+  changeForm,
+  type ContractForm,
+  formOfDraft,
+  linkedPlan,
+  newForm,
+  templateTerms,
+  uploadTerms,
+} from './form';
+import { type PickedPdf, pickPdf, titleOfPdf } from './pdf';
+import { templateProblem, uploadProblem } from './problems';
+import { useDraftWriter } from './useDraftWriter';
+
+export type Composer = ReturnType<typeof useComposer>;
+
+/** The state of one opening of the editor. */
+export function useComposer(props: ComposerProps & { business: ContractParty }) {
+  const { client, plan, originQuoteId, seedIsQuote, business } = props;
+  // The caller forgets the draft as it closes the editor, which is still seen on its way out.
+  const [existing] = useState(props.existing);
+  const [drafted] = useState(() => existing && formOfDraft(existing, { client, plan }));
+  const [form, setForm] = useState(() => drafted ?? newForm({ client, plan }));
+  const [step, setStep] = useState<'choose' | 'write' | 'review'>(drafted ? 'write' : 'choose');
+  const [source, setSource] = useState<Contract['source']>('template');
+  const [pdf, setPdf] = useState<PickedPdf | null>(null);
+  const [message, setMessage] = useState('');
+  const [running, setRunning] = useState<ContractChannel | 'save' | null>(null);
+  const [isUnconfirmed, setUnconfirmed] = useState(false);
+  const writer = useDraftWriter(existing, client.id, originQuoteId);
+  const savedUpload = writer.saved?.source === 'upload' ? writer.saved : null;
+
+  const subject = { business, client, plan };
+  const linked = linkedPlan(form, plan);
+  const terms = templateTerms(form, subject);
+  const cover = uploadTerms(form, subject);
+  const title = form.title.trim() || (pdf ? titleOfPdf(pdf) : (savedUpload?.title ?? ''));
+  const isUpload = source === 'upload';
+  const rendered = isUpload ? renderUploadedContract(title, cover) : renderContract(terms);
+
+  function goTo(next: typeof step): void {
+    setMessage('');
+    setStep(next);
+  }
+
+  function review(): void {
+    const problem = isUpload
+      ? uploadProblem(cover, !!(pdf ?? savedUpload), !!title)
+      : templateProblem(terms, linked);
+    if (problem) setMessage(problem);
+    else goTo('review');
+  }
+
+  const isFirstStep = step === 'choose' || (step === 'write' && existing !== null);
+
+  function leave(): void {
+    if (running) return;
+    if (isFirstStep) props.onClose();
+    else goTo(step === 'review' ? 'write' : 'choose');
+  }
+
+  const choosePdf = useOneAtATime(async () => {
+    setMessage('');
+    const picked = await pickPdf();
+    if (typeof picked === 'string') setMessage(t(picked));
+    else if (picked) {
+      setPdf(picked);
+      writer.forgetUpload();
+      setForm((before) => (before.title.trim() ? before : { ...before, title: titleOfPdf(picked) }));
+    }
+  });
+
+  /** Null when it failed, which the message tells. */
+  async function save(): Promise<Contract | null> {
+    const fail = (text: string): null => {
+      setMessage(text);
+      return null;
+    };
+    let document = null;
+    if (isUpload && !savedUpload) {
+      if (!pdf) return fail(t('contracts.errNoPdf'));
+      const base64Pdf = await files.base64At(pdf.uri).catch(() => null);
+      if (base64Pdf === null) return fail(t('contracts.errPickFailed'));
+      document = { base64Pdf, fileName: pdf.name };
+    }
+    const result = await writer.save(
+      isUpload
+        ? { title, terms: cover }
+        : {
+            title: rendered.title,
+            terms,
+            // A draft that keeps its schedule and price keeps its plan too.
+            ...(!form.drafted && { seasonalPlanId: (!seedIsQuote && linked?.id) || null }),
+          },
+      document,
+    );
+    return result.ok ? result.value : fail(contractFailureText(result));
+  }
+
+  const run = useOneAtATime(async (action: ContractChannel | 'save', task: () => Promise<void>) => {
+    if (isUnconfirmed) return;
+    setMessage('');
+    setRunning(action);
+    await task().finally(() => setRunning(null));
+  });
+
+  const saveDraft = () =>
+    run('save', async () => {
+      const saved = await save();
+      if (saved) props.onSaved(saved);
+    });
+
+  const send = (channel: ContractChannel) =>
+    run(channel, async () => {
+      const saved = await save();
+      if (!saved) return;
+      const sent = await sendContract(saved.id, channel, saved.updated_at);
+      if (sent.ok) return props.onSent({ ...saved, status: 'sent' }, channel, sent.value);
+      if (!mayBeSent(sent.code)) return setMessage(contractFailureText(sent));
+      setUnconfirmed(true);
+      setMessage(t('contracts.errSendOutcomeUnknown'));
+    });
+
+  return {
+    client,
+    plan,
+    form,
+    change: (changes: Partial<ContractForm>) => setForm((before) => changeForm(before, changes)),
+    linked,
+    terms,
+    state: cover.client.state,
+    isUpload,
+    isEditing: existing !== null,
+    step,
+    choose: (next: Contract['source']) => {
+      setSource(next);
+      goTo('write');
+    },
+    review,
+    isFirstStep,
+    leave,
+    message,
+    rendered,
+    documentName: isUpload ? (pdf?.name ?? savedUpload?.document_name ?? null) : null,
+    savedUpload,
+    hasPdf: !!(pdf ?? savedUpload),
+    choosePdf,
+    running,
+    isUnconfirmed,
+    saveDraft,
+    send,
+  };
+}

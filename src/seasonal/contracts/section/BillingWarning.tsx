@@ -1,0 +1,56 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { t, type TextKey } from '@/i18n/messages';
+import { stateContractRule } from '../../../../supabase/functions/_shared/contracts/stateRules';
+import type { Contract } from '../contractRow';
+
+interface Props {
+  /** The newest first. */
+  contracts: Contract[];
+  /** Of the client's record, for a contract that names none. */
+  clientState?: string | null;
+  /** Missing where there is nothing to pause. */
+  onPauseAutoPay?: () => Promise<void>;
+}
+
+/** What remains to be done about the money once a signed contract has been cancelled. */
+export function BillingWarning({ contracts, clientState, onPauseAutoPay }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const [isPausing, whilePausing] = useBusy();
+  const contract = contracts.find(({ status, signed_at }) => status === 'cancelled' && signed_at);
+  if (!contract) return null;
+  return (
+    <View style={styles.warning}>
+      <Text style={styles.text}>{t(warningFor(contract, clientState))}</Text>
+      {onPauseAutoPay ? (
+        <Button
+          variant="quiet"
+          label={t('contracts.pauseAutoPay')}
+          disabled={isPausing}
+          onPress={() => void whilePausing(onPauseAutoPay)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function warningFor({ cancelled_by, terms }: Contract, clientState?: string | null): TextKey {
+  if (cancelled_by !== 'client') return 'contracts.operatorCancelBillingWarning';
+  return stateContractRule(terms?.client?.state || clientState).refundCalendarDays
+    ? 'contracts.cancelBillingWarningCalendar'
+    : 'contracts.cancelBillingWarning';
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    warning: {
+      gap: Spacing.sm,
+      padding: Spacing.md,
+      borderRadius: Radius.md,
+      backgroundColor: colors.warningBg,
+    },
+    text: { ...textStyles(colors).hint, color: colors.warningText },
+  });

@@ -1,0 +1,80 @@
+import { addresseeEmail, addresseeName } from '@/clients/properties/addressee';
+import type { SavedClient } from '@/clients/types';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { openSMS } from '@/messaging/handOff';
+import { shareText } from '@/platform/share';
+import { contractInviteText } from '../../../../supabase/functions/_shared/contracts/messages';
+import type { ContractChannel, HandoffRequest } from '../../../../supabase/functions/_shared/contracts/wire';
+import { recordHandoff, type SentContract } from '../contractActions';
+import type { Contract } from '../contractRow';
+
+// Texts about a contract that the phone's own apps bring to the client.
+
+export interface Recipient {
+  /** Empty for a client without one. */
+  name: string;
+  phone: string;
+  email: string;
+}
+
+export const recipientOf = (client: SavedClient): Recipient => ({
+  name: addresseeName(client, null)?.trim() ?? '',
+  phone: client.phone?.trim() ?? '',
+  email: addresseeEmail(client, null)?.trim() ?? '',
+});
+
+/** For a sentence to the user. */
+export const nameInSentence = ({ name }: Recipient): string => name || t('contracts.theClient');
+
+/** The language, the client and the business with which each text to the client begins. */
+export const textFrom = ({ terms }: Contract, { name }: Recipient) =>
+  [terms?.language, name, terms?.business?.name] as const;
+
+/** Ends when the server knows what came of it. */
+export async function handOff(
+  contract: Contract,
+  recipient: Recipient,
+  purpose: HandoffRequest['purpose'],
+  channel: HandoffRequest['channel'],
+  text: string,
+): Promise<void> {
+  const report = (via: typeof channel, outcome: HandoffRequest['outcome']) =>
+    recordHandoff(contract.id, purpose, via, outcome);
+
+  if (channel === 'sms' && recipient.phone) {
+    await openSMS(recipient.phone, text);
+    void report('sms', 'opened');
+    if (purpose === 'invite' && (await askWhetherItWent(recipient))) await report('sms', 'confirmed');
+    return;
+  }
+  const outcome = await shareText(text).catch(() => 'dismissed' as const);
+  if (outcome === 'copied') toast(t('common.copied'));
+  if (outcome === 'dismissed' && purpose === 'invite') toast(t('contracts.shareDismissed'));
+  await report('share', outcome === 'dismissed' ? outcome : 'shared');
+}
+
+const askWhetherItWent = (recipient: Recipient): Promise<boolean> =>
+  confirmDialog({
+    title: t('contracts.didTextGoTitle', { name: nameInSentence(recipient) }),
+    message: t('contracts.didTextGoBody'),
+    confirmText: t('contracts.didTextGoYes'),
+    cancelText: t('contracts.didTextGoNo'),
+  });
+
+/** A sent contract's page is open now: tells how the e-mail fared, and brings the link by the other ways. */
+export async function inviteClient(
+  contract: Contract,
+  recipient: Recipient,
+  channel: ContractChannel,
+  { url, email }: SentContract,
+): Promise<void> {
+  if (email === 'sent') toast(t('contracts.sentEmail', { name: nameInSentence(recipient) }));
+  if (email === 'queued') toast(t('contracts.emailQueued'));
+  if (email === 'attention') toastError(t('contracts.emailNeedsAttention'));
+  if (email === 'unknown') toast(t('contracts.emailStatusUnknown'));
+
+  const text = contractInviteText(...textFrom(contract, recipient), url);
+  if (channel === 'share') await handOff(contract, recipient, 'invite', 'share', text);
+  else if (channel !== 'email' && recipient.phone) await handOff(contract, recipient, 'invite', 'sms', text);
+}

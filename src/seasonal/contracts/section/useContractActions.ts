@@ -1,0 +1,149 @@
+import { useState } from 'react';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { availableChannels } from '@/invoicing/sendChannels';
+import {
+  contractClosedText,
+  contractCopyText,
+} from '../../../../supabase/functions/_shared/contracts/messages';
+import { cancelContract, linkSeasonalPlan, sendContract } from '../contractActions';
+import { buildContractViewUrl, type Contract } from '../contractRow';
+import { CONTRACT_SEND_LABEL, contractFailureText } from '../labels';
+import type { ContractFailure } from '../result';
+import { deleteDraft } from '../store';
+import { handOff, inviteClient, nameInSentence, type Recipient, textFrom } from './handOff';
+import { actionsFor, CONTRACT_ACTIONS, type ContractAction, DESTRUCTIVE } from './menu';
+
+interface Options {
+  recipient: Recipient;
+  /** Of the client's seasonal plan, to which a contract can be linked. */
+  planId: string | null;
+  refresh: () => Promise<void>;
+  onView: (contract: Contract) => void;
+  onEdit: (draft: Contract) => void;
+}
+
+/** What a tap on a contract offers, and does. */
+export function useContractActions({ recipient, planId, refresh, onView, onEdit }: Options) {
+  const [busyId, setBusyId] = useState<string | null>(null);
+  const name = nameInSentence(recipient);
+
+  const whileBusy = async (contract: Contract, task: () => Promise<unknown>): Promise<void> => {
+    setBusyId(contract.id);
+    await task().finally(() => setBusyId(null));
+  };
+  const tellFailure = (failure: ContractFailure) => toastError(contractFailureText(failure));
+
+  const send = (contract: Contract) =>
+    whileBusy(contract, async () => {
+      const channels = availableChannels({ hasPhone: !!recipient.phone, hasEmail: !!recipient.email });
+      const chosen = await chooseDialog({
+        title: t('contracts.sendBy'),
+        items: channels.map((channel) => ({ label: t(CONTRACT_SEND_LABEL[channel]) })),
+      });
+      const channel = chosen === null ? null : channels[chosen];
+      if (!channel) return;
+      const version = contract.status === 'draft' ? contract.updated_at : null;
+      const sent = await sendContract(contract.id, channel, version);
+      if (!sent.ok) {
+        tellFailure(sent);
+        if (sent.code === 'draft_changed') void refresh();
+        return;
+      }
+      await inviteClient(contract, recipient, channel, sent.value);
+      void refresh();
+    });
+
+  async function textCopy(contract: Contract): Promise<void> {
+    const url = buildContractViewUrl(contract.share_token);
+    if (!url) return;
+    const text = contractCopyText(...textFrom(contract, recipient), url, contract.cooling_off_deadline);
+    await handOff(contract, recipient, 'copy', 'sms', text);
+  }
+
+  /** Withdraws a sent contract, or ends a signed one. */
+  async function cancel(contract: Contract): Promise<void> {
+    const isSigned = contract.status === 'signed';
+    const isSure = await confirmDialog({
+      title: t(isSigned ? 'contracts.endTitle' : 'contracts.withdrawTitle'),
+      message: t(isSigned ? 'contracts.endBody' : 'contracts.withdrawBody'),
+      confirmText: t(isSigned ? 'contracts.endConfirm' : 'contracts.withdrawConfirm'),
+      cancelText: t('common.cancel'),
+      destructive: true,
+    });
+    if (!isSure) return;
+    await whileBusy(contract, async () => {
+      const cancelled = await cancelContract(contract.id);
+      if (!cancelled.ok) return tellFailure(cancelled);
+      await refresh();
+      const { clientNotice, effectiveEndDate } = cancelled.value;
+      if (clientNotice === 'sent') return toast(t('contracts.clientToldEmail', { name }));
+      if (clientNotice === 'queued') return toast(t('contracts.emailQueued'));
+      if (!recipient.phone) return;
+      const wantsText = await confirmDialog({
+        title: t('contracts.tellClientTitle', { name }),
+        message: t('contracts.tellClientBody'),
+        confirmText: t('contracts.sendSms'),
+        cancelText: t('common.cancel'),
+      });
+      if (!wantsText) return;
+      const text = contractClosedText(...textFrom(contract, recipient), isSigned, effectiveEndDate);
+      await handOff(contract, recipient, 'closed', 'sms', text);
+    });
+  }
+
+  async function remove(contract: Contract): Promise<void> {
+    const isSure = await confirmDialog({
+      title: t('contracts.deleteTitle'),
+      message: t('contracts.deleteBody'),
+      confirmText: t('common.delete'),
+      cancelText: t('common.cancel'),
+      destructive: true,
+    });
+    const businessId = getCachedBusinessId();
+    if (!isSure || !businessId) return;
+    await whileBusy(contract, async () => {
+      const deleted = await deleteDraft(businessId, contract);
+      await (deleted.ok ? refresh() : tellFailure(deleted));
+    });
+  }
+
+  const link = (contract: Contract) =>
+    whileBusy(contract, async () => {
+      if (!planId) return;
+      const linked = await linkSeasonalPlan(contract.id, planId);
+      if (!linked.ok) return tellFailure(linked);
+      toast(t('contracts.linked'));
+      await refresh();
+    });
+
+  const run: Record<ContractAction, (contract: Contract) => Promise<void> | void> = {
+    view: onView,
+    send,
+    edit: onEdit,
+    resend: send,
+    // The others needn't wait until the text has gone.
+    copy: (contract) => void textCopy(contract),
+    link,
+    delete: remove,
+    withdraw: cancel,
+    end: cancel,
+  };
+
+  const showMenu = useOneAtATime(async (contract: Contract) => {
+    const actions = actionsFor(contract, planId);
+    const chosen = await chooseDialog({
+      title: contract.title,
+      items: actions.map((action) => ({
+        label: t(CONTRACT_ACTIONS[action]),
+        destructive: DESTRUCTIVE.includes(action),
+      })),
+    });
+    const action = chosen === null ? undefined : actions[chosen];
+    if (action) await run[action](contract);
+  });
+
+  return { busyId, showMenu };
+}
