@@ -4,7 +4,7 @@ import type { CanPickDocuments, PickDocument } from './types';
 /** Updates over the air also reach builds without the picker, where importing it would end the app. */
 export const canPickDocuments: CanPickDocuments = () => !!requireOptionalNativeModule('ExpoDocumentPicker');
 
-export const pickDocument: PickDocument = async () => {
+export const pickDocument: PickDocument = async (type) => {
   const { getDocumentAsync } = await import('expo-document-picker');
-  return (await getDocumentAsync({ copyToCacheDirectory: true })).assets?.[0] ?? null;
+  return (await getDocumentAsync({ type, copyToCacheDirectory: true })).assets?.[0] ?? null;
 };

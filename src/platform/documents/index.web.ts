@@ -4,5 +4,5 @@ import type { CanPickDocuments, PickDocument } from './types';
 export const canPickDocuments: CanPickDocuments = () => true;
 
 // Unless told otherwise the picker reads the whole file, however large, before anybody has seen its size.
-export const pickDocument: PickDocument = async () =>
-  (await getDocumentAsync({ base64: false })).assets?.[0] ?? null;
+export const pickDocument: PickDocument = async (type) =>
+  (await getDocumentAsync({ type, base64: false })).assets?.[0] ?? null;

@@ -7,8 +7,8 @@ export interface PickedDocument {
   size?: number;
 }
 
-/** Asks for one file of any type. Null when the user left without. */
-export type PickDocument = () => Promise<PickedDocument | null>;
+/** Asks for one file, of any type or only such as "application/pdf". Null when the user left without. */
+export type PickDocument = (type?: string) => Promise<PickedDocument | null>;
 
 /** Whether this build can ask for a file. */
 export type CanPickDocuments = () => boolean;
