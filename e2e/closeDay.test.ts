@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { danasBusiness, type DanasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet } from './support/fingers.ts';
+import { button, drag, sees, sheet } from './support/fingers.ts';
+import { listed, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
@@ -54,4 +55,41 @@ test('a visit of yesterday is marked done at the end of its own day', async () =
       dana.clientId('Eve'),
     ),
   ).toEqual([{ status: 'completed', at_five: true }]);
+
+  const office = await dana.phoneOf('Eli');
+  await button(office, 'CLOSE DAY').tap();
+  await office.getByTestId('eod-row-unbilled').tap();
+  await button(sheet(office), 'Send 6 invoices').waitFor();
+  expect(await sheet(office).innerText()).not.toContain('Charge');
+  await button(sheet(office), 'Cancel').tap();
+  await button(office, 'CLOSE DAY').waitFor();
+});
+
+test('the team’s day is reviewed within the sheet, and opens on a screen of its own', async () => {
+  await button(sheet(phone), 'Review team day').tap();
+  const details = phone.getByTestId('eod-team-details');
+  await sees(details, 'DAILY ALERTS (3)');
+  await sees(details, 'Outstanding (1)');
+  await drag(phone, details.getByText('Bea').first(), 120);
+  await button(details, 'Paid').first().tap();
+  await button(sheet(phone), 'Confirm').tap();
+  await details.getByText('Outstanding (1)').waitFor({ state: 'detached' });
+  await expect
+    .poll(() => dana.query('select status from invoices where user_id = $1 and invoice_number = 3001'))
+    .toEqual([{ status: 'paid' }]);
+
+  await phone.getByTestId('eod-open-full-day').tap();
+  await phone.getByRole('dialog').waitFor({ state: 'detached' });
+  await sees(phone, 'DAILY ALERTS (3)');
+  await button(phone, 'Back').tap();
+  await button(phone, 'CLOSE DAY').waitFor();
+});
+
+test('the sheet leads to the skipped jobs, and to telling the clients of the next run', async () => {
+  await row('skipped').tap();
+  await listed(phone).toBe('Fay');
+  await tab(phone, /^Pending/).tap();
+  await button(phone, 'CLOSE DAY').tap();
+  await button(sheet(phone), /Notify/).tap();
+  await phone.getByRole('dialog', { name: 'Notify clients' }).waitFor();
 });

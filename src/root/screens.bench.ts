@@ -16,6 +16,7 @@ import {
   fetchArchivedClients,
   fetchOwedAmounts,
 } from '@/clients/list/clientListData';
+import { readDayToClose } from '@/closure/day/useDayClosureData';
 import { initRegionalClient } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
@@ -56,6 +57,8 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
       fetchAddressCounts,
     ].map((read) => read(id)),
   'the seasons': (id) => [loadSeasonals(id)],
+  'the end of the day': () => [readDayToClose(getBusinessToday(), 30)],
+  'the bulk review': () => [readDayToClose(getBusinessToday(), 365)],
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
   'the received payments': (id) => [loadPaymentReceiptPage(id)],
   'the quotes': (id) => [fetchQuoteList(id)],

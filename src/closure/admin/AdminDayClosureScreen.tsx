@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
@@ -29,6 +30,7 @@ export interface DayClosureProps {
 export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosureProps) {
   useLanguage();
   const { bgCanvas } = useTheme();
+  const insets = useContext(SafeAreaInsetsContext);
   const [date, setDate] = useState(() => {
     const wanted = route.params?.date;
     return isIsoDay(wanted) ? wanted : getBusinessToday();
@@ -40,34 +42,37 @@ export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosu
   const toBill = day.loadedDate === date ? day.uninvoicedJobs.length : 0;
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
-      <View aria-hidden={isCovered} style={styles.screen}>
-        <AppHeader
-          showBack
-          isInSheet={isInSheet}
-          title={t('dayClosure.title')}
-          onBack={() => navigation.goBack()}
-        />
-        <InlineError variant="banner" message={actions.notice} />
-        <DateBar date={date} onChange={setDate} />
-        <DayList closure={closure} date={date} onNotify={setNotifyDate} />
-        {toBill && !isCovered ? (
-          <FooterBar>
-            <Button
-              label={t('dayClosure.invoiceSendAll', { count: toBill })}
-              busy={isOpening}
-              onPress={() => void whileOpening(actions.handleOpenBulkReview)}
-            />
-          </FooterBar>
-        ) : null}
-      </View>
-      <DayReview closure={closure} />
+      {/* Within the sheet it begins below the status bar. Modals cover the whole screen again. */}
+      <SafeAreaInsetsContext value={insets && isInSheet ? { ...insets, top: 0 } : insets}>
+        <View aria-hidden={isCovered} style={styles.screen}>
+          <AppHeader
+            showBack
+            isInSheet={isInSheet}
+            title={t('dayClosure.title')}
+            onBack={() => navigation.goBack()}
+          />
+          <InlineError variant="banner" message={actions.notice} />
+          <DateBar date={date} onChange={setDate} />
+          <DayList closure={closure} date={date} onNotify={setNotifyDate} />
+          {toBill && !isCovered ? (
+            <FooterBar>
+              <Button
+                label={t('dayClosure.invoiceSendAll', { count: toBill })}
+                busy={isOpening}
+                onPress={() => void whileOpening(actions.handleOpenBulkReview)}
+              />
+            </FooterBar>
+          ) : null}
+        </View>
+        <DayReview closure={closure} />
+        <SetupCover gate={closure.gate} />
+      </SafeAreaInsetsContext>
       <NotifyClientsModal
         visible={!!notifyDate}
         targetDate={notifyDate ?? undefined}
         onClose={() => setNotifyDate(null)}
       />
       <EditJobModal {...closure.review.editor} />
-      <SetupCover gate={closure.gate} />
     </View>
   );
 }

@@ -89,7 +89,7 @@ export function useDayClosureData(options: Options): DayClosureData {
     if (!visible) return;
     let isWanted = true;
     pulseSuccess();
-    void readDay(day, uninvoicedWindowDays).then((read) => {
+    void readDayToClose(day, uninvoicedWindowDays).then((read) => {
       if (!isWanted) return;
       if (read) {
         setUninvoicedJobs(read.uninvoicedJobs);
@@ -141,7 +141,7 @@ function useLoadsWhile(visible: boolean, subject: string) {
 }
 
 /** Null when nobody is signed in. What could not be read is empty or missing, and the findings say so. */
-async function readDay(day: string, windowDays: number) {
+export async function readDayToClose(day: string, windowDays: number) {
   const businessId = getCachedBusinessId() ?? getCachedUserId();
   if (!businessId) return null;
   const [uninvoicedJobs, skippedCount, overdueInvoices, profile, siteTimes, nextRun] = await Promise.all([

@@ -106,63 +106,65 @@ function DayToClose(props: Props) {
 
   return (
     <>
-      <Header date={date} onClose={onClose} />
-      <InlineError variant="banner" message={notice} />
-      {data.loading ? (
-        <Loading />
-      ) : (
-        <ScrollView contentContainerStyle={styles.body}>
-          <ScoreCard
-            earned={seeFinances ? data.earned : undefined}
-            completedCount={data.completedCount}
-            totalCount={todayData.totalCount}
-            timeStats={data.timeStats}
-          />
-          <ToSortOut
-            data={data}
-            date={date}
-            pendingCount={pendingJobs.length}
-            isPendingOpen={panels.isPendingOpen}
-            onPending={panels.togglePending}
-            pendingReview={
-              panels.isPendingOpen && pendingJobs.length ? (
-                <PendingReview
-                  jobs={pendingJobs}
-                  tzid={tzid}
-                  onMarkDone={({ id }) => void handleCompleteAllPending([id])}
-                  onOpen={openPendingJob}
-                />
-              ) : null
-            }
-            onToInvoice={() => leave(props.onOpenBulkReview)}
-            onSkipped={() => leave(props.onShowSkipped)}
-            onOverdue={() => navigate('JobHistory', owedInvoiceRoute())}
-          />
-          {visible && props.hasCrew && crewJobs && crewNames ? (
-            <EndOfDayCrewSummary
+      <View aria-hidden={panels.areDetailsShown} style={styles.whole}>
+        <Header date={date} onClose={onClose} />
+        <InlineError variant="banner" message={notice} />
+        {data.loading ? (
+          <Loading />
+        ) : (
+          <ScrollView contentContainerStyle={styles.body}>
+            <ScoreCard
+              earned={seeFinances ? data.earned : undefined}
+              completedCount={data.completedCount}
+              totalCount={todayData.totalCount}
+              timeStats={data.timeStats}
+            />
+            <ToSortOut
+              data={data}
               date={date}
-              jobs={crewJobs}
-              names={crewNames}
-              onReview={() => panels.showDetails(true)}
+              pendingCount={pendingJobs.length}
+              isPendingOpen={panels.isPendingOpen}
+              onPending={panels.togglePending}
+              pendingReview={
+                panels.isPendingOpen && pendingJobs.length ? (
+                  <PendingReview
+                    jobs={pendingJobs}
+                    tzid={tzid}
+                    onMarkDone={({ id }) => void handleCompleteAllPending([id])}
+                    onOpen={openPendingJob}
+                  />
+                ) : null
+              }
+              onToInvoice={() => leave(props.onOpenBulkReview)}
+              onSkipped={() => leave(props.onShowSkipped)}
+              onOverdue={() => navigate('JobHistory', owedInvoiceRoute())}
             />
-          ) : null}
-          {/* After a failed load nobody knows whether there is one. */}
-          {data.nextRunDate || !data.failed ? (
-            <NextRun
-              date={data.nextRunDate}
-              jobs={data.nextRunJobs}
-              onNotify={(day) => leave(() => props.onOpenNotify(day))}
-            />
-          ) : null}
-        </ScrollView>
-      )}
-      <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, 12) }]}>
-        <Button
-          testID="eod-head-home"
-          label={t('dayClosure.headHome')}
-          icon="home-outline"
-          onPress={() => void handleHeadHome()}
-        />
+            {visible && props.hasCrew && crewJobs && crewNames ? (
+              <EndOfDayCrewSummary
+                date={date}
+                jobs={crewJobs}
+                names={crewNames}
+                onReview={() => panels.showDetails(true)}
+              />
+            ) : null}
+            {/* After a failed load nobody knows whether there is one. */}
+            {data.nextRunDate || !data.failed ? (
+              <NextRun
+                date={data.nextRunDate}
+                jobs={data.nextRunJobs}
+                onNotify={(day) => leave(() => props.onOpenNotify(day))}
+              />
+            ) : null}
+          </ScrollView>
+        )}
+        <View style={[styles.footer, { paddingBottom: Math.max(bottomInset, 12) }]}>
+          <Button
+            testID="eod-head-home"
+            label={t('dayClosure.headHome')}
+            icon="home-outline"
+            onPress={() => void handleHeadHome()}
+          />
+        </View>
       </View>
       {panels.areDetailsShown ? (
         <TeamDetails date={date} navigate={navigate} onBack={() => panels.showDetails(false)} />
@@ -218,6 +220,7 @@ function Header({ date, onClose }: { date: string; onClose: () => void }) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    whole: { flex: 1 },
     header: {
       flexDirection: 'row',
       alignItems: 'center',

@@ -13,16 +13,14 @@ interface Props {
   onBack: () => void;
 }
 
-const NO_INSETS = { top: 0, bottom: 0, left: 0, right: 0 };
-
 /** The owner's review of the day, over the whole sheet. */
 export function TeamDetails({ date, navigate, onBack }: Props) {
   const { bgCanvas } = useTheme();
-  const insets = useContext(SafeAreaInsetsContext) ?? NO_INSETS;
+  const paddingTop = useContext(SafeAreaInsetsContext)?.top;
   return (
     <View
       testID="eod-team-details"
-      style={[StyleSheet.absoluteFill, { paddingTop: insets.top, backgroundColor: bgCanvas }]}
+      style={[StyleSheet.absoluteFill, { paddingTop, backgroundColor: bgCanvas }]}
     >
       <LinkButton
         testID="eod-open-full-day"
@@ -31,15 +29,12 @@ export function TeamDetails({ date, navigate, onBack }: Props) {
         onPress={() => navigate('AdminDayClosure', { date })}
         style={styles.link}
       />
-      {/* The link stands between the screen and the phone's status bar. */}
-      <SafeAreaInsetsContext value={{ ...insets, top: 0 }}>
-        <AdminDayClosureScreen
-          isInSheet
-          key={date}
-          navigation={{ goBack: onBack, navigate }}
-          route={{ params: { date } }}
-        />
-      </SafeAreaInsetsContext>
+      <AdminDayClosureScreen
+        isInSheet
+        key={date}
+        navigation={{ goBack: onBack, navigate }}
+        route={{ params: { date } }}
+      />
     </View>
   );
 }

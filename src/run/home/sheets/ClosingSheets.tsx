@@ -1,5 +1,3 @@
-import { useFocusEffect } from '@react-navigation/native';
-import { useCallback } from 'react';
 import { EndOfDaySheet } from '@/closure/endOfDay/EndOfDaySheet';
 import { BulkReviewModal } from '@/closure/review/BulkReviewModal';
 import type { Home } from '../screen/useHome';
@@ -7,9 +5,6 @@ import type { Home } from '../screen/useHome';
 /** The end of the day, and the review of all that is still to be charged or invoiced. */
 export function ClosingSheets({ home: { scope, choices, counts, list } }: { home: Home }) {
   const { data, day, modals, navigation, tzid } = scope;
-  const { setDayClosureVisible } = modals;
-  // An alert in the header of the team's day leads to another screen, which the sheet would cover.
-  useFocusEffect(useCallback(() => () => setDayClosureVisible(false), [setDayClosureVisible]));
 
   function showSkipped(): void {
     choices.setView('run');
@@ -37,7 +32,7 @@ export function ClosingSheets({ home: { scope, choices, counts, list } }: { home
         onOpenBulkReview={() => modals.setBulkReviewVisible(true)}
         onOpenNotify={modals.openNotifyFor}
         onRefresh={data.fetchRemoteData}
-        onClose={thenReload(setDayClosureVisible)}
+        onClose={thenReload(modals.setDayClosureVisible)}
       />
       <BulkReviewModal
         visible={modals.bulkReviewVisible}
