@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { addBookingClients, type BookingClients, SEASON_START } from './support/bookingClients.ts';
-import { fromMenu, openClient } from './support/clientList.ts';
+import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, runShown, stepDays } from './support/home.ts';
@@ -11,7 +11,6 @@ import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
 import {
   confirm,
   field,
-  fromGallery,
   isClosed,
   lockAt,
   pickClient,
@@ -290,7 +289,9 @@ test('a season whose answer got lost is found again, and not booked twice', asyn
 });
 
 test('an accepted season begins on the agreed day, and at another time only when that is meant', async () => {
-  await fromGallery(phone, /^Book season 1202/);
+  await showSeasons(phone);
+  await sees(phone, 'Needs you (1)');
+  await button(phone, 'Book first visit').tap();
   await pickCrew(phone);
   await sees(wizard(phone), /^Agreed first visit$/i);
   expect(await button(wizard(phone), /^Next month$/i).count()).toBe(0);
@@ -303,6 +304,7 @@ test('an accepted season begins on the agreed day, and at another time only when
   await otherTime.waitFor({ state: 'detached' });
   await confirm(phone);
   await isClosed(phone);
+  await sees(phone, 'Active (2)');
 
   const plans = await plansOf(clients.Rae);
   const visits = await jobsOf(clients.Rae);

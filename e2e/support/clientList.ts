@@ -32,3 +32,9 @@ export async function addClient(phone: Phone, how: string): Promise<void> {
   await button(phone, 'Add a client').tap();
   await button(phone, how).tap();
 }
+
+/** From any screen with the menu to the list of seasons. */
+export async function showSeasons(phone: Phone): Promise<void> {
+  await fromMenu(phone, 'Clients');
+  await button(phone, /^Seasonal/).tap();
+}

@@ -1,5 +1,4 @@
 import type { Locator } from 'playwright-core';
-import { addressOf } from '../../local/addresses.ts';
 import { button, sees } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
@@ -21,12 +20,6 @@ export const isChosen = (phone: Phone, name: string | RegExp): Promise<void> =>
 export const isClosed = (phone: Phone): Promise<void> => wizard(phone).waitFor({ state: 'detached' });
 
 export const plus = (phone: Phone): Promise<void> => button(phone, /^New job$/i).tap();
-
-/** Opens the wizard in a mode of the gallery, such as /^Book season 1202/. */
-export async function fromGallery(phone: Phone, entry: string | RegExp): Promise<void> {
-  await phone.goto(`${addressOf('app')}/?gallery`);
-  await button(phone, entry).tap();
-}
 
 /** Leads on to the service step. */
 export async function pickClient(phone: Phone, name: string): Promise<void> {
