@@ -2,9 +2,13 @@ import type { ComponentType } from 'react';
 import { SiteFrame } from '@/app/site/SiteFrame';
 import { InvoicePage } from '@/invoicing/clientPage/InvoicePage';
 import { sitePage } from '@/platform/sitePage';
+import { ContractPage } from '@/seasonal/contracts/clientPage/ContractPage';
 
 /** The pages of the web site that a business's clients open, by their paths. */
-const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([['/invoice', InvoicePage]]);
+const CLIENT_PAGES = new Map<string, ComponentType<{ query: URLSearchParams }>>([
+  ['/invoice', InvoicePage],
+  ['/contract', ContractPage],
+]);
 
 /** A client's page, whoever is signed in on this browser, or else the app. */
 export function rootComponent(): ComponentType {

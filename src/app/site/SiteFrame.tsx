@@ -4,12 +4,14 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Colors, Fonts, Spacing } from '@/app/ui/theme';
 import { hydrateLanguage } from '@/i18n/language';
 import { loadFonts } from '@/platform/fonts';
+import { sitePage } from '@/platform/sitePage';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 
 /** What a client's page stands in: one column, on a phone and on a desktop. It needs no session. */
 export function SiteFrame({ children }: { children: ReactNode }) {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {
+    sitePage.printWhole();
     const language = hydrateLanguage().then(setSpokenLanguage);
     void Promise.all([language, loadFonts({ [Fonts.bold]: LeagueSpartan_700Bold })]).then(() =>
       setIsReady(true),

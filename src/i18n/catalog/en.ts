@@ -18,6 +18,7 @@ import { clientPage } from './en/clientPage';
 import { clientReplies } from './en/clientReplies';
 import { clients } from './en/clients';
 import { common } from './en/common';
+import { contractPage } from './en/contractPage';
 import { contracts } from './en/contracts';
 import { crew } from './en/crew';
 import { crewHours } from './en/crewHours';
@@ -140,6 +141,7 @@ export const en = {
   alerts,
   bankFeed,
   messageTemplates,
+  contractPage,
   contracts,
   seasonals,
   phase2,

@@ -18,6 +18,7 @@ import { clientPage } from './es/clientPage';
 import { clientReplies } from './es/clientReplies';
 import { clients } from './es/clients';
 import { common } from './es/common';
+import { contractPage } from './es/contractPage';
 import { contracts } from './es/contracts';
 import { crew } from './es/crew';
 import { crewHours } from './es/crewHours';
@@ -142,6 +143,7 @@ export const es: Translation<typeof en> = {
   alerts,
   bankFeed,
   messageTemplates,
+  contractPage,
   contracts,
   seasonals,
   phase2,

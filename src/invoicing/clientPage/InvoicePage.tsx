@@ -1,14 +1,12 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { LinkNotFound } from '@/app/site/LinkNotFound';
+import { StandingBanner } from '@/app/site/StandingBanner';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
-import { useTextStyles } from '@/app/ui/textStyles';
-import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { DocumentPaper } from './ui/DocumentPaper';
 import { SharedPhotos } from './ui/SharedPhotos';
-import { StandingBanner } from './ui/StandingBanner';
 import { downloadPdf, useInvoicePage } from './useInvoicePage';
 
 const ACTION_KEYS = { accept: 'clientPage.accept', pay: 'clientPage.payNow' } as const;
@@ -17,20 +15,10 @@ const ACTION_KEYS = { accept: 'clientPage.accept', pay: 'clientPage.payNow' } as
 export function InvoicePage({ query }: { query: URLSearchParams }) {
   const token = query.get('t')?.trim() ?? '';
   const { page, hasFailed, problem, isBusy, act, reload } = useInvoicePage(token, query.get('dl') === '1');
-  const texts = useTextStyles();
 
   if (page === undefined)
     return hasFailed ? <LoadFailed message={t('clientPage.loadFailed')} onRetry={reload} /> : <Loading />;
-  if (page === null) {
-    return (
-      <View style={styles.notFound}>
-        <Text role="heading" style={texts.heading}>
-          {t('clientPage.notFoundTitle')}
-        </Text>
-        <Text style={[texts.quiet, styles.centered]}>{t('clientPage.notFoundHint')}</Text>
-      </View>
-    );
-  }
+  if (page === null) return <LinkNotFound />;
 
   const { document, photos } = page;
   return (
@@ -45,8 +33,3 @@ export function InvoicePage({ query }: { query: URLSearchParams }) {
     </>
   );
 }
-
-const styles = StyleSheet.create({
-  notFound: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: Spacing.sm },
-  centered: { textAlign: 'center' },
-});

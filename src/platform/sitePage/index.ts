@@ -4,5 +4,7 @@ export const sitePage: SitePage = {
   address: () => null,
   setTitle: () => {},
   goTo: () => {},
+  print: () => {},
+  printWhole: () => {},
   onReturn: () => () => {},
 };

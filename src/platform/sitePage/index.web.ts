@@ -4,6 +4,15 @@ export const sitePage: SitePage = {
   address: () => new URL(window.location.href),
   setTitle: (title) => void (document.title = title),
   goTo: (url) => window.location.assign(url),
+  print: () => window.print(),
+  printWhole() {
+    const style = document.createElement('style');
+    style.textContent = `@media print {
+      :has([role=main]) { display: block !important; height: auto !important; overflow: visible !important }
+      [role=main] [role=button], [role=main] input { display: none !important }
+    }`;
+    document.head.append(style);
+  },
   onReturn(listener) {
     const onShow = ({ persisted }: PageTransitionEvent) => persisted && listener();
     window.addEventListener('pageshow', onShow);

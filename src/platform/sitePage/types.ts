@@ -5,6 +5,10 @@ export interface SitePage {
   setTitle(title: string): void;
   /** In this tab, which no pop-up blocker stops. The page stays if the address is that of a download. */
   goTo(url: string): void;
+  /** Opens the browser's own way to print the page or save it as a PDF. */
+  print(): void;
+  /** The page scrolls within the window, and paper would show only the part in view. */
+  printWhole(): void;
   /** The browser's Back can show the page as it was left, without loading it. Answers how to stop listening. */
   onReturn(listener: () => void): () => void;
 }

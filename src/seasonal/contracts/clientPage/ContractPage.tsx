@@ -39,10 +39,10 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
   }
 
   const { document, pdf, canCancelUntil } = page;
-  const isOpen = page.standing === 'open';
+  const standing = standingOf(page);
   return (
     <DialogProvider>
-      <StandingBanner standing={standingOf(page)} />
+      <StandingBanner standing={standing} />
       {canCancelUntil ? (
         <>
           <InlineError message={problem} />
@@ -54,7 +54,7 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
         rendered={document}
         pdfName={pdf?.name ?? null}
         footer={
-          isOpen ? (
+          page.standing === 'open' ? (
             <>
               <Field
                 label={t('contractPage.fullName')}
@@ -73,7 +73,10 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
               />
             </>
           ) : (
-            <Text style={paperStyles.signLine}>{signatureText(page)}</Text>
+            // Whoever has just accepted is down here, far below the banner.
+            <Text style={paperStyles.boldBody}>
+              {page.standing === 'signed' ? standing.text : signatureText(page)}
+            </Text>
           )
         }
       />

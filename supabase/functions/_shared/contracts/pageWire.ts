@@ -1,4 +1,3 @@
-import type { ContractSection } from './cancellationNotice.ts';
 import type { RenderedContract } from './render.ts';
 import type { ContractLanguage } from './terms.ts';
 
@@ -19,15 +18,13 @@ export interface ContractPage {
   language: ContractLanguage;
   standing: ContractStanding;
   seller: string;
-  /** As it was sent. */
+  /** As it was sent. Once it is signed, its notice of cancellation has the dates. */
   document: RenderedContract;
   /** The agreement itself, when the business has its own. */
-  pdf: { name: string; url: string | null } | null;
+  pdf: { name: string; url: string } | null;
   signature: { name: string; day: string } | null;
   /** The last day on which the client can cancel without penalty; null when they can't. */
   canCancelUntil: string | null;
-  /** The form for cancelling, with its dates. */
-  notice: ContractSection | null;
   /** When the client cancelled, or the last day of service. */
   endDay: string | null;
 }

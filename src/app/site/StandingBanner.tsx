@@ -1,7 +1,7 @@
 import { StyleSheet, Text } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import type { Standing } from '../../../../supabase/functions/_shared/documents/wire';
+import type { Standing } from '../../../supabase/functions/_shared/documents/wire';
 
 export function StandingBanner({ standing }: { standing: Standing }) {
   const styles = useThemedStyles(makeStyles);

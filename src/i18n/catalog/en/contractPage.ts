@@ -1,0 +1,16 @@
+export const contractPage = {
+  cancelBody: 'You owe no fee, and nothing for completed work. This can’t be undone.',
+  cancelConfirm: 'Cancel agreement',
+  cancelled: 'You cancelled this agreement on {date}.',
+  cancelTitle: 'Cancel this agreement?',
+  canCancelUntil: 'You can cancel without penalty until midnight at the end of {date}.',
+  ended: 'Service from {seller} ends on {date}.',
+  endedByNotice: 'Service from {seller} ends on the date in your written notice.',
+  fullName: 'Type your full name',
+  keep: 'Keep it',
+  open: '{seller} sent you this agreement. Read it, then accept it at the end.',
+  print: 'Print or save',
+  signed: 'Accepted on {date} by {name}.',
+  unconfirmed: 'We couldn’t confirm that. Check your connection and try again.',
+  withdrawn: '{seller} withdrew this agreement. It can no longer be accepted; you don’t need to do anything.',
+};

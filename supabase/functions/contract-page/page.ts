@@ -1,0 +1,58 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import {
+  changeContract,
+  type Contract,
+  type ContractRecords,
+  documentUrl,
+} from '../_shared/contractRecords.ts';
+import type { ContractPage, ContractStanding } from '../_shared/contracts/pageWire.ts';
+import { tidy } from '../_shared/contracts/text.ts';
+import { canCancel } from './signing.ts';
+
+/** What the client sees. The first time, that is noted. */
+export async function pageOf(
+  server: SupabaseClient,
+  { contract, business }: ContractRecords,
+): Promise<ContractPage> {
+  const { status, terms, viewed_at, signed_name, signed_at, cancelled_at, cancelled_by } = contract;
+  // When something else changed it at this moment, the next opening is noted.
+  if (status === 'sent' && !viewed_at)
+    await changeContract(server, contract, { viewed_at: new Date().toISOString() });
+
+  const dayOf = (moment: string) => businessDayOf(business, new Date(moment));
+  return {
+    language: terms?.language === 'es' ? 'es' : 'en',
+    standing: standingOf(contract),
+    seller: tidy(terms?.business?.name),
+    document: documentOf(contract),
+    pdf: await pdfOf(server, contract),
+    signature: signed_at ? { name: signed_name!, day: dayOf(signed_at) } : null,
+    canCancelUntil: canCancel(contract) ? contract.cooling_off_deadline : null,
+    endDay: cancelled_by === 'client' ? dayOf(cancelled_at!) : contract.effective_end_date,
+  };
+}
+
+function standingOf({ status, cancelled_by, signed_at }: Contract): ContractStanding {
+  if (status === 'signed') return 'signed';
+  if (status !== 'cancelled') return 'open';
+  if (cancelled_by === 'client') return 'cancelled';
+  return signed_at ? 'ended' : 'withdrawn';
+}
+
+function documentOf({ rendered, cancellation_notice: notice }: Contract): ContractPage['document'] {
+  const { title, sections, acceptanceText } = rendered!;
+  const withDates = sections.map((section) => (section.heading === notice?.heading ? notice : section));
+  return { title, sections: withDates, acceptanceText };
+}
+
+async function pdfOf(
+  server: SupabaseClient,
+  { id, title, document_path, document_name }: Contract,
+): Promise<ContractPage['pdf']> {
+  if (!document_path) return null;
+  const url = await documentUrl(server, document_path);
+  // Nobody must accept an agreement that can't be read.
+  if (!url) throw new Error(`The PDF of contract ${id} is gone`);
+  return { name: document_name ?? title, url };
+}
