@@ -64,7 +64,6 @@ async function mailSetupLink(
     ...mail,
     business: link.business,
     key: `autopay/${fingerprintOf(mail)}`,
-    mayRepeat: true,
   });
   if (fate === 'sent') return { success: true };
   return mailRefused(fate === 'failed' ? 'email_failed' : 'email_unconfirmed');

@@ -20,8 +20,6 @@ export interface ClientMail extends Pick<Mail, 'to' | 'subject' | 'text' | 'html
   key: string;
   /** Where the PDF is made that an owner's own mailbox sends along. */
   pdfUrl?: string;
-  /** For a member who sends by hand: they were warned if an earlier try may have gone, so a mailbox gets it again. */
-  mayRepeat?: boolean;
 }
 
 /** The service refuses a whole mail for one malformed address. */
@@ -32,7 +30,7 @@ const usable = (address?: string | null) => z.email().safeParse(address?.trim())
  * own mailbox if one is connected, and from our address if that surely didn't send it. Never throws.
  */
 export async function sendClientMail(post: Post, letter: ClientMail): Promise<MailOutcome> {
-  const { business, key, cc, pdfUrl, mayRepeat, ...words } = letter;
+  const { business, key, cc, pdfUrl, ...words } = letter;
   const copy = usable(cc);
   const mail: Mail = {
     ...words,
@@ -41,12 +39,14 @@ export async function sendClientMail(post: Post, letter: ClientMail): Promise<Ma
     cc: copy?.toLowerCase() === words.to.toLowerCase() ? undefined : copy,
   };
   try {
-    const mailbox = usable(mail.to) && (await senderOf(post, business.id));
+    const to = usable(mail.to);
+    const mailbox = to && (await senderOf(post, business.id));
     if (mailbox) {
-      const once = { businessId: business.id, key, mayRepeat };
-      const fate = await sendOnce(post.server, once, () => sendThrough(post, mailbox, mail, pdfUrl));
+      const send = () => sendThrough(post, mailbox, { ...mail, to }, pdfUrl);
+      const fate = await sendOnce(post.server, business.id, key, send);
+      if (fate === 'unknown') return { fate, isFinal: true };
       // Its provider reports nothing later, so our own name for the mail will do.
-      if (fate !== 'refused') return { fate, messageId: key };
+      if (fate === 'sent') return { fate, messageId: key };
     }
   } catch (error) {
     console.error(`A mail was not sent: ${(error as Error).message}`);

@@ -11,7 +11,7 @@ import { type InvoiceEmailAnswer, mailRefused } from './wire.ts';
 
 /**
  * Mails an invoice or a quote to its client, and marks it and its visits. The caller has checked who asks.
- * `mayRepeat`: as in `ClientMail`. If it throws, nothing was sent.
+ * `mayRepeat`: as in `sendNotedMail`. If it throws, nothing was sent.
  */
 export async function mailInvoice(
   post: Post,
@@ -39,12 +39,11 @@ export async function mailInvoice(
     ),
   };
 
-  const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail) } as const;
+  const note = { invoiceId, kind: 'invoice', fingerprint: fingerprintOf(mail), mayRepeat } as const;
   const { fate, found, isBusy } = await sendNotedMail(post, note, {
     ...mail,
     business,
     pdfUrl: mailedPdfUrlOf(post.env, invoice.share_token!),
-    mayRepeat,
   });
   if (fate === 'unknown') return mailRefused('email_unconfirmed');
   if (fate === 'failed') return { ...mailRefused('email_failed'), isBusy };

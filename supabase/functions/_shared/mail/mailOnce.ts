@@ -5,13 +5,6 @@ import { fingerprintOf } from '../fingerprint.ts';
 /** "refused": it was not sent. "unknown": it may have gone. */
 export type Fate = 'sent' | 'refused' | 'unknown';
 
-interface OneMail {
-  businessId: string;
-  key: string;
-  /** Whether an earlier try may be repeated of which nobody knows if it went. */
-  mayRepeat?: boolean;
-}
-
 /** Longer than the sending of one mail takes. */
 const MOST_MS = 25_000;
 const LOOK_MS = 500;
@@ -23,7 +16,8 @@ const LOOK_MS = 500;
  */
 export async function sendOnce(
   server: SupabaseClient,
-  { businessId: user_id, key, mayRepeat }: OneMail,
+  user_id: string,
+  key: string,
   send: () => Promise<Fate>,
 ): Promise<Fate> {
   const notes = () => server.from('request_answers');
@@ -36,17 +30,10 @@ export async function sendOnce(
     const add = notes().upsert({ ...note, request: {} }, { ignoreDuplicates: true });
     if ((await add.select('kind').throwOnError()).data.length) return null;
 
-    for (let hasWaited = false; ; hasWaited = true) {
+    for (;;) {
       const { data } = await notes().select('answer, created_at').match(note).single().throwOnError();
-      const isOver = Date.now() - Date.parse(data.created_at) > MOST_MS;
-      const fate: Fate | null = data.answer?.fate ?? (isOver ? 'unknown' : null);
-      if (fate === 'unknown' && mayRepeat && !hasWaited) {
-        const created_at = new Date().toISOString();
-        const again = notes()
-          .update({ answer: null, created_at })
-          .match({ ...note, created_at: data.created_at });
-        if ((await again.select('kind').throwOnError()).data.length) return null;
-      } else if (fate) return fate;
+      if (data.answer) return data.answer.fate;
+      if (Date.now() - Date.parse(data.created_at) > MOST_MS) return 'unknown';
       await sleep(LOOK_MS);
     }
   }

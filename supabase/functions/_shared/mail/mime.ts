@@ -11,9 +11,9 @@ export interface Attachment {
 
 const CRLF = '\r\n';
 
-/** The addresses must be checked before: a line break in one would be a further header. */
+/** Answers go to the sender. The addresses must be checked before: a line break in one would be a further header. */
 export function mimeOf(mail: Mail, sender: string, attachments: Attachment[]): string {
-  const { senderName, to, cc, replyTo, subject, text, html } = mail;
+  const { senderName, to, cc, subject, text, html } = mail;
   const words = [partOf('text/plain; charset=utf-8', text)];
   if (html) words.push(partOf('text/html; charset=utf-8', html));
   const body = multipart('alternative', words);
@@ -21,7 +21,6 @@ export function mimeOf(mail: Mail, sender: string, attachments: Attachment[]): s
     `From: ${isPlain(senderName) ? quotedName(senderName) : encoded(senderName)} <${sender}>`,
     `To: ${to}`,
     cc && `Cc: ${cc}`,
-    replyTo && `Reply-To: ${replyTo}`,
     `Subject: ${isPlain(subject) ? subject : encoded(subject)}`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
     'MIME-Version: 1.0',

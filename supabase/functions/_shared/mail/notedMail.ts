@@ -6,6 +6,8 @@ interface Note {
   kind: 'invoice' | 'invoice_reminder';
   /** Mails with the same one are the same mail. */
   fingerprint: string;
+  /** For a member, who learns when the mail may have gone, and can then send another. The server never repeats it. */
+  mayRepeat?: boolean;
 }
 
 interface Claim {
@@ -21,7 +23,7 @@ interface Claim {
  */
 export async function sendNotedMail(
   post: Post,
-  { invoiceId, kind, fingerprint }: Note,
+  { invoiceId, kind, fingerprint, mayRepeat }: Note,
   mail: Omit<ClientMail, 'key' | 'mailId'>,
 ): Promise<{ fate: MailOutcome['fate']; found: Claim['state']; isBusy?: boolean }> {
   const { server } = post;
@@ -38,8 +40,10 @@ export async function sendNotedMail(
 
   const outcome = await sendClientMail(post, { ...mail, key: id, mailId: id });
   // A refusal now says nothing about the earlier try.
-  if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending'))
-    return { fate: 'unknown', found };
+  const isUnknown = outcome.fate === 'unknown' || (outcome.fate === 'failed' && found === 'pending');
+  // The next call tries a pending mail again, which a mailbox never takes twice. After a failed one it sends another.
+  const isGivenUp = mayRepeat && outcome.fate === 'unknown' && outcome.isFinal;
+  if (isUnknown && !isGivenUp) return { fate: 'unknown', found };
 
   const { error } = await server.rpc('record_client_mail', {
     p_mail_id: id,

@@ -58,7 +58,7 @@ test.each(['gmail', 'microsoft'] as const)('%s sends invoices with their PDF', a
       mailbox: { kind, email: OWN },
       from: `Jardinería "Öztürk" 🌿 & Söhne <${OWN}>`,
       cc: 'son@clients.example',
-      replyTo: 'olive@test.example',
+      replyTo: undefined, // so answers go to the mailbox too
       subject: expect.stringContaining('from Jardinería "Öztürk" 🌿 & Söhne'),
       body: expect.stringContaining('Größe <b>2</b>'),
       html: expect.stringContaining('Größe &#60;b&#62;2&#60;/b&#62;'),
@@ -128,15 +128,17 @@ test.each(['lost-answer', 'cut'] as const)(
     await sendQueuedMails(backend);
     outage.release();
     const gone = fault === 'cut' ? 0 : 1;
-    expect([bill.mails().length, visit.mails().length]).toEqual([gone, gone]);
-
     await backend.regions.AU.db.query(`update email_queue set tried_at = tried_at - interval '2 minutes'`);
     await sendQueuedMails(backend);
-    expect(visit.mails()).toHaveLength(gone);
+    expect([bill.mails().length, visit.mails().length]).toEqual([gone, gone]);
     expect(backend.faults.requests(MAIL_SERVICE)).toEqual([]);
+    expect([(await bill.now()).noted, await visit.noted()]).toEqual([['failed'], ['failed']]);
+    expect((await visit.now()).email_status).toBe('failed');
 
-    expect(await send(bill)).toMatchObject({ success: true });
-    expect(bill.mails()).toHaveLength(gone + 1);
+    expect(await send(bill)).toEqual({ success: true });
+    await callFunction(backend, 'owner', 'batch-notify', { jobIds: [visit.job.id] });
+    await sendQueuedMails(backend);
+    expect([bill.mails().length, visit.mails().length]).toEqual([gone + 1, gone + 1]);
   },
 );
 

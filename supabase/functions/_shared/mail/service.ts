@@ -17,12 +17,13 @@ export interface Mail {
 
 /**
  * "unknown": the service may have taken it. Only the same mail under the same key can safely be sent again.
- * `isBusy`: the service takes no more mails at present; nothing is wrong with this one.
+ * `isFinal`: not even that, as the owner's mailbox knows no keys. `isBusy`: the service takes no more mails at
+ * present; nothing is wrong with this one.
  */
 export type MailOutcome =
   | { fate: 'sent'; messageId: string }
   | { fate: 'failed'; isBusy?: boolean }
-  | { fate: 'unknown' };
+  | { fate: 'unknown'; isFinal?: boolean };
 
 // All tries together end within the 15 s that the app waits for most functions.
 const TRY_MS = 4000;

@@ -35,11 +35,13 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
 
 async function note({ server }: Post, { id, was_tried }: WaitingMail, outcome: MailOutcome): Promise<void> {
   // It stays queued. A refusal now says nothing about the earlier try.
-  if (outcome.fate === 'unknown' || (outcome.fate === 'failed' && was_tried)) return;
+  if (outcome.fate === 'unknown' && !outcome.isFinal) return;
+  if (outcome.fate === 'failed' && was_tried) return;
   if (outcome.fate === 'failed' && outcome.isBusy) {
     await server.rpc('set_mail_tried', { p_mail_id: id, p_at: null }).throwOnError();
     return;
   }
+  // Without a message id it counts as failed, also when it may have gone: so the business sees it, and can repeat it.
   const p_message_id = outcome.fate === 'sent' ? outcome.messageId : null;
   await server
     .rpc('record_client_mail', { p_mail_id: id, p_message_id, p_status: outcome.fate })
