@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend.ts';
 import { callFunction } from '../../../../tests/support/functions.ts';
 import { connectMailbox, consent } from '../../../../tests/support/mailboxes.ts';
-import type { PersonName } from '../../../../tests/support/people.ts';
+import { people, type PersonName } from '../../../../tests/support/people.ts';
 
 const backend = freshBackend();
 const region = () => backend.regions.AU;
@@ -46,6 +46,14 @@ describe.each(['gmail', 'microsoft'] as const)('%s', (kind) => {
     const revoked = backend.faults.requests({ path: /revoke$/ }).map((request) => request.status);
     expect(revoked).toEqual(kind === 'gmail' ? [200] : []); // Microsoft has no such call
     expect(await call('disconnect')).toEqual({ success: true });
+  });
+
+  test('who also works for another business sees the mailbox of their own', async () => {
+    const job = { business_id: people.stranger.id, user_id: people.owner.id, role: 'office' } as const;
+    await backend.insert('business_members', [{ ...job, display_name: 'Olive' }]);
+    await connectMailbox(backend, kind, { who: 'stranger' });
+    expect(await call('status')).toMatchObject({ connected: false, email: null });
+    await region().db.query('delete from business_members where display_name = $1', ['Olive']);
   });
 
   test.each([

@@ -2,9 +2,10 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Env, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
+import { fingerprintOf } from '../fingerprint.ts';
 import { seal, unseal } from '../sealed.ts';
 import { isFromSite, landingOf } from '../site.ts';
-import { membershipsOf, requireStaff } from '../staff.ts';
+import { shownMembership } from '../staff.ts';
 import { consentUrlOf, GrantRefused, isOffered, redeem, revoke } from './mailboxProvider.ts';
 import {
   MAILBOX_RETURN_LINKS,
@@ -33,13 +34,7 @@ const Attempt = z.object({
   isFromSite: z.boolean(),
   until: z.number(),
 });
-const Result = z.object({
-  id: z.string(),
-  userId: z.string(),
-  verifier: z.string(),
-  code: z.string(),
-  until: z.number(),
-});
+const Result = Attempt.extend({ code: z.string() });
 const CompleteRequest = z.object({ result: z.string() }) satisfies z.ZodType<MailboxCompleteRequest>;
 
 const refusal = (code: MailboxRefused['code']) => new Refusal(code);
@@ -69,9 +64,14 @@ export const mailboxHandler =
 
 const ACTIONS = { status, init, complete, disconnect };
 
-async function status({ kind, request, env, server }: Call): Promise<MailboxStatusAnswer> {
-  const businessIds = await requireStaff(request, server);
-  const read = server.from('mailbox_senders').select().in('user_id', businessIds).eq('kind', kind).limit(1);
+const membershipOf = async ({ request, server }: Call) =>
+  shownMembership(server, await signedInCaller(request, server));
+
+async function status(call: Call): Promise<MailboxStatusAnswer> {
+  const { kind, env, server } = call;
+  const membership = await membershipOf(call);
+  if (!membership || membership.role === 'operator') throw refusal('not_staff');
+  const read = server.from('mailbox_senders').select().match({ user_id: membership.business_id, kind });
   const mailbox: Mailbox | null = (await read.maybeSingle().throwOnError()).data;
   return {
     success: true,
@@ -83,11 +83,10 @@ async function status({ kind, request, env, server }: Call): Promise<MailboxStat
   };
 }
 
-async function ownerOf({ request, server }: Call): Promise<string> {
-  const userId = await signedInCaller(request, server);
-  const memberships = await membershipsOf(server, userId);
-  if (!memberships.some(({ business_id }) => business_id === userId)) throw refusal('not_owner');
-  return userId;
+async function ownerOf(call: Call): Promise<string> {
+  const membership = await membershipOf(call);
+  if (!membership || membership.business_id !== membership.user_id) throw refusal('not_owner');
+  return membership.user_id;
 }
 
 async function init(call: Call): Promise<MailboxInitAnswer> {
@@ -118,14 +117,7 @@ async function comeBack(kind: MailboxKind, request: Request, env: Env): Promise<
   if (!attempt || attempt.until < Date.now()) return back('expired');
   const code = query.get('code');
   if (!code) return back(whyNot(query));
-  const { userId, verifier } = attempt;
-  const result: z.input<typeof Result> = {
-    id: crypto.randomUUID(),
-    userId,
-    verifier,
-    code,
-    until: Date.now() + RESULT_MS,
-  };
+  const result: z.input<typeof Result> = { ...attempt, code, until: Date.now() + RESULT_MS };
   return back('confirm', await seal(env, `${kind} result`, result));
 }
 
@@ -144,7 +136,9 @@ async function complete(call: Call): Promise<MailboxCompleteAnswer> {
   const { result } = await bodyOf(request, CompleteRequest);
   const found = Result.safeParse(await unseal(env, `${kind} result`, result)).data;
   if (!found || found.userId !== user_id || found.until < Date.now()) throw refusal('expired');
-  const use = { user_id, kind: 'mailbox_result', request_id: found.id, request: {} };
+  // A provider can take back what it gave for a code that comes a second time.
+  const request_id = fingerprintOf(found.code).slice(0, 32);
+  const use = { user_id, kind: 'mailbox_result', request_id, request: {} };
   const first = server.from('request_answers').upsert(use, { ignoreDuplicates: true }).select('kind');
   if (!(await first.throwOnError()).data.length) throw refusal('expired');
 
