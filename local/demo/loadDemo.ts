@@ -35,6 +35,9 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
       return;
 
     await tx.query('delete from profiles where id = any($1)', [ids]);
+    await tx.query(
+      `insert into feature_flags values ('autotimer', true), ('autotimer_exit_proof', true) on conflict do nothing`,
+    );
     const members = people.map((person, i) => ({
       ...person,
       id: ids[i]!,

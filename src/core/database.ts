@@ -319,6 +319,11 @@ export type Database = {
         ]
       >;
       debug_reports: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      deletion_answers: Table<
+        { id: string; role: string; reason: string; details: string | null; created_at: string },
+        'role' | 'reason',
+        []
+      >;
       email_queue: Table<
         {
           id: string;
@@ -379,6 +384,7 @@ export type Database = {
           },
         ]
       >;
+      feature_flags: Table<{ key: string; enabled: boolean | null }, 'key', []>;
       frequency_change_items: Table<
         {
           id: string;
@@ -473,6 +479,45 @@ export type Database = {
             isOneToOne: false;
             referencedRelation: 'profiles';
             referencedColumns: ['id'];
+          },
+        ]
+      >;
+      hours_work_breaks: Table<
+        {
+          business_id: string;
+          request_id: string;
+          target_kind: 'job_timer' | 'visit';
+          target_id: string;
+          job_id: string;
+          worker_id: string;
+          start_at: string;
+          end_at: string;
+          break_minutes: number;
+          revision: number;
+        },
+        | 'business_id'
+        | 'request_id'
+        | 'target_kind'
+        | 'target_id'
+        | 'job_id'
+        | 'worker_id'
+        | 'start_at'
+        | 'end_at'
+        | 'break_minutes',
+        [
+          {
+            foreignKeyName: 'hours_work_breaks_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'hours_work_breaks_request_id_fkey';
+            columns: ['request_id', 'business_id'];
+            isOneToOne: false;
+            referencedRelation: 'hours_requests';
+            referencedColumns: ['id', 'business_id'];
           },
         ]
       >;
@@ -1348,6 +1393,19 @@ export type Database = {
           },
         ]
       >;
+      time_entry_auto_suppress: Table<
+        { business_id: string; user_id: string; scheduled_date: string },
+        'business_id' | 'user_id' | 'scheduled_date',
+        [
+          {
+            foreignKeyName: 'time_entry_auto_suppress_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       user_schedules: Table<
         {
           user_id: string;
@@ -1413,9 +1471,31 @@ export type Database = {
         Args: { p_change_id: string | null };
         Returns: Json | null;
       };
+      apply_neighbour_split: {
+        Args: { p_visit_id: string | null; p_shares: Json | null };
+        Returns: undefined;
+      };
       archive_job_with_recurrence_scope: {
         Args: { p_job_id: string | null; p_sweep_future: boolean | null };
         Returns: Json | null;
+      };
+      auto_clock_merge: {
+        Args: {
+          p_day: string | null;
+          p_arrived: string | null;
+          p_departed: string | null;
+          p_open_since?: string | null;
+        };
+        Returns: Database['public']['Tables']['time_entries']['Row'][];
+      };
+      auto_complete_jobs: {
+        Args: {
+          p_job_ids: string[] | null;
+          p_started_ats: string[] | null;
+          p_completed_ats: string[] | null;
+          p_days: string[] | null;
+        };
+        Returns: undefined;
       };
       begin_card_payment: {
         Args: {
@@ -1550,6 +1630,17 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: boolean | null;
       };
+      correct_job_time_visit: {
+        Args: {
+          p_request_id: string | null;
+          p_visit_id: string | null;
+          p_expected_revision: number | null;
+          p_arrived_at: string | null;
+          p_departed_at: string | null;
+          p_ignored: boolean | null;
+        };
+        Returns: undefined;
+      };
       create_seasonal_booking: {
         Args: { p_request_id: string | null; p_booking: Json | null };
         Returns: Json | null;
@@ -1557,6 +1648,10 @@ export type Database = {
       crew_clock_out: {
         Args: { p_day: string | null; p_at: string | null };
         Returns: Database['public']['Tables']['time_entries']['Row'][];
+      };
+      delete_user_account: {
+        Args: { p_reason: string | null; p_details: string | null };
+        Returns: undefined;
       };
       drop_booking_mail: {
         Args: { p_mail_id: string | null };
@@ -1599,6 +1694,35 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      get_job_time_visits: {
+        Args: {
+          p_job_ids: string[] | null;
+          p_limit: number | null;
+          p_before_arrival?: string | null;
+          p_before_id?: string | null;
+        };
+        Returns: {
+          id: string;
+          user_id: string;
+          job_id: string;
+          worker_id: string;
+          worker_name: string;
+          raw_arrived_at: string;
+          raw_departed_at: string;
+          arrived_at: string;
+          departed_at: string;
+          source: string;
+          inferred_exit: boolean;
+          estimated: boolean;
+          ignored: boolean;
+          correction_revision: number;
+          corrected_at: string;
+          corrected_by: string;
+          corrected_by_name: string;
+          owner_adjusted: boolean;
+          can_edit: boolean;
+        }[];
+      };
       get_member_role: {
         Args: Record<PropertyKey, never>;
         Returns: string | null;
@@ -1615,6 +1739,10 @@ export type Database = {
           is_active: boolean;
           created_at: string;
         }[];
+      };
+      hours_accepted_breaks: {
+        Args: { p_business_id: string | null; p_job_ids: string[] | null };
+        Returns: Database['public']['Tables']['hours_work_breaks']['Row'][];
       };
       hours_request_count: {
         Args: { p_business_id: string | null };
@@ -1698,6 +1826,10 @@ export type Database = {
         Args: { p_id: string | null; p_error: string | null; p_surface: boolean | null };
         Returns: undefined;
       };
+      remove_job_time_visit: {
+        Args: { p_visit_id: string | null };
+        Returns: undefined;
+      };
       reorder_jobs_for_day: {
         Args: { p_target_date: string | null; p_job_id: string | null; p_insert_index: number | null };
         Returns: undefined;
@@ -1714,6 +1846,15 @@ export type Database = {
           p_subject: string | null;
           p_body: string | null;
           p_details: Json | null;
+        };
+        Returns: undefined;
+      };
+      save_job_time_visit: {
+        Args: {
+          p_request_id: string | null;
+          p_visit_id: string | null;
+          p_arrived_at: string | null;
+          p_departed_at: string | null;
         };
         Returns: undefined;
       };
@@ -1749,6 +1890,10 @@ export type Database = {
       };
       set_mail_tried: {
         Args: { p_mail_id: string | null; p_at: string | null };
+        Returns: undefined;
+      };
+      set_own_clock_pin: {
+        Args: { p_hash: string | null };
         Returns: undefined;
       };
       sms_balance: {

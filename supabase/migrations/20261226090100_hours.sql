@@ -57,7 +57,8 @@ create table hours_requests (
   end_at timestamptz not null,
   submitted_at timestamptz not null default now(),
   decided_at timestamptz,
-  break_minutes integer not null default 0
+  break_minutes integer not null default 0,
+  unique (id, business_id)
 );
 create index on hours_requests (business_id, status, submitted_at);
 create index on hours_requests (worker_id);

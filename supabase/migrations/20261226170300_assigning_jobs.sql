@@ -34,8 +34,8 @@ create policy "own are changed" on job_time_logs for update using (
 
 create trigger job_time_logs_server_columns before insert or update on job_time_logs
   for each row execute function private.keep_server_columns(
-    'corrected_arrived_at', 'corrected_departed_at', 'corrected_at', 'corrected_by', 'removed_at', 'ignored',
-    'correction_revision');
+    'estimated', 'corrected_arrived_at', 'corrected_departed_at', 'corrected_at', 'corrected_by', 'removed_at',
+    'ignored', 'correction_revision');
 
 /**
  * Puts a helper on the day's run of the member `p_owner_id`; without a helper, takes the helpers off. Returns how

@@ -18,7 +18,7 @@ test('who reads and writes stays at a job', async () => {
     read: await able('select from job_time_logs'),
     add: await able(add(owner.id)),
     addNextDoor: await able(add(stranger.id)),
-    change: await able('update job_time_logs set departed_at = now()'),
+    change: await able(`update job_time_logs set departed_at = arrived_at + interval '1 hour'`),
     handOver: await able(`update job_time_logs set worker_id = '${office.id}'`),
     correct: await able(
       'with own as (update job_time_logs set ignored = true returning ignored) select from own where ignored',

@@ -13,7 +13,9 @@ import { seedsFor, type DemoIds } from './seeds.ts';
 const backend = freshBackend();
 
 /** Tables that hold nothing of any business, and who may read them. */
-const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {};
+const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {
+  feature_flags: 'signed in',
+};
 
 /** Everybody reads their own profile and membership. */
 const WITHOUT_OWN: Partial<Record<Table, string>> = {

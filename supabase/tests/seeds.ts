@@ -14,6 +14,7 @@ export interface DemoIds {
 
 const changeId = randomUUID();
 const contractId = randomUUID();
+const hoursRequestId = randomUUID();
 const moment = '2025-01-06T08:00:00Z';
 
 /**
@@ -64,7 +65,9 @@ export const seedsFor = ({
     planned_date: '2025-01-06',
     fingerprint: 'seed',
   },
+  deletion_answers: { role: 'operator', reason: 'trying' },
   hours_requests: {
+    id: hoursRequestId,
     business_id: business,
     worker_id: member,
     target_kind: 'shift',
@@ -73,6 +76,17 @@ export const seedsFor = ({
     base: {},
     start_at: moment,
     end_at: moment,
+  },
+  hours_work_breaks: {
+    business_id: business,
+    request_id: hoursRequestId,
+    target_kind: 'job_timer',
+    target_id: job,
+    job_id: job,
+    worker_id: member,
+    start_at: moment,
+    end_at: moment,
+    break_minutes: 0,
   },
   import_sessions: { user_id: business, member_id: member, revision: '1' },
   invoice_refunds: { user_id: business, invoice_id: invoice, amount: 10, status: 'succeeded' },
@@ -105,5 +119,6 @@ export const seedsFor = ({
   },
   sms_packs: { user_id: business, credits: 250, amount_cents: 2000, currency: 'aud', checkout_id: 'cs_1' },
   sms_stops: { phone: '+61400000001', sender: '+61400000002' },
+  time_entry_auto_suppress: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
 });

@@ -1,0 +1,8 @@
+-- Switches with which we turn parts of the app off and on for a whole region, without a new version of it.
+create table feature_flags (
+  key text primary key,
+  enabled boolean
+);
+
+alter table feature_flags enable row level security;
+create policy "signed-in users read" on feature_flags for select using ((select auth.uid()) is not null);

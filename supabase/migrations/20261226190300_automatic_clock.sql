@@ -1,0 +1,75 @@
+-- Members who are clocked on and off by their visits.
+
+-- Days whose shift staff have deleted: it must not come back by itself.
+create table time_entry_auto_suppress (
+  business_id uuid references profiles on delete cascade deferrable,
+  user_id uuid,
+  scheduled_date date,
+  primary key (business_id, user_id, scheduled_date)
+);
+
+alter table time_entry_auto_suppress enable row level security;
+create policy "staff read" on time_entry_auto_suppress for select
+  using (business_id = any (array(select private.staff_of())));
+create policy "staff add, for their members" on time_entry_auto_suppress for insert with check (
+  business_id = any (array(select private.staff_of())) and private.is_or_was_member(user_id, business_id)
+);
+
+/**
+ * Stretches the caller's shift of a day over their visits: from the first arrival to the last departure, or open
+ * since they are at a job again. Times that a person set stay. Phones go on with the next day only after a refusal
+ * with 22023.
+ */
+create function auto_clock_merge(
+  p_day date, p_arrived timestamptz, p_departed timestamptz, p_open_since timestamptz default null
+) returns setof time_entries
+  language plpgsql security definer set search_path = '' as $$
+declare
+  business uuid := public.get_business_id();
+  shift public.time_entries;
+  is_suppressed boolean;
+  last_departure timestamptz;
+begin
+  perform private.require(business is not null);
+  -- The day is the business's, and its last visit may end on the next one.
+  if (case when private.is_stay(p_arrived, null, interval '12 hours')
+      then p_day between p_arrived::date - 1 and p_arrived::date + 1
+        and least(p_arrived, p_departed, p_open_since) = p_arrived
+        and greatest(p_arrived, p_departed, p_open_since) <= p_arrived + interval '2 days' end) is not true then
+    raise exception 'auto_clock_invalid_input' using errcode = '22023';
+  end if;
+
+  is_suppressed := exists (select from public.time_entry_auto_suppress
+    where business_id = business and user_id = auth.uid() and scheduled_date = p_day);
+  if not is_suppressed then
+    insert into public.time_entries (business_id, user_id, scheduled_date, clock_in, source)
+      values (business, auth.uid(), p_day, p_arrived, 'auto')
+      on conflict do nothing;
+  end if;
+  select * into shift from public.time_entries
+    where business_id = business and user_id = auth.uid() and scheduled_date = p_day
+    for update;
+  if not found then
+    return;
+  end if;
+
+  if not is_suppressed then
+    if shift.source = 'auto' then
+      shift.clock_in := least(shift.clock_in, p_arrived);
+    end if;
+    if shift.clock_out is null or shift.auto_clock_out then
+      last_departure := greatest(shift.clock_out, p_departed);
+      if coalesce(p_open_since > last_departure, p_open_since is not null) then
+        shift.clock_out := null;
+        shift.auto_clock_out := false;
+      elsif last_departure > shift.clock_in then
+        shift.clock_out := last_departure;
+        shift.auto_clock_out := true;
+      end if;
+    end if;
+    update public.time_entries
+      set clock_in = shift.clock_in, clock_out = shift.clock_out, auto_clock_out = shift.auto_clock_out
+      where id = shift.id;
+  end if;
+  return next shift;
+end $$;
