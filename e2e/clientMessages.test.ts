@@ -1,4 +1,4 @@
-import { beforeEach, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { answerText, sharedSender } from '../local/outside/sms.ts';
 import { openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
@@ -57,6 +57,9 @@ test("a client's reply rings the bell, which leads to the conversation and then 
   await button(sheet(phone), '1 text reply').tap();
   await button(phone, /^Omar .* Gate is open$/).tap();
   await sees(phone, 'Client replied');
+  // It counts as read by now, so it has to be on the screen.
+  const reply = phone.getByText('Gate is open').filter({ visible: true });
+  await expect.poll(() => reply.evaluate((text) => text.getBoundingClientRect().bottom)).toBeLessThan(844);
   await button(phone, 'Back').tap();
   await sees(phone, 'No new replies');
   await button(phone, /^Alerts/).tap();

@@ -76,16 +76,17 @@ function OneClient(props: ScreenProps<'ClientDetails'>) {
 function Body(props: PageProps) {
   const { page } = props;
   const { error, isIncomplete, refetch } = page.details;
-  const { offered, selected, select } = page.tabs;
+  const { offered, selected, select, messagesInView } = page.tabs;
   const { bottom } = useSafeAreaInsets();
   // Only a pull shows the spinner: on a phone it pushes the page down, and the page often reloads by itself.
   const [isPulled, whilePulled] = useBusy();
   const failure = error ?? (isIncomplete ? t('client.failedToLoadDetails') : null);
 
   return (
-    <>
+    <View style={styles.screen} {...messagesInView.page}>
       {failure ? <RetryRow message={failure} onRetry={refetch} style={styles.failure} /> : null}
       <ScrollView
+        {...messagesInView.scroller}
         refreshControl={<PullToReload refreshing={isPulled} onRefresh={() => whilePulled(refetch)} />}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.body, { paddingBottom: bottom + Spacing.xl }]}
@@ -93,12 +94,14 @@ function Body(props: PageProps) {
         <Header {...props} />
         <Properties {...props} />
         {page.seeFinances ? <Seasons {...props} /> : null}
-        <Tabs tabs={offered} selected={selected} onSelect={select} />
+        <View {...messagesInView.tabs}>
+          <Tabs tabs={offered} selected={selected} onSelect={select} />
+        </View>
         {selected === 'jobs' ? <JobsTab {...props} /> : null}
         {selected === 'invoices' ? <InvoicesTab {...props} /> : null}
         {selected === 'messages' ? <MessagesTab {...props} /> : null}
       </ScrollView>
-    </>
+    </View>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { Routes } from '@/app/navigation/routes';
 import { useCardSize } from '@/run/cards/cardSize';
+import { useMessagesInView } from './useMessagesInView';
 
 const TABS = [
   ['jobs', 'phase5.jobs'],
@@ -33,6 +34,7 @@ export function useTabs({ tab, attentionEvent }: Routes['ClientDetails'], seeFin
     select,
     /** New with each alert that leads here. */
     attentionEvent,
+    messagesInView: useMessagesInView(tab === 'messages', attentionEvent),
     jobHistory: useFold(),
     invoiceHistory: useFold(),
     sizes: {
