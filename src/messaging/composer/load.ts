@@ -5,7 +5,7 @@ import { t } from '@/i18n/messages';
 import { normalizeMessageTemplates } from '../../../supabase/functions/_shared/templates/templateTypes';
 import { wasNotified } from '../notify/emailRules';
 import { fetchProfile, fetchRunVisits } from '../notify/notifyData';
-import { timesFrom } from '../notify/visitTimes';
+import { timesFrom, timesToTell } from '../notify/visitTimes';
 import { fetchClients, fetchJobs, fetchSeasonalClientIds } from './composerData';
 import { idsOf } from './reach';
 import type { ComposerJob, ComposerStore, Draft } from './types';
@@ -34,13 +34,15 @@ async function readAll({ options, runDate }: Draft) {
     options.clientId ? [] : fetchSeasonalClientIds(businessId).catch(() => []),
     fetchProfile(businessId).catch(() => null),
   ]);
+  const times = profile && timesFrom(runs, profile);
   return {
     clients,
     jobs,
     billing,
     runs,
     seasonalClientIds: new Set(seasonalClientIds),
-    etas: profile ? etasIn(timesFrom(runs, profile)) : {},
+    plannedTimes: times ? etasIn(times) : {},
+    etas: times ? etasIn(timesToTell(times, runs, profile.tzid)) : {},
     ...(profile && {
       businessName: profile.business_name || t('phase6.serverBusinessFallback'),
       savedTexts: normalizeMessageTemplates(profile.message_templates),

@@ -54,11 +54,11 @@ export function planFor(
 }
 
 /** The time that an "on my way" may promise. Null, which the backend words as "soon", when none can be kept. */
-function arrivalAt({ options, etas, runs }: Draft, job: ComposerJob, now: Moment): string | null {
+function arrivalAt({ options, plannedTimes, runs }: Draft, job: ComposerJob, now: Moment): string | null {
   const minute = now.toPlainDateTime().toString({ smallestUnit: 'minute' });
   const hasPassed = (time?: string) => !!time && `${job.scheduled_date}T${time}` < minute;
   const live = options.onWayVisit?.id === job.id ? options.onWayVisit.eta : null;
-  const eta = live ?? etas[job.id];
+  const eta = live ?? plannedTimes[job.id];
   if (!eta || hasPassed(eta)) return null;
 
   const visit = runs.find(({ id }) => id === job.id);
@@ -66,7 +66,10 @@ function arrivalAt({ options, etas, runs }: Draft, job: ComposerJob, now: Moment
   // Once a stop is overdue, the planned times of its run are too early.
   const isBehind = runs.some(
     (stop) =>
-      runKeyOf(stop) === runKeyOf(visit) && isToDo(stop) && !stop.started_at && hasPassed(etas[stop.id]),
+      runKeyOf(stop) === runKeyOf(visit) &&
+      isToDo(stop) &&
+      !stop.started_at &&
+      hasPassed(plannedTimes[stop.id]),
   );
   return isBehind ? null : eta;
 }

@@ -22,6 +22,7 @@ function startingState(options: ComposerOptions): ComposerState {
     seasonalClientIds: new Set(),
     billing: null,
     runs: [],
+    plannedTimes: {},
     etas: {},
     businessName: '',
     savedTexts: {},

@@ -93,9 +93,11 @@ export interface ComposerData {
   jobs: ComposerJob[];
   seasonalClientIds: ReadonlySet<string>;
   billing: PropertyBilling | null;
-  /** The whole runs of the week, from which `etas` are counted. */
+  /** The whole runs of the week, from which the times are counted. */
   runs: TimedVisit[];
   /** By job id, "HH:MM", as planned from the day's start. */
+  plannedTimes: Record<string, string>;
+  /** Those that clients can be told. */
   etas: Record<string, string>;
   /** Empty until the profile is loaded. */
   businessName: string;

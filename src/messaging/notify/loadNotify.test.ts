@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { composerPhone, inDays } from '../../../tests/support/composer.ts';
+import { setClock } from '../../../tests/support/clock.ts';
+import { composerPhone, inDays, ZONE } from '../../../tests/support/composer.ts';
 import { people } from '../../../tests/support/people.ts';
 import { addBillingColumns, addRental } from '../../../tests/support/properties.ts';
 import { aJob } from '../../../tests/support/records.ts';
@@ -56,6 +57,25 @@ test('the pending visits of 14 days are listed, with the times of their whole ru
     businessName: 'Fern & Co',
     savedTemplates: { day_before: 'See you tomorrow' },
   });
+});
+
+test('a late run has no estimates that are over, but the times that were agreed', async () => {
+  const today = inDays(0);
+  const stop = { scheduled_date: today, duration_minutes: 60 };
+  await phone.client(
+    HOME,
+    { ...stop, sort_order: 1, fixed_start_time: '07:00' },
+    { ...stop, sort_order: 2 },
+    { ...stop, sort_order: 3 },
+    { scheduled_date: inDays(6) },
+  );
+  setClock(`${today}T08:30[${ZONE}]`);
+  const { visits } = await load();
+  const [agreed, ...estimates] = visits.sort(
+    (a, b) => a.date.localeCompare(b.date) || a.runOrder - b.runOrder,
+  );
+  expect(agreed).toMatchObject({ eta: '07:00', etaExact: true });
+  expect(estimates.map(({ eta }) => eta?.slice(0, 3))).toEqual([undefined, '09:', '07:']);
 });
 
 test('moved visits are listed and ticked whatever their day and status', async () => {

@@ -1,5 +1,5 @@
 import type { Row } from '@/core/database';
-import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, nowIn, parseFixedTime } from '@/scheduling/clock';
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
@@ -50,6 +50,17 @@ export const timesFrom = (
     { lat: home_lat, lng: home_lng },
     tzid,
   );
+
+/** Without the estimates that are over: when a run is late, its first clients can't be told those of the morning. */
+export function timesToTell(
+  times: ReadonlyMap<string, NotifyClientTime>,
+  visits: readonly TimedVisit[],
+  tzid: string | null,
+): Map<string, NotifyClientTime> {
+  const now = nowIn(tzid).toPlainDateTime().toString();
+  const days = new Map(visits.map(({ id, scheduled_date }) => [id, scheduled_date]));
+  return new Map([...times].filter(([id, { time, exact }]) => exact || `${days.get(id)}T${time}` >= now));
+}
 
 /** There is one run for each day and worker. Unassigned visits are the owner's. */
 export const runKeyOf = (visit: TimedVisit): string => `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;

@@ -1,10 +1,12 @@
+import { Temporal } from 'temporal-polyfill';
 import { describe, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableVisit, MAIL_SERVICE, sendQueuedMails } from '../../../tests/support/mail.ts';
 import type { PersonName } from '../../../tests/support/people.ts';
 import { aJob } from '../../../tests/support/records.ts';
-import { dayIn } from '../../../tests/support/sms.ts';
+import { dayIn, zoneAt } from '../../../tests/support/sms.ts';
 import type { BatchNotifyRequest } from '../_shared/mail/wire.ts';
 
 const backend = freshBackend();
@@ -214,6 +216,23 @@ test('a preview has the words of the mail, queues nothing, and shows nobody a st
   await notify(request);
   await sendQueuedMails(backend);
   expect(visit.mails()).toMatchObject([{ subject: preview.subject, body: preview.text }]);
+});
+
+test("an estimate that is over isn't told, but an agreed time is", async () => {
+  const tzid = zoneAt(12);
+  await setBusiness(backend, { tzid });
+  const visit = await aMailableVisit(backend, {
+    scheduled_date: Temporal.Now.plainDateISO(tzid).toString(),
+  });
+  const { id } = visit.job;
+  const told = async (eta: string) =>
+    /Time: (.*)/.exec((await notify({ jobIds: [id], etas: { [id]: eta }, preview: true })).preview.text)![1];
+  expect([await told('09:30'), await told('15:30')]).toEqual([
+    'to be confirmed',
+    expect.stringMatching(/^about 3:30/),
+  ]);
+  await visit.change(`fixed_start_time = '9:30'`);
+  expect(await told('09:30')).toMatch(/^about 9:30/);
 });
 
 test("visits that can't have a notice are left out, and aren't called confirmed", async () => {

@@ -1,6 +1,5 @@
-import { z } from 'zod';
 import type { Post } from '../_shared/mail/clientMail.ts';
-import { type BookingDetails, bookingNotice, type Visit } from '../_shared/mail/notices.ts';
+import { type BookingDetails, bookingNotice, lockedTimeOf, type Visit } from '../_shared/mail/notices.ts';
 import type { WaitingMail } from '../_shared/mail/waitingMail.ts';
 
 /** As `claim_queued_mail` answers it. */
@@ -29,6 +28,7 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   }
 
   const { scheduled_date: p_day, recipient } = visit;
+  // The visit's start may have been locked, or changed, since the notice was asked for.
   const p_details =
     p_day === day ? { ...details, eta: lockedTimeOf(visit) ?? details.eta } : afterMove(details, p_day);
   const { subject, body } = bookingNotice(visit, p_details);
@@ -36,10 +36,6 @@ export async function upToDate({ server }: Post, mail: QueuedMail): Promise<Queu
   await server.rpc('reword_booking_mail', { p_mail_id, p_day, p_details, ...words }).throwOnError();
   return { ...mail, recipient, subject, body };
 }
-
-/** Its start may have been locked, or changed, since the notice was asked for. */
-const lockedTimeOf = ({ fixed_start_time }: Visit) =>
-  z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data;
 
 /** The arrival was worked out for the old day. A visit that is back on the day that the client knows has not moved. */
 const afterMove = (details: BookingDetails, day: string): BookingDetails => ({

@@ -65,6 +65,20 @@ test.each([
   expect((await bea.send({ action: 'preview', template: 'on_my_way', eta: '14:30' })).text).toContain(words);
 });
 
+test("an estimate that is over isn't told, but an agreed time is", async () => {
+  const [tzid, bea] = [zoneAt(12), await aTextableClient(backend)];
+  await setBusiness(backend, { tzid });
+  const today = Temporal.Now.plainDateISO(tzid).toString();
+  await sql('update jobs set scheduled_date = $1 where id = $2', today, bea.job.id);
+  const told = async (eta: string) => (await bea.send({ action: 'preview', eta })).text;
+  expect([await told('09:30'), await told('15:30')]).toEqual([
+    expect.not.stringContaining('~'),
+    expect.stringContaining('(~3:30pm)'),
+  ]);
+  await sql(`update jobs set fixed_start_time = '9:30' where id = $1`, bea.job.id);
+  expect(await told('09:30')).toContain('(~9:30am)');
+});
+
 test('one key is one text, at once or later, and a new key for the same words is refused', async () => {
   const bea = await aTextableClient(backend);
   const send = () => bea.send({ template: 'on_my_way', idempotency_key: 'one' });

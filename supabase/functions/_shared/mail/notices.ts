@@ -1,5 +1,7 @@
+import { z } from 'zod';
 import { businessNameOf } from '../documents/records.ts';
 import { present, trimmed, wordsOf } from '../documents/words.ts';
+import { isArrivalOver } from '../sendTime.ts';
 import { getTaxConfig } from '../tax.ts';
 import { greeting } from './letter.ts';
 
@@ -40,10 +42,12 @@ export function bookingNotice(
   const { day } = wordsOf(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
   const from = previousDay && previousDay !== visit.scheduled_date ? ` from ${day(previousDay)}` : '';
+  const isTold =
+    eta && (eta === lockedTimeOf(visit) || !isArrivalOver(visit.business, visit.scheduled_date, eta));
   const details = present([
     trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
     `Date: ${date}`,
-    `Time: ${eta ? `about ${timeOf(eta, country)}` : 'to be confirmed'}`,
+    `Time: ${isTold ? `about ${timeOf(eta, country)}` : 'to be confirmed'}`,
     trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,
   ]);
   const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
@@ -52,6 +56,10 @@ export function bookingNotice(
     body: signed(visit, present([opening, details.join('\n'), note])),
   };
 }
+
+/** "HH:MM", if the visit's start was agreed. */
+export const lockedTimeOf = ({ fixed_start_time }: Pick<Visit, 'fixed_start_time'>) =>
+  z.iso.time().safeParse(fixed_start_time?.padStart('HH:MM'.length, '0')).data;
 
 /** The app previews it in the same words: `phase6.emailPreview`. */
 export const ownWordsNotice = (parties: Parties, message: string): Notice => ({

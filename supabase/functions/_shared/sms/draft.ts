@@ -1,6 +1,7 @@
 import { businessDayOf } from '../businessDay.ts';
 import { viewUrlOf } from '../cards/links.ts';
 import { recordsToMail } from '../mail/invoiceMail.ts';
+import { isArrivalOver } from '../sendTime.ts';
 import { rowOf } from '../staff.ts';
 import { smsSegmentCount } from '../templates/segments.ts';
 import { textableNumber } from './phone.ts';
@@ -109,7 +110,8 @@ async function contentOf(
   const day = job.scheduled_date;
   const isOnTheWay = template === 'on_my_way';
   const hasMoved = !!visit_date && visit_date !== day;
-  const time = isOnTheWay ? eta : hasMoved ? null : (job.fixed_start_time ?? eta);
+  const estimate = eta && isArrivalOver(business, day, eta) ? null : eta;
+  const time = isOnTheWay ? eta : hasMoved ? null : (job.fixed_start_time ?? estimate);
   const body = visitText(template, to, {
     service: job.service_type,
     day,
