@@ -13,7 +13,7 @@ import { t } from '@/i18n/messages';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { FooterBar } from '@/jobs/fields/FooterBar';
 import { NotifyClientsModal } from '@/messaging/notify/wizard/NotifyClientsModal';
-import { SetupCover } from '../review/SetupCover';
+import { SetupGate } from '../review/SetupGate';
 import { DayList } from './DayList';
 import { DayReview } from './DayReview';
 import { DateBar } from './ui/DateBar';
@@ -44,28 +44,29 @@ export function AdminDayClosureScreen({ navigation, route, isInSheet }: DayClosu
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
       {/* Within the sheet it begins below the status bar. Modals cover the whole screen again. */}
       <SafeAreaInsetsContext value={insets && isInSheet ? { ...insets, top: 0 } : insets}>
-        <View aria-hidden={isCovered} style={styles.screen}>
-          <AppHeader
-            showBack
-            isInSheet={isInSheet}
-            title={t('dayClosure.title')}
-            onBack={() => navigation.goBack()}
-          />
-          <InlineError variant="banner" message={actions.notice} />
-          <DateBar date={date} onChange={setDate} />
-          <DayList closure={closure} date={date} onNotify={setNotifyDate} />
-          {toBill && !isCovered ? (
-            <FooterBar>
-              <Button
-                label={t('dayClosure.invoiceSendAll', { count: toBill })}
-                busy={isOpening}
-                onPress={() => void whileOpening(actions.handleOpenBulkReview)}
-              />
-            </FooterBar>
-          ) : null}
-        </View>
-        <DayReview closure={closure} />
-        <SetupCover gate={closure.gate} />
+        <SetupGate gate={closure.gate}>
+          <View aria-hidden={isCovered} style={styles.screen}>
+            <AppHeader
+              showBack
+              isInSheet={isInSheet}
+              title={t('dayClosure.title')}
+              onBack={() => navigation.goBack()}
+            />
+            <InlineError variant="banner" message={actions.notice} />
+            <DateBar date={date} onChange={setDate} />
+            <DayList closure={closure} date={date} onNotify={setNotifyDate} />
+            {toBill && !isCovered ? (
+              <FooterBar>
+                <Button
+                  label={t('dayClosure.invoiceSendAll', { count: toBill })}
+                  busy={isOpening}
+                  onPress={() => void whileOpening(actions.handleOpenBulkReview)}
+                />
+              </FooterBar>
+            ) : null}
+          </View>
+          <DayReview closure={closure} />
+        </SetupGate>
       </SafeAreaInsetsContext>
       <NotifyClientsModal
         visible={!!notifyDate}

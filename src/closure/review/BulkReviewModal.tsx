@@ -8,11 +8,9 @@ import { Loading } from '@/app/ui/Loading';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { chooseDialog } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
-import { dayAndMonth } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
-import { t, type TextKey } from '@/i18n/messages';
-import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
-import type { SendChannel } from '@/invoicing/sendChannels';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
 import { useInvoiceSetup } from '@/invoicing/setupGate/useInvoiceSetup';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { useServerSmsStatus } from '@/messaging/serverSms';
@@ -20,13 +18,12 @@ import { ModalLayer } from '@/platform/layers';
 import { useDayClosureActions } from '../actions/useDayClosureActions';
 import { fetchUninvoicedJob, type UninvoicedJob } from '../day/closureData';
 import { type DayClosureData, useDayClosureData } from '../day/useDayClosureData';
-import { cardFeeOf, deliveryOf } from './reviewedJob';
+import { bulkNotesOn, taxHint } from './bulkNotes';
 import { ReviewList } from './ReviewList';
 import { ReviewPage } from './ReviewPage';
-import type { ReviewNotes } from './ReviewRow';
 import { RunView } from './RunView';
 import { bulkRunWords } from './runWords';
-import { SetupCover } from './SetupCover';
+import { SetupGate } from './SetupGate';
 import { useReview } from './useReview';
 
 interface Props {
@@ -129,7 +126,7 @@ function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
           hints={[t('dayClosure.reviewHint'), ...taxHint(data)]}
           leave={{ icon: 'close', label: t('common.back'), onPress: onClose }}
           leaveLabel={t('common.cancel')}
-          notesOn={(job, isCharge) => notesOn(job, isCharge, { ...data, canText })}
+          notesOn={(job, isCharge) => bulkNotesOn(job, isCharge, { ...data, canText })}
           onRemove={(job, isCharge) => void remove(job, isCharge)}
         />
       );
@@ -151,8 +148,7 @@ function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
     <>
       {/* A page sheet of iOS begins below the status bar; elsewhere it fills the screen. */}
       <SafeAreaInsetsContext value={insets && Platform.OS === 'ios' ? { ...insets, top: 0 } : insets}>
-        {page()}
-        <SetupCover gate={gate} />
+        <SetupGate gate={gate}>{page()}</SetupGate>
       </SafeAreaInsetsContext>
       <EditJobModal {...review.editor} />
     </>
@@ -173,37 +169,4 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
     if (isLoaded) void open();
   }, [isLoaded, open]);
   return isOpened;
-}
-
-function taxHint({ profileTaxRegistered, profileCountry }: DayClosureData): string[] {
-  if (!profileTaxRegistered) return [];
-  const { taxInclusiveDefault, taxLabel } = getTaxConfig(profileCountry);
-  const key = taxInclusiveDefault ? 'dayClosure.bulkTaxIncluded' : 'dayClosure.bulkTaxOnTop';
-  return [t(key, { tax: taxLabel })];
-}
-
-const DELIVERY_KEYS: Record<SendChannel, TextKey> = {
-  both: 'client.invoiceDeliveryBoth',
-  sms: 'client.invoiceDeliverySms',
-  email: 'client.invoiceDeliveryEmail',
-  share: 'dayClosure.notSentShort',
-};
-
-function notesOn(
-  job: UninvoicedJob,
-  isCharge: boolean,
-  business: DayClosureData & { canText: boolean },
-): ReviewNotes {
-  const { profileCountry: country, canText } = business;
-  const shared = {
-    date: dayAndMonth(job.scheduled_date),
-    fee: cardFeeOf(job, {
-      country,
-      passFees: business.profileDefaultPassFees,
-      canTakeCards: business.stripeConnected,
-    }),
-  };
-  if (isCharge) return { ...shared, isUnreached: !embeddedRow(job.clients)?.email };
-  const delivery = deliveryOf(job, { country, accountDefault: business.profileInvoiceDelivery, canText });
-  return { ...shared, delivery: t(DELIVERY_KEYS[delivery]), isUnreached: delivery === 'share' };
 }
