@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
 import { fromMenu, openClient, rows } from './support/clientList.ts';
+import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { faysBusiness } from './support/faysBusiness.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
@@ -123,6 +124,21 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await phone.getByRole('tab', { name: 'Invoices' }).tap();
   await button(phone, /^OUTSTANDING/).waitFor();
   await expectAccessible(phone, 'client’s invoices');
+});
+
+test('a day can be closed without seeing it', async () => {
+  const phone = await (await danasBusiness(demo)).phoneOf('Dana');
+  await button(phone, 'CLOSE DAY').tap();
+  await phone.getByTestId('eod-row-pending').tap();
+  await sees(phone, 'Margin: $115');
+  await expectAccessible(phone, 'end of day');
+  await button(sheet(phone), 'Review team day').tap();
+  await sees(phone, 'DAILY ALERTS (3)');
+  await expectAccessible(phone, 'the team’s day');
+  await button(phone.getByTestId('eod-team-details'), 'Back').tap();
+  await phone.getByTestId('eod-row-unbilled').tap();
+  await button(sheet(phone), /^Send \d/).waitFor();
+  await expectAccessible(phone, 'bulk review');
 });
 
 test('an invoice can be written and sent without seeing it', async () => {

@@ -93,3 +93,10 @@ test('the sheet leads to the skipped jobs, and to telling the clients of the nex
   await button(sheet(phone), /Notify/).tap();
   await phone.getByRole('dialog', { name: 'Notify clients' }).waitFor();
 });
+
+test('several finished jobs are offered for review above their list', async () => {
+  await button(sheet(phone), 'Close').tap();
+  await tab(phone, /^Completed/).tap();
+  await button(phone, /Review & send/).tap();
+  await button(phone.getByRole('dialog', { name: 'Review' }), 'Charge 2 ($105.00)').waitFor();
+});

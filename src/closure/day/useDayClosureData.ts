@@ -96,6 +96,8 @@ export function useDayClosureData(options: Options): DayClosureData {
         if (read.overdueInvoices) setOverdueInvoices(read.overdueInvoices);
         if (read.billing) setBilling(read.billing);
         setFindings(read.findings);
+      } else {
+        setFindings((before) => ({ ...before, failed: true }));
       }
       finish(load);
     });

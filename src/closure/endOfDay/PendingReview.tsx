@@ -34,6 +34,7 @@ export function PendingReview<Job extends RunJob>({ jobs, tzid, onMarkDone, onOp
         .map((job) => (
           <WorkCard
             key={job.id}
+            isSpokenInFull
             size="compact"
             model={modelOf(job)}
             onPrimary={() => onMarkDone(job)}
