@@ -4,8 +4,9 @@ create table time_entries (
   business_id uuid not null references profiles on delete cascade deferrable,
   user_id uuid not null,
   scheduled_date date not null,
-  clock_in timestamptz,
-  clock_out timestamptz,
+  -- Phones can't read the times far out, such as "infinity".
+  clock_in timestamptz check (clock_in between '2000-01-01' and '3000-01-01'),
+  clock_out timestamptz check (clock_out between '2000-01-01' and '3000-01-01'),
   source text check (source in ('auto', 'crew', 'manual')),
   auto_clock_out boolean not null default false,
   unique (user_id, scheduled_date)
