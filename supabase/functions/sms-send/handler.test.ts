@@ -203,6 +203,16 @@ test('a US text waits for 8 am, and one that is of no use by then is refused', a
   ]);
 });
 
+test('a US text about a visit of today is refused when it would have to wait until tomorrow', async () => {
+  const tzid = zoneAt(22);
+  await setBusiness(backend, { country: 'US', tzid });
+  const bea = await aTextableClient(backend, { phone: '(303) 555-0143' });
+  const today = Temporal.Now.plainDateISO(tzid).toString();
+  await sql('update jobs set scheduled_date = $1 where id = $2', today, bea.job.id);
+  expect(await bea.send()).toEqual(refused('outside_hours'));
+  expect(await bea.send({ template: 'invoice_send' })).toMatchObject({ status: 'scheduled' });
+});
+
 test('a waiting text can be cancelled by its own business, and then given another time', async () => {
   const bea = await aTextableClient(backend);
   await bea.send({ send_after: inHours(24) });

@@ -1,3 +1,4 @@
+import { businessDayOf } from '../businessDay.ts';
 import { isGoodSendTime } from '../sendTime.ts';
 import { type Draft, draftText, type TextSubject } from './draft.ts';
 import { heldUntil } from './hours.ts';
@@ -66,7 +67,8 @@ function timesOf(business: TextingBusiness, { template, send_after }: TextOrder,
   if (send_after && (isForNow || !isGoodSendTime(wanted, business, visit_date)))
     throw smsRefusal('bad_send_time');
   const held = heldUntil(business, wanted);
-  if (held && isForNow) throw smsRefusal('outside_hours');
+  const isHeldTooLong = held && (isForNow || (!!visit_date && businessDayOf(business, held) > visit_date));
+  if (isHeldTooLong) throw smsRefusal('outside_hours');
   return { scheduled_for: send_after, send_after: held ?? send_after };
 }
 
