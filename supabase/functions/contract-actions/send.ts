@@ -16,6 +16,7 @@ import {
   CONTRACT_TEMPLATE_ID,
   type TermsProblem,
   validateContractTerms,
+  validateUploadTerms,
 } from '../_shared/contracts/terms.ts';
 import type { ContractRefused, SendAnswer, SendRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
@@ -87,19 +88,9 @@ async function freeze(
   return { terms, rendered, rendered_sha256, frozen_at: new Date().toISOString() };
 }
 
-/** What a PDF's cover and its notice of cancellation need. The PDF says all else. */
-const NEEDED_FOR_UPLOAD: TermsProblem[] = [
-  'business_name',
-  'business_address',
-  'business_contact',
-  'service_address',
-  'service_state',
-  'seller_signature',
-];
-
 function problemsOf({ source, terms }: Contract): TermsProblem[] {
+  if (source === 'upload') return validateUploadTerms(terms ?? {});
   const problems = validateContractTerms(terms ?? {});
-  if (source === 'upload') return problems.filter((problem) => NEEDED_FOR_UPLOAD.includes(problem));
   // Only the words of this template are known here.
   return terms?.template === CONTRACT_TEMPLATE_ID ? problems : ['service_description', ...problems];
 }

@@ -5,6 +5,7 @@ import {
   type TermsProblem,
   type UploadTerms,
   validateContractTerms,
+  validateUploadTerms,
 } from '../../../../supabase/functions/_shared/contracts/terms';
 import type { ContractPlanSeed } from '../../types';
 import { contractFailureText } from '../labels';
@@ -36,19 +37,9 @@ export function templateProblem(terms: TemplateTerms, plan: ContractPlanSeed | n
   return mismatches.length ? contractFailureText({ ok: false, code: 'plan_mismatch', mismatches }) : '';
 }
 
-/** The rest stands in the PDF. */
-const ON_THE_COVER: TermsProblem[] = [
-  'business_name',
-  'business_address',
-  'business_contact',
-  'service_address',
-  'service_state',
-  'seller_signature',
-];
-
 export function uploadProblem(terms: UploadTerms, hasPdf: boolean, hasTitle: boolean): string {
   if (!hasPdf) return t('contracts.errNoPdf');
   if (!hasTitle) return t('contracts.errTitle');
-  const problem = validateContractTerms(terms).find((found) => ON_THE_COVER.includes(found));
+  const [problem] = validateUploadTerms(terms);
   return problem ? t(PROBLEM_KEYS[problem]) : '';
 }

@@ -222,5 +222,18 @@ export function validateContractTerms(terms: StoredTerms): TermsProblem[] {
   ]);
 }
 
+const COVER_PROBLEMS: TermsProblem[] = [
+  'business_name',
+  'business_address',
+  'business_contact',
+  'service_address',
+  'service_state',
+  'seller_signature',
+];
+
+/** The same for the cover of an agreement that is the business's own PDF, which says all else. */
+export const validateUploadTerms = (terms: StoredTerms): TermsProblem[] =>
+  validateContractTerms(terms).filter((problem) => COVER_PROBLEMS.includes(problem));
+
 const codesOf = <Code>(checks: [Code, boolean][]): Code[] =>
   checks.filter(([, holds]) => holds).map(([code]) => code);
