@@ -8,7 +8,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
-import { aClient, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
@@ -101,7 +101,7 @@ test('each filter holds its clients, and the search narrows them', async () => {
   await listed('HalPhone: 0412 555 2002 properties$100.50 owed');
 });
 
-test('office staff without the finances see no money, and import on the web site', async () => {
+test('office staff without the finances see seasons but no sums, and import on the web site', async () => {
   await phone.signIn('office');
   setCachedRole('office');
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
@@ -109,6 +109,11 @@ test('office staff without the finances see no money, and import on the web site
   open();
   await listed('Hal2 properties', 'Una', 'Vic');
   expect(screen.queryByText(/Owing|AutoPay/)).toBeNull();
+
+  await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: hal.id })]);
+  await findAndPress('Seasonal');
+  await screen.findByRole('button', { name: /^Hal, Accepted/ });
+  await findAndPress('All');
 
   await findAndPress('Add a client');
   await findAndPress('Import a list');

@@ -2,7 +2,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { money } from '@/core/money';
 import { useLanguage } from '@/i18n/language';
 import { frequencyLabel, t } from '@/i18n/messages';
@@ -40,12 +40,14 @@ export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit,
         stage === 'ended' && styles.ended,
       ]}
     >
+      {/* The button lies behind the texts, so that its short name doesn't silence them for a screen reader. */}
       <Pressable
         role="button"
         aria-label={`${title}, ${stageLabel(stage)}, ${amount} ${t('seasonals.perMonth')}`}
         onPress={onPress}
-        style={({ pressed }) => [styles.body, pressed && styles.pressed]}
-      >
+        style={({ pressed }) => [StyleSheet.absoluteFill, styles.button, pressed && styles.pressed]}
+      />
+      <View accessible style={styles.body}>
         <WorkCardHeader>
           <View style={workCardStyles.identity}>
             <Text numberOfLines={1} style={styles.title}>
@@ -66,7 +68,7 @@ export function SeasonalCard({ agreement, hideClient, onPress, onBookFirstVisit,
         </WorkCardHeader>
         <Progress agreement={agreement} />
         <Facts agreement={agreement} {...more} />
-      </Pressable>
+      </View>
       {stage === 'book' && onBookFirstVisit ? (
         <Button
           variant="success"
@@ -131,8 +133,9 @@ const makeStyles = (colors: ThemePalette) => {
     card: { marginBottom: 10, borderColor: colors.border, backgroundColor: colors.bgCard },
     attention: { borderWidth: 1, borderColor: colors.danger, backgroundColor: colors.dangerBg },
     ended: { opacity: 0.6 },
-    body: { gap: 10, padding: 12 },
-    pressed: { opacity: 0.7 },
+    button: { borderRadius: Radius.lg },
+    pressed: { backgroundColor: colors.bgSecondary },
+    body: { gap: 10, padding: 12, pointerEvents: 'none' },
     title: textStyles(colors).title,
     service: { ...boldText(14), color: colors.textSecondary },
     detail,
