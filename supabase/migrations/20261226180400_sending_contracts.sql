@@ -53,7 +53,10 @@ end $$;
 create trigger contracts_history after update on contracts
   for each row when (new.status <> 'draft') execute function private.note_contract_change();
 
-/** A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. */
+/**
+ * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. A
+ * contract that was written for an offer belongs to the season that came of it.
+ */
 create function private.stop_billing_for_contract() returns trigger
   language plpgsql set search_path = '' as $$
 begin
@@ -61,7 +64,8 @@ begin
   update public.payment_authorities set is_paused = true, paused_by = 'client'
     where merchant_id = new.user_id and client_id = new.client_id;
   perform private.end_season(id) from public.seasonal_plans
-    where id = new.seasonal_plan_id and billing_status <> 'cancelled';
+    where client_id = new.client_id and billing_status <> 'cancelled'
+      and (id = new.seasonal_plan_id or new.seasonal_plan_id is null and origin_quote_id = new.origin_quote_id);
   return null;
 end $$;
 create trigger contracts_stop_billing after update of status on contracts

@@ -5,7 +5,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { aWrittenContract, type ContractFields, someTerms } from '../../../tests/support/contracts.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
 // A zone whose day is not UTC's, and doesn't end during the test.
@@ -123,11 +123,16 @@ interface Season {
   billing: () => Promise<{ season: string; visits: number; paused: string | null }>;
 }
 
-/** A signed contract with its season, of which one visit is done and two are to come, and a saved card. */
-async function signedSeason(): Promise<Season> {
+/**
+ * A signed contract with its season, of which one visit is done and two are to come, and a saved card. It was written
+ * for the season, or for its offer.
+ */
+async function signedSeason(writtenFor: 'season' | 'offer' = 'season'): Promise<Season> {
   const contract = await sent();
   const client_id = contract.client.id;
-  const plan = aSeasonalPlan({ client_id, next_billing_date: '2096-03-01' });
+  const offer = anInvoice({ client_id, type: 'quote' });
+  await backend.insert('invoices', [offer]);
+  const plan = aSeasonalPlan({ client_id, origin_quote_id: offer.id, next_billing_date: '2096-03-01' });
   const visit = (fields: Partial<Row<'jobs'>>) => aJob({ client_id, seasonal_plan_id: plan.id, ...fields });
   await backend.insert('seasonal_plans', [plan]);
   await backend.insert('jobs', [
@@ -137,7 +142,9 @@ async function signedSeason(): Promise<Season> {
   ]);
   await backend.insert('payment_authorities', [{ merchant_id: people.owner.id, client_id }]);
   await contract.page(accept());
-  await contract.change(`seasonal_plan_id = '${plan.id}'`);
+  await contract.change(
+    writtenFor === 'season' ? `seasonal_plan_id = '${plan.id}'` : `origin_quote_id = '${offer.id}'`,
+  );
   return {
     contract,
     billing: async () => {
@@ -152,24 +159,27 @@ async function signedSeason(): Promise<Season> {
   };
 }
 
-test('a client who cancels in time ends the season and AutoPay with it, and nobody else’s', async () => {
-  const [one, other] = [await signedSeason(), await signedSeason()];
-  const running = { season: 'active', visits: 3, paused: null };
-  expect(await one.billing()).toEqual(running);
-  const answers = await Promise.all([one.contract.page(CANCEL), one.contract.page(CANCEL)]);
-  expect(answers).toEqual([{ success: true }, { success: true }]);
+test.each(['season', 'offer'] as const)(
+  'a contract for a %s that is cancelled in time ends its season and AutoPay, and no others',
+  async (writtenFor) => {
+    const [one, other] = [await signedSeason(writtenFor), await signedSeason()];
+    const running = { season: 'active', visits: 3, paused: null };
+    expect(await one.billing()).toEqual(running);
+    const answers = await Promise.all([one.contract.page(CANCEL), one.contract.page(CANCEL)]);
+    expect(answers).toEqual([{ success: true }, { success: true }]);
 
-  expect(await one.billing()).toEqual({ season: 'cancelled', visits: 1, paused: 'client' });
-  expect(await other.billing()).toEqual(running);
-  expect(await one.contract.now()).toMatchObject({ status: 'cancelled', cancelled_by: 'client' });
-  expect((await one.contract.events()).at(-1)).toBe('client_cancelled');
-  const endDay = Temporal.Now.plainDateISO(ZONE).toString();
-  expect(await one.contract.page(READ)).toMatchObject({
-    standing: 'cancelled',
-    canCancelUntil: null,
-    endDay,
-  });
-});
+    expect(await one.billing()).toEqual({ season: 'cancelled', visits: 1, paused: 'client' });
+    expect(await other.billing()).toEqual(running);
+    expect(await one.contract.now()).toMatchObject({ status: 'cancelled', cancelled_by: 'client' });
+    expect((await one.contract.events()).at(-1)).toBe('client_cancelled');
+    const endDay = Temporal.Now.plainDateISO(ZONE).toString();
+    expect(await one.contract.page(READ)).toMatchObject({
+      standing: 'cancelled',
+      canCancelUntil: null,
+      endDay,
+    });
+  },
+);
 
 test('after the midnight of the last day it is too late', async () => {
   const { contract, billing } = await signedSeason();
