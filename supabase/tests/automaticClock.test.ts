@@ -40,7 +40,7 @@ test('a day of visits, each sent twice, and the first one last', async () => {
   for (const [span, expected] of steps) {
     const answers = await Promise.all([merge(...span), merge(...span)]);
     for (const { data } of answers) expect(data).toMatchObject([{ user_id: crew.id, source: 'auto' }]);
-    expect(await shift(), span.join()).toBe(expected);
+    expect(await shift()).toBe(expected);
   }
 });
 

@@ -6,14 +6,19 @@ import type { z } from 'zod';
 export type Env = (name: string) => string | undefined;
 export type Handler = (request: Request, env: Env) => Promise<Response>;
 
-/** Raised by a handler for a request that it turns down; `code` tells the app why, `text` a person. */
+/**
+ * Raised by a handler for a request that it turns down; `code` tells the app why, `text` a person. Where the app's
+ * own client calls, the status is never 401 or 403, which end its session.
+ */
 export class Refusal extends Error {
   readonly code: string;
   readonly text?: string;
-  constructor(code: string, text?: string) {
+  readonly status: number;
+  constructor(code: string, text?: string, status = 400) {
     super(code);
     this.code = code;
     this.text = text;
+    this.status = status;
   }
 }
 
@@ -29,9 +34,9 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
   try {
     return await handler(request, env);
   } catch (error) {
-    // Never 401 or 403, which end the app's session.
     if (error instanceof Refusal) {
-      return Response.json({ success: false, code: error.code, error: error.text }, { status: 400 });
+      const { code, text, status } = error;
+      return Response.json({ success: false, code, error: text }, { status });
     }
     console.error(withoutQueries(inspect(error)));
     return Response.json({ success: false, code: 'internal_error' }, { status: 500 });

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { comparable, memberNamed } from '../_shared/crew/logins.ts';
 import { limit, senderOf } from '../_shared/limits.ts';
 
 const REFUSALS = {
@@ -61,14 +62,7 @@ async function findLogin(server: SupabaseClient, env: Env, login: Login): Promis
     .throwOnError();
   if (!businessId) throw refusal('business_not_found');
 
-  const { data: members } = await server
-    .from('business_members')
-    .select('user_id, display_name, is_active')
-    .eq('business_id', businessId)
-    .neq('role', 'admin')
-    .throwOnError();
-  const name = comparable(login.crewUsername);
-  const member = members.find(({ display_name }) => comparable(display_name ?? '') === name);
+  const member = await memberNamed(server, businessId, login.crewUsername);
   if (!member) throw refusal('worker_not_found');
 
   const { data, error } = await server.auth.admin.getUserById(member.user_id);
@@ -79,8 +73,6 @@ async function findLogin(server: SupabaseClient, env: Env, login: Login): Promis
   if (!member.is_active) throw refusal('deactivated');
   return data.user.email;
 }
-
-const comparable = (name: string) => name.trim().normalize().toLowerCase();
 
 async function checkPassword(env: Env, email: string, password: string): Promise<void> {
   // A client of its own: from its sign-in on it acts for the member.

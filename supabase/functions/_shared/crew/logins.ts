@@ -1,0 +1,52 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Refusal } from '../answer.ts';
+import { callerId } from '../clients.ts';
+import { membershipsOf } from '../staff.ts';
+import { CREW_REFUSALS, crewPasswordProblem } from './accountRules.ts';
+
+/** The app looks at the code first, so it is the text. */
+export const refusal = (reason: keyof typeof CREW_REFUSALS, status = 400) =>
+  new Refusal(CREW_REFUSALS[reason], CREW_REFUSALS[reason], status);
+
+/** The business whose signed-in owner calls. The app asks these functions past its own client. */
+export async function businessOfOwner(request: Request, server: SupabaseClient): Promise<string> {
+  const id = await callerId(request, server);
+  if (!id) throw refusal('notSignedIn', 401);
+  const memberships = await membershipsOf(server, id);
+  if (!memberships.some(({ business_id }) => business_id === id)) throw refusal('notOwner', 403);
+  return id;
+}
+
+export function checkedPassword(password: unknown): string {
+  const problem = crewPasswordProblem(password);
+  if (problem === 'missing') throw refusal('passwordMissing');
+  if (problem === 'too_short') throw refusal('passwordTooShort');
+  if (problem === 'too_long') throw refusal('passwordTooLong');
+  return password as string;
+}
+
+/** The business's office or crew member of this name. Capitals and the way accents are typed don't matter. */
+export async function memberNamed(server: SupabaseClient, business_id: string, name: string) {
+  const { data: members } = await server
+    .from('business_members')
+    .select('user_id, display_name, is_active')
+    .eq('business_id', business_id)
+    .neq('role', 'admin')
+    .throwOnError();
+  return members.find(({ display_name }) => comparable(display_name ?? '') === comparable(name));
+}
+
+export const comparable = (name: string) => name.trim().normalize().toLowerCase();
+
+/** Makes a member's sign-in and profile. They sign in by name, so its address is one that no mail reaches. */
+export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
+  const email = `${id}@team.invalid`;
+  const { error } = await server.auth.admin.createUser({ id, email, password, email_confirm: true });
+  refuseWeak(error);
+  await server.from('profiles').insert({ id, full_name: name }).throwOnError();
+}
+
+/** For what the sign-in service answers to a new password. */
+export function refuseWeak(error: { code?: string } | null): void {
+  if (error) throw error.code === 'weak_password' ? refusal('passwordWeak') : error;
+}

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { callPlainly } from '../../../tests/support/crewLogins.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+
+const backend = freshBackend();
+const kit = {
+  name: 'Kit',
+  email: null,
+  password: ' kit-pass-1 ',
+  team_label: 'North',
+  is_crew_account: true,
+  color: '#2563EB',
+  account_role: 'operator',
+};
+const create = (fields: object = {}, who: PersonName | 'nobody' = 'owner') =>
+  callPlainly(backend, who, 'create-operator', { ...kit, ...fields });
+const count = async (table: string) => (await backend.regions.AU.db.query(`select from ${table}`)).rowCount;
+
+test('a new member signs in with the address of the business, their name and the password', async () => {
+  const { status, answer } = await create({ name: ' Zoë Kit ' });
+  expect(status).toBe(200);
+  const login = { businessEmail: people.owner.email, crewUsername: 'zoë kit', password: kit.password };
+  const { email } = await callFunction(backend, 'nobody', 'crew-login', login);
+  const app = await backend.clientFor();
+  const session = await app.auth.signInWithPassword({ email, password: kit.password });
+  expect(session.data.user?.id).toBe(answer.operator_id);
+  expect((await app.from('business_members').select().throwOnError()).data).toMatchObject([
+    {
+      business_id: people.owner.id,
+      display_name: 'Zoë Kit',
+      role: 'operator',
+      team_label: 'North',
+      color: '#2563eb',
+    },
+  ]);
+  expect((await app.from('profiles').select('full_name').eq('id', answer.operator_id)).data).toEqual([
+    { full_name: 'Zoë Kit' },
+  ]);
+});
+
+test('of two with one name, the second is refused, and leaves no sign-in', async () => {
+  const before = await count('auth.users');
+  // Both at once, and again after a lost answer
+  const answers = [...(await Promise.all([create(), create({ name: 'kit' })])), await create()];
+  const refused = answers.filter(({ status }) => status !== 200);
+  const answer = { code: 'A crew member with this name already exists in your business.' };
+  expect(refused).toMatchObject([1, 2].map(() => ({ status: 409, answer })));
+  // Decomposed, as some keyboards type it
+  expect((await create({ name: 'ZOE\u0308 KIT' })).status).toBe(409);
+  expect(await count('auth.users')).toBe(before! + 1);
+});
+
+test('without a membership there is no sign-in either', async () => {
+  const before = await count('auth.users');
+  backend.faults.next({ method: 'POST', path: '/rest/v1/business_members' }, { status: 503 });
+  expect((await create({ name: 'Lost' })).status).toBe(500);
+  expect(await count('auth.users')).toBe(before);
+  expect((await create({ name: 'Lost' })).status).toBe(200);
+});
+
+test.each<[string, object, string]>([
+  ['no name', { name: ' ' }, 'Name must be 1 to 80 characters'],
+  ['a long name', { name: 'x'.repeat(81) }, 'Name must be 1 to 80 characters'],
+  ['a pattern', { name: 'Kit%' }, 'Name contains unsupported characters'],
+  ['a null character', { name: 'Kit\0' }, 'Name contains unsupported characters'],
+  ['half a character', { name: 'Kit\ud83d' }, 'Name contains unsupported characters'],
+  ['a name that is none', { name: { toString: 'Kit' } }, 'Invalid request'],
+  ['no password', { password: ' '.repeat(8) }, 'Password is required'],
+  ['a short password', { password: '😀'.repeat(7) }, 'Password must be at least 8 characters'],
+  ['a long password', { password: 'x'.repeat(73) }, 'Password must be at most 72 bytes'],
+  ['a long label', { team_label: 'x'.repeat(81) }, 'Team label must be at most 80 characters'],
+  ['the role of owner', { account_role: 'admin' }, "Invalid account_role. Must be 'operator' or 'office'."],
+  ['an e-mail address', { email: 'kit@test.example' }, 'Email invitations are unavailable.'],
+  ['a colour that is none', { color: 'red;' }, 'Invalid request'],
+])('%s is refused', async (_what, fields, text) => {
+  const refused = { success: false, code: text, error: text };
+  expect(await create({ name: 'Max', ...fields })).toEqual({ status: 400, answer: refused });
+});
+
+test.each<[PersonName | 'nobody', number, string]>([
+  ['office', 403, 'Admin access required'],
+  ['crew', 403, 'Admin access required'],
+  ['switchedOff', 403, 'Admin access required'],
+  ['nobody', 401, 'Not authenticated'],
+])('%s adds nobody', async (who, status, text) => {
+  expect(await create({ name: 'Max' }, who)).toMatchObject({ status, answer: { code: text } });
+});
+
+test('a password that the sign-in service finds too weak', async () => {
+  backend.faults.next(
+    { method: 'POST', path: '/auth/v1/admin/users' },
+    { status: 422, body: { error_code: 'weak_password', msg: 'Known from a leak' } },
+  );
+  expect((await create({ name: 'Max' })).answer).toMatchObject({ code: 'weak_password' });
+});

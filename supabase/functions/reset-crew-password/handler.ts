@@ -1,0 +1,34 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { bodyOf, type Handler } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { addLogin, businessOfOwner, checkedPassword, refusal, refuseWeak } from '../_shared/crew/logins.ts';
+
+const Body = z.object({ crewMemberId: z.guid(), newPassword: z.unknown() });
+
+/** Sets the password with which a member of the caller's team signs in. */
+export const handler: Handler = async (request, env) => {
+  const server = serverClient(env);
+  const businessId = await businessOfOwner(request, server);
+  const { crewMemberId, newPassword } = await bodyOf(request, Body).catch(() => {
+    throw refusal('invalidRequest');
+  });
+  const password = checkedPassword(newPassword);
+
+  const member = await memberOf(server, businessId, crewMemberId);
+  const { error } = await server.auth.admin.updateUserById(member.user_id, { password });
+  // They had deleted their account, and are back.
+  if (error?.code === 'user_not_found') await addLogin(server, member.user_id, member.display_name, password);
+  else refuseWeak(error);
+  return Response.json({ success: true });
+};
+
+async function memberOf(server: SupabaseClient, businessId: string, membershipId: string) {
+  const memberships = () => server.from('business_members').select('business_id, user_id, display_name');
+  const { data: member } = await memberships().eq('id', membershipId).maybeSingle().throwOnError();
+  if (member?.business_id !== businessId || member.user_id === businessId) throw refusal('notTheirMember');
+  // Whoever sets the password can sign in, so it must open no other business.
+  const { data: all } = await memberships().eq('user_id', member.user_id).throwOnError();
+  if (all.length > 1) throw refusal('notTheirMember');
+  return member;
+}
