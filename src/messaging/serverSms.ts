@@ -169,11 +169,11 @@ export async function previewServerSms(
   return PreviewAnswer.safeParse(reply?.answer).data ?? null;
 }
 
-/** Whether the backend confirms that a text which was waiting will not go. */
-export async function cancelHeldSms(messageId: string): Promise<boolean> {
+/** Whether the backend confirms that a text which was waiting will not go. Null when no answer came. */
+export async function cancelHeldSms(messageId: string): Promise<boolean | null> {
   if (!serverSmsAvailableHere()) return false;
   const reply = await callSms('sms-send', { action: 'cancel', message_id: messageId });
-  return isRecord(reply?.answer) && reply.answer.ok === true;
+  return reply && isRecord(reply.answer) && reply.answer.ok === true;
 }
 
 /** After these errors the client may have the text: don't send it again under a new key, or by the phone. */

@@ -71,6 +71,24 @@ test('a waiting text is cancelled, unless it has gone meanwhile', async () => {
   expect(screen.queryByText(/^Too late/)).toBeNull();
 });
 
+test('without a connection a waiting text isn’t called sent, and the list stays', async () => {
+  const bea = await aTextableClient(backend);
+  await bea.send({ send_after: new Date(Date.now() + 26 * 3_600_000).toISOString() });
+  render(<ClientMessageHistory clientId={bea.client.id} />);
+  await screen.findByText(/^Scheduled for/);
+
+  const outage = backend.faults.next({ path: /sms-send|rest/ }, 'cut', { times: Infinity });
+  press('Cancel this text');
+  await screen.findByText('Could not finish: no connection, try again');
+  await screen.findByText('Refresh');
+  screen.getByText(/^Scheduled for/);
+
+  outage.release();
+  press('Cancel this text');
+  await screen.findByText('Cancelled');
+  expect(screen.queryByText(/^Could not finish/)).toBeNull();
+});
+
 test('what can’t be read is left out, and a long body is folded', async () => {
   const bea = await aTextableClient(backend);
   await backend.insert('email_queue', [

@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
+import { type DeviceMessageRecord, readQueuedEmails, readTextHandoffs } from '../notify/deviceHistory';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '../serverSms';
 
 const SOURCE_MS = 8000;
@@ -15,19 +15,40 @@ interface Own {
   client_id: string;
 }
 
-/** All records of what one client was told and answered, each list newest first. Null without a business. */
-export async function readMessageSources(client_id: string) {
+type RowsOf<Fetch extends (own: Own) => Promise<unknown>> = Awaited<ReturnType<Fetch>>;
+
+/** All records of what one client was told and answered, each list newest first. */
+export interface MessageSources {
+  texts: RowsOf<typeof fetchTexts>;
+  emails: RowsOf<typeof fetchEmails>;
+  log: RowsOf<typeof fetchLog>;
+  invoices: RowsOf<typeof fetchSentInvoices>;
+  confirmations: RowsOf<typeof fetchConfirmations>;
+  quotes: RowsOf<typeof fetchQuotes>;
+  textHandoffs: DeviceMessageRecord[];
+  queuedEmails: DeviceMessageRecord[];
+}
+
+/**
+ * A source that can't be read in time counts as it was before, or as empty, so that the others still show. Null
+ * without a business.
+ */
+export async function readMessageSources(
+  client_id: string,
+  before?: MessageSources,
+): Promise<MessageSources | null> {
   const user_id = getCachedBusinessId();
   if (!user_id) return null;
   const own = { user_id, client_id };
+  const either = <Row>(read: Promise<Row[]>, known: Row[] = []) => read.catch(() => known);
   const [texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails] = await Promise.all(
     [
-      fetchTexts(own),
-      fetchEmails(own),
-      fetchLog(own),
-      fetchSentInvoices(own),
-      fetchConfirmations(own),
-      fetchQuotes(own),
+      either(fetchTexts(own), before?.texts),
+      either(fetchEmails(own), before?.emails),
+      either(fetchLog(own), before?.log),
+      either(fetchSentInvoices(own), before?.invoices),
+      either(fetchConfirmations(own), before?.confirmations),
+      either(fetchQuotes(own), before?.quotes),
       readTextHandoffs(client_id),
       readQueuedEmails(client_id),
     ],
@@ -35,11 +56,7 @@ export async function readMessageSources(client_id: string) {
   return { texts, emails, log, invoices, confirmations, quotes, textHandoffs, queuedEmails };
 }
 
-export type MessageSources = NonNullable<Awaited<ReturnType<typeof readMessageSources>>>;
-
-/** A source that can't be read in time counts as empty, so that the others still show. */
-const rowsOf = <Row>(call: Parameters<typeof dataOf<Row[]>>[0]): Promise<Row[]> =>
-  dataOf(call, SOURCE_MS).catch(() => []);
+const rowsOf = <Row>(call: Parameters<typeof dataOf<Row[]>>[0]): Promise<Row[]> => dataOf(call, SOURCE_MS);
 
 async function fetchTexts(own: Own) {
   if (!SERVER_SMS_ENABLED || !serverSmsAvailableHere()) return [];
@@ -59,7 +76,7 @@ async function fetchTexts(own: Own) {
 function fetchEmails({ user_id: merchant_id, client_id }: Own) {
   const history = getClient().rpc('client_email_history', { p_client: client_id, p_limit: MOST_ROWS });
   // The table serves for a region whose backend doesn't have the function yet.
-  return dataOf(history, SOURCE_MS).catch(() =>
+  return rowsOf(history).catch(() =>
     rowsOf(
       getClient()
         .from('email_queue')

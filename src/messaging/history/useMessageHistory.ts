@@ -1,11 +1,11 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { cancelHeldSms } from '../serverSms';
+import { cancelHeldSms, smsReasonText } from '../serverSms';
 import { markSmsRead } from '../smsInboxData';
 import { historyEntries } from './entries';
 import { type MessageSources, readMessageSources } from './historyData';
@@ -16,10 +16,13 @@ export function useMessageHistory(clientId: string, refreshKey: number) {
   const [reloads, setReloads] = useState(0);
   const [cancelFailure, setCancelFailure] = useState<string | null>(null);
   const [isCancelling, whileCancelling] = useBusy();
+  const known = useRef<{ clientId: string; sources: MessageSources }>(undefined);
 
   const load = useStableCallback(async () => {
-    const sources = await readMessageSources(clientId);
+    const before = known.current?.clientId === clientId ? known.current.sources : undefined;
+    const sources = await readMessageSources(clientId, before);
     if (!sources) return [];
+    known.current = { clientId, sources };
     if (sources.texts.some(isUnseen)) {
       // Only up to the newest that was read: one that has come meanwhile isn't in this list.
       void markSmsRead(clientId, sources.texts[0]!.created_at).then(recountAlerts);
@@ -33,7 +36,9 @@ export function useMessageHistory(clientId: string, refreshKey: number) {
   const cancel = (messageId: string) =>
     whileCancelling(async () => {
       setCancelFailure(null);
-      if (!(await cancelHeldSms(messageId))) setCancelFailure(t('sms.cancelFailed'));
+      const isCancelled = await cancelHeldSms(messageId);
+      if (isCancelled === null) setCancelFailure(t('sms.setupFailed', { reason: smsReasonText('network') }));
+      else if (!isCancelled) setCancelFailure(t('sms.cancelFailed'));
       reload();
     });
 
