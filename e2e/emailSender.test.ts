@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { card } from './support/home.ts';
@@ -15,6 +16,14 @@ async function connect(phone: Phone, name: string, choice: string): Promise<void
   await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');
   await closed;
 }
+
+/** As the owner can in the settings of their Google account. */
+const takeAccessAway = (email: string) =>
+  fetch(`${addressOf('outside')}/mailboxes/AU/gmail/stop`, {
+    method: 'POST',
+    body: new URLSearchParams({ email }),
+    redirect: 'manual',
+  });
 
 async function mailInvoice(phone: Phone, client: string) {
   await button(phone, 'Home').tap();
@@ -40,7 +49,13 @@ test('invoices leave from the mailbox that the owner connects, until it is disco
     from: expect.stringContaining('<owner@gmail.example>'),
   });
 
+  await takeAccessAway('owner@gmail.example');
   await button(phone, 'Settings').tap();
+  expect((await mailInvoice(phone, 'Lee')).mailbox).toBeUndefined();
+  await button(phone, 'Settings').tap();
+  await sees(phone, /^Gmail stopped letting Tavrel send/);
+  await connect(phone, 'Reconnect', 'Allow');
+  await sees(phone, /goes from your own Gmail/);
   await button(phone, 'Disconnect').tap();
   await button(sheet(phone), 'Disconnect').tap();
   await sees(phone, 'Send emails from your own mailbox');
