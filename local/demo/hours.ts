@@ -2,6 +2,20 @@ import type { NewRow } from '../rows.ts';
 import type { Person } from './createBusiness.ts';
 import type { Days } from './days.ts';
 
+/** What phones recorded at the jobs of the last week, whose timers followed it. */
+export const demoVisits = (jobs: NewRow<'jobs'>[], days: Days): NewRow<'job_time_logs'>[] =>
+  jobs.flatMap(({ id, user_id, assigned_to, scheduled_date, started_at, completed_at }) =>
+    id && started_at && scheduled_date! >= days.date(-7)
+      ? {
+          user_id,
+          job_id: id,
+          worker_id: assigned_to ?? user_id,
+          arrived_at: started_at,
+          departed_at: completed_at,
+        }
+      : [],
+  );
+
 /** The shifts that the crew worked before today. */
 export function demoHours(
   business_id: string,

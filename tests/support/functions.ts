@@ -1,5 +1,6 @@
+import { startSession } from '../../local/auth/sessions.ts';
 import type { TestBackend } from './backend.ts';
-import type { PersonName } from './people.ts';
+import { people, type PersonName } from './people.ts';
 
 /** What an edge function answers to the app's client, also when it refuses. */
 export async function callFunction(
@@ -11,4 +12,22 @@ export async function callFunction(
   const app = await backend.clientFor(who);
   const { data, error } = await app.functions.invoke(name, { body });
   return error ? await (error.context as Response).json() : data;
+}
+
+/** Calls a function as the Team screen does: past the app's client, with the session's token alone. */
+export async function callPlainly(
+  { regions }: TestBackend,
+  who: PersonName | 'nobody',
+  name: string,
+  body: unknown,
+) {
+  const { url, keys } = regions.AU;
+  const token =
+    who === 'nobody' ? keys.anonKey : (await startSession(regions.AU, people[who].id)).access_token;
+  const response = await fetch(`${url}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
+  });
+  return { status: response.status, answer: await response.json() };
 }

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
-import { callPlainly } from '../../../tests/support/crewLogins.ts';
-import { callFunction } from '../../../tests/support/functions.ts';
+import { callFunction, callPlainly } from '../../../tests/support/functions.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
