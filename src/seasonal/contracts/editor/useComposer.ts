@@ -89,12 +89,12 @@ export function useComposer(props: ComposerProps & { business: ContractParty }) 
       setMessage(text);
       return null;
     };
-    let document = null;
+    let ownPdf = null;
     if (isUpload && !savedUpload) {
       if (!pdf) return fail(t('contracts.errNoPdf'));
       const base64Pdf = await files.base64At(pdf.uri).catch(() => null);
       if (base64Pdf === null) return fail(t('contracts.errPickFailed'));
-      document = { base64Pdf, fileName: pdf.name };
+      ownPdf = { base64Pdf, fileName: pdf.name };
     }
     const result = await writer.save(
       isUpload
@@ -105,7 +105,7 @@ export function useComposer(props: ComposerProps & { business: ContractParty }) 
             // A draft that keeps its schedule and price keeps its plan too.
             ...(!form.drafted && { seasonalPlanId: (!seedIsQuote && linked?.id) || null }),
           },
-      document,
+      ownPdf,
     );
     return result.ok ? result.value : fail(contractFailureText(result));
   }

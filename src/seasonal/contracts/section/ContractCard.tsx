@@ -19,11 +19,14 @@ export function ContractCard({ contract, isBusy, onPress }: Props) {
   const state = contractDisplayState(contract);
   const color = colors[CONTRACT_STATE_COLOR[state]];
   const label = t(CONTRACT_STATE_LABEL[state]);
-  const dateLine = contractDateLine(contract);
+  const details = [
+    contractDateLine(contract),
+    ...(contract.source === 'upload' ? [t('contracts.ownPdf')] : []),
+  ];
   return (
     <Pressable
       role="button"
-      aria-label={`${contract.title}, ${label}, ${dateLine}`}
+      aria-label={[contract.title, label, ...details].join(', ')}
       aria-busy={isBusy}
       onPress={onPress}
       style={({ pressed }) => [
@@ -38,8 +41,11 @@ export function ContractCard({ contract, isBusy, onPress }: Props) {
           <Text numberOfLines={2} style={styles.title}>
             {contract.title}
           </Text>
-          <Text style={styles.detail}>{dateLine}</Text>
-          {contract.source === 'upload' ? <Text style={styles.detail}>{t('contracts.ownPdf')}</Text> : null}
+          {details.map((detail) => (
+            <Text key={detail} style={styles.detail}>
+              {detail}
+            </Text>
+          ))}
         </View>
         <View style={workCardStyles.trailing}>
           {isBusy ? (
