@@ -107,11 +107,16 @@ test.each([
 test.each([
   ['has_work', 0, {}],
   ['future_work', 1, {}],
-  [null, 1, { removed_at: new Date() }],
+  [null, 1, { removed_at: '2025-01-06T09:00Z' }],
 ])('a series is blocked as %s by a stay at visit %i, %o', async (code, place, more) => {
   const visits = await book();
   const args = await request();
-  const stay = { user_id: people.owner.id, worker_id: people.crew.id, arrived_at: new Date(), ...more };
+  const stay = {
+    user_id: people.owner.id,
+    worker_id: people.crew.id,
+    arrived_at: '2025-01-06T08:00Z',
+    ...more,
+  };
   await backend.insert('job_time_logs', [{ ...stay, job_id: visits[place]!.id }]);
   expect((await loadBook()).candidates).toMatchObject([{ blocked: code }]);
   const id = await start(args);
