@@ -1,7 +1,20 @@
 export const MINUTE_MS = 60_000;
 
-/** No real visit lasts longer: its end was missed. */
-export const LONGEST_VISIT_MS = 12 * 60 * MINUTE_MS;
+/** What makes arrivals and departures a visit. */
+export const AUTOTIMER_RULES = {
+  /** A shorter stay is no visit: the worker drove past, or looked for the house. */
+  minDwellMs: 3 * MINUTE_MS,
+  /** Who comes back within this time never left. */
+  rejoinWindowMs: 4 * MINUTE_MS,
+  /** The system may report one arrival or departure twice. */
+  duplicateWindowMs: MINUTE_MS,
+  /** Of the fence around each job. */
+  geofenceRadiusM: 150,
+  /** The longest stay whose missed end may be concluded from the arrival at another job. */
+  maxInferredVisitMs: 4 * 60 * MINUTE_MS,
+  /** No real visit lasts longer: its end was missed. */
+  maxRealVisitMs: 12 * 60 * MINUTE_MS,
+} as const;
 
 /** Phones' clocks differ: so far ahead, a time isn't in the future yet. */
 export const CLOCK_LEAD_MS = 5 * MINUTE_MS;
@@ -15,4 +28,30 @@ export const sameInstant = (a?: string | null, b?: string | null): boolean => in
 export function timerCheckAfterMs(durationMinutes: unknown): number {
   const minutes = Number(durationMinutes) > 0 ? Number(durationMinutes) : 30;
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;
+}
+
+/** A visit as the phone makes it out from its worker's arrivals and departures. */
+export interface VisitLog {
+  jobId: string;
+  workerId: string;
+  arrivedAt: string;
+  /** Null while the worker is on site, and when the end was missed. */
+  departedAt: string | null;
+  source: 'auto';
+  /** The departure was concluded from the arrival at another job. */
+  inferredExit?: true;
+  /** It began while the worker was still at another job, so it may just be a neighbour's fence. */
+  overlap?: true;
+  /** The phone's position has shown that the worker left. */
+  provenExit?: true;
+}
+
+/** Whether a visit counts yet: only then is it saved and shown. */
+export function isConfirmedVisit(
+  { arrivedAt, departedAt, overlap }: Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'overlap'>,
+  now = Date.now(),
+): boolean {
+  const end = instantOf(departedAt);
+  const length = (Number.isNaN(end) ? now : end) - instantOf(arrivedAt);
+  return !overlap && length >= AUTOTIMER_RULES.minDwellMs;
 }

@@ -1,6 +1,6 @@
 import type { TimerGuard } from '@/core/offline/queue';
-import { instantOf, LONGEST_VISIT_MS } from './rules';
-import { isHistoryTime } from './visits';
+import { AUTOTIMER_RULES, instantOf } from './rules';
+import { isHistoryTime, type JobTimeVisit } from './visits';
 
 // A job's timer is its `started_at` and `completed_at`: with a start and no stop it runs.
 
@@ -37,7 +37,10 @@ export function isCurrentTimer(
 ): boolean {
   const start = instantOf(startedAt);
   if (Number.isNaN(start)) return false;
-  return !isHistoryTime(startedAt, scheduledDate, zone) || (!completedAt && now - start <= LONGEST_VISIT_MS);
+  return (
+    !isHistoryTime(startedAt, scheduledDate, zone) ||
+    (!completedAt && now - start <= AUTOTIMER_RULES.maxRealVisitMs)
+  );
 }
 
 /** Work that was given to nobody is the owner's. */
@@ -65,3 +68,50 @@ const isAsPlanned = (job: TimedJob, { startedAt, running, scheduledDate, lead }:
   !(running && job.completed_at) &&
   (scheduledDate === undefined || (job.scheduled_date ?? null) === scheduledDate) &&
   (lead === undefined || (job.assigned_to ?? null) === lead);
+
+export interface TimerContext {
+  business: string;
+  user: string;
+  /** Jobs with pending neighbours: their timers don't start by themselves. */
+  neighbours?: ReadonlySet<string>;
+}
+
+export function planTimerSteps(
+  _jobs: readonly TimedJob[],
+  _visitsByJob: ReadonlyMap<string, readonly JobTimeVisit[]>,
+  _workerId: string,
+  _zone: string,
+  _handledMarks: ReadonlySet<string>,
+  _now = Date.now(),
+  _neighbours?: ReadonlySet<string>,
+): { steps: TimerStep[]; marks: string[] } {
+  throw new Error('not built yet');
+}
+
+/** Answers the steps that were written. `write` throws when its step must be planned again later. */
+export async function runTimerAutomation(
+  _jobs: readonly TimedJob[],
+  _visitsByJob: ReadonlyMap<string, readonly JobTimeVisit[]>,
+  _context: TimerContext,
+  _zone: string,
+  _write: (step: TimerStep) => Promise<unknown>,
+  _now = Date.now(),
+  _onPlanned?: (steps: TimerStep[]) => void,
+): Promise<TimerStep[]> {
+  throw new Error('not built yet');
+}
+
+export interface TimerOrigin {
+  startSource: 'auto' | 'manual' | null;
+  stopSource: 'auto' | 'manual' | 'inferred' | null;
+  /** The visits from which the times come. */
+  linked: JobTimeVisit[];
+}
+
+export function describeTimer(
+  _startedAt: Maybe,
+  _completedAt: Maybe,
+  _visits: readonly JobTimeVisit[],
+): TimerOrigin {
+  throw new Error('not built yet');
+}

@@ -1,5 +1,5 @@
 import { getIsoDateInTz } from '@/core/businessDay';
-import { CLOCK_LEAD_MS, instantOf, LONGEST_VISIT_MS, MINUTE_MS } from './rules';
+import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS } from './rules';
 
 /** One stay of one worker at a job. */
 export interface JobTimeVisit {
@@ -56,6 +56,10 @@ export interface VisitSummary {
 
 type Maybe = string | null | undefined;
 
+/** It stays the same when the visit is corrected. */
+export const visitKey = (visit: Pick<JobTimeVisit, 'job_id' | 'worker_id' | 'raw_arrived_at'>): string =>
+  `${visit.job_id}|${visit.worker_id}|${instantOf(visit.raw_arrived_at)}`;
+
 export const businessDayOf = (stamp: Maybe, zone: string): string | null =>
   stamp && !Number.isNaN(instantOf(stamp)) ? getIsoDateInTz(zone, stamp) : null;
 
@@ -65,11 +69,21 @@ export function isHistoryTime(stamp: Maybe, scheduledDate: Maybe, zone: string):
   return !!day && !!scheduledDate && day < scheduledDate;
 }
 
+/** Visits from before the job moved to its present day don't count for it. */
+export function splitVisitsByDay(
+  visits: readonly JobTimeVisit[],
+  scheduledDate: Maybe,
+  zone: string,
+): { current: JobTimeVisit[]; history: JobTimeVisit[] } {
+  const isHistory = (visit: JobTimeVisit) => isHistoryTime(visit.arrived_at, scheduledDate, zone);
+  return { current: visits.filter((visit) => !isHistory(visit)), history: visits.filter(isHistory) };
+}
+
 /** Whether a visit may be saved with these times. One without an end can only be left out. */
 export function validVisitRange(start: Maybe, end: Maybe, ignored = false, now = Date.now()): boolean {
   const [from, to, latest] = [instantOf(start), instantOf(end), now + CLOCK_LEAD_MS];
   if (!end) return ignored && from <= latest;
-  return to > from && to - from <= LONGEST_VISIT_MS && to <= latest;
+  return to > from && to - from <= AUTOTIMER_RULES.maxRealVisitMs && to <= latest;
 }
 
 /** The totals of the preferred worker, else of the job's lead, else of whoever stayed longest. */
@@ -98,7 +112,7 @@ function totalsOf(visits: readonly JobTimeVisit[], now: number): Omit<VisitSumma
       from: instantOf(visit.arrived_at),
       to: visit.departed_at ? instantOf(visit.departed_at) : now,
     }))
-    .filter(({ from, to }) => to >= from && to - from <= LONGEST_VISIT_MS);
+    .filter(({ from, to }) => to >= from && to - from <= AUTOTIMER_RULES.maxRealVisitMs);
   const minutes = Math.round(coveredMs(usable) / MINUTE_MS);
   const breaks = visits.reduce((sum, visit) => sum + breakMinutesOf(visit), 0);
   const breakMinutes = Math.min(breaks, minutes);
