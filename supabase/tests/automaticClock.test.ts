@@ -81,6 +81,11 @@ test('a shift that the office deleted does not come back', async () => {
   expect(await shift()).toBe('');
 });
 
+test('a day in Sydney begins on the day before by UTC', async () => {
+  const { data } = await merge('13:00', '22:00', undefined, { p_day: '2025-01-07' });
+  expect(data).toMatchObject([{ scheduled_date: '2025-01-07', clock_in: at('13:00') }]);
+});
+
 test('who reads and adds days without an automatic shift', async () => {
   const add = (business: string, member: string) =>
     whoCan(
