@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { expect, test } from 'vitest';
 import { beasBusiness } from './support/beasBusiness.ts';
 import { addBookingClients } from './support/bookingClients.ts';
-import { fromMenu, openClient, rows } from './support/clientList.ts';
+import { fromMenu, openClient, rows, showSeasons } from './support/clientList.ts';
 import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { faysBusiness } from './support/faysBusiness.ts';
@@ -106,6 +106,14 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await expectAccessible(phone, 'change frequency');
   await button(sheet(phone), 'Close').tap();
 
+  await showSeasons(phone);
+  await button(phone, 'Book first visit').waitFor();
+  await expectAccessible(phone, 'seasons');
+  await button(phone, /^Gus,/).tap();
+  await expectAccessible(phone, 'a season', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Close').tap();
+  await button(phone, 'All').tap();
+
   await openClient(phone, 'Rae');
   await button(phone, /Quote #1201/).waitFor();
   await expectAccessible(phone, 'client page');
@@ -139,6 +147,22 @@ test('a day can be closed without seeing it', async () => {
   await phone.getByTestId('eod-row-unbilled').tap();
   await button(sheet(phone), /^Send \d/).waitFor();
   await expectAccessible(phone, 'bulk review');
+});
+
+test('a contract can be written without seeing it', async () => {
+  const phone = await (await danasBusiness(demo)).phoneOf('Dana');
+  await openClient(phone, 'Gil');
+  await button(phone, 'New contract').tap();
+  await expectAccessible(phone, 'ways to write a contract', { include: '[role=dialog]' });
+  await button(sheet(phone), /^Use the Tavrel template/).tap();
+  await phone.getByRole('checkbox', { name: /^Link to/ }).tap();
+  await button(sheet(phone), /^Starts/).tap();
+  await expectAccessible(phone, 'terms', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Review').tap();
+  await expectAccessible(phone, 'contract', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Save as draft').tap();
+  await button(phone, /^Service agreement: Mowing, Draft/).waitFor();
+  await expectAccessible(phone, 'list of contracts');
 });
 
 test('an invoice can be written and sent without seeing it', async () => {

@@ -59,7 +59,11 @@ export function BookingSheets({ page }: { page: Page }) {
         onChanged={reloadAll}
         onBookFirstVisit={page.bookFirstVisit}
         onPauseAutoPay={() => actions.handleTogglePause(authority.isPaused)}
-        onClose={close('agreement')}
+        onClose={() => {
+          close('agreement')();
+          // The sheet reads the contracts for itself, and may have changed them.
+          void page.contracts.refresh();
+        }}
       />
     </>
   );
