@@ -9,8 +9,8 @@ const DEFAULT_CHANNEL_ID = 'default';
 
 /** Android's loud kind of notice. Call it before posting to `DEFAULT_CHANNEL_ID`. */
 export async function ensureDefaultChannel(): Promise<void> {
-  await localNotifications?.setLoudChannel(DEFAULT_CHANNEL_ID, t('common.appName'));
+  await localNotifications.setLoudChannel(DEFAULT_CHANNEL_ID, t('common.appName'));
 }
 
 // Who has just tapped Done is looking at the run already.
-localNotifications?.showWhileInFront((id) => id === UP_NEXT_NOTIFICATION_ID);
+localNotifications.showWhileInFront((id) => id === UP_NEXT_NOTIFICATION_ID);

@@ -2,7 +2,7 @@ import * as Notifications from 'expo-notifications';
 import { Platform } from 'react-native';
 import type { LocalNotifications } from './types';
 
-export const localNotifications: LocalNotifications | null = {
+export const localNotifications: LocalNotifications = {
   readPermission: Notifications.getPermissionsAsync,
   async ensureQuietChannel(id, name) {
     if (Platform.OS !== 'android' || (await Notifications.getNotificationChannelAsync(id))) return;
@@ -24,9 +24,25 @@ export const localNotifications: LocalNotifications | null = {
       vibrationPattern: [0, 250, 250, 250],
     });
   },
+  async setChannel(id, name, { isPrivate }) {
+    if (Platform.OS !== 'android') return;
+    const { PUBLIC, SECRET } = Notifications.AndroidNotificationVisibility;
+    await Notifications.setNotificationChannelAsync(id, {
+      name,
+      importance: Notifications.AndroidImportance.DEFAULT,
+      lockscreenVisibility: isPrivate ? SECRET : PUBLIC,
+    });
+  },
   async post({ id, channelId, ...content }) {
     await Notifications.scheduleNotificationAsync({ identifier: id, content, trigger: { channelId } });
   },
+  async plan({ id, channelId, ...content }, atMs) {
+    const trigger = { type: Notifications.SchedulableTriggerInputTypes.DATE, date: atMs, channelId } as const;
+    await Notifications.scheduleNotificationAsync({ identifier: id, content, trigger });
+  },
+  plannedIds: async () =>
+    (await Notifications.getAllScheduledNotificationsAsync()).map(({ identifier }) => identifier),
+  cancelPlanned: Notifications.cancelScheduledNotificationAsync,
   dismiss: Notifications.dismissNotificationAsync,
   shownIds: async () =>
     (await Notifications.getPresentedNotificationsAsync()).map(({ request }) => request.identifier),

@@ -16,7 +16,14 @@ export interface LocalNotifications {
   ensureQuietChannel: (id: string, name: string) => Promise<void>;
   /** Android's kind of notice that pops up, sounds and vibrates. Made, or renamed. */
   setLoudChannel: (id: string, name: string) => Promise<void>;
+  /** Android's ordinary kind of notice. Made, or renamed. A private one stays off the lock screen. */
+  setChannel: (id: string, name: string, options: { isPrivate: boolean }) => Promise<void>;
   post: (notice: LocalNotice) => Promise<void>;
+  /** Shows it at that time, also if the app isn't running. It takes the place of a planned one with the same id. */
+  plan: (notice: LocalNotice, atMs: number) => Promise<void>;
+  /** Those that are still to be shown. */
+  plannedIds: () => Promise<string[]>;
+  cancelPlanned: (id: string) => Promise<void>;
   dismiss: (id: string) => Promise<void>;
   shownIds: () => Promise<string[]>;
   /** Without this, a notice that comes while the app is in front is lost. Quiet ones only join the list. */

@@ -15,7 +15,7 @@ const { shown, phone } = vi.hoisted(() => {
     dismiss: async (id: string) => void shown.delete(id),
     shownIds: async () => [...shown.keys()],
     showWhileInFront() {},
-  } satisfies LocalNotifications;
+  } satisfies Partial<LocalNotifications>;
   return { shown, phone };
 });
 vi.mock('@/platform/notifications', () => ({ localNotifications: phone }));

@@ -74,14 +74,13 @@ function queueSync(source: UpNextSource): Promise<UpNextOutcome> {
 
 async function remove(): Promise<'cleared'> {
   posted = null;
-  await localNotifications?.dismiss(UP_NEXT_NOTIFICATION_ID).catch(() => {});
+  await localNotifications.dismiss(UP_NEXT_NOTIFICATION_ID).catch(() => {});
   return 'cleared';
 }
 
 async function sync(source: UpNextSource, isSuperseded: () => boolean): Promise<UpNextOutcome> {
   if (isSuperseded()) return 'superseded';
   const phone = localNotifications;
-  if (!phone) return 'skipped';
   const userId = getCachedUserId();
   if (posted && posted.userId !== userId) await remove();
   if (isSuperseded()) return 'superseded';

@@ -1,0 +1,26 @@
+/** Where the phone was at a time. */
+export interface Fix {
+  latitude: number;
+  longitude: number;
+  /** In metres. */
+  accuracy: number | null;
+  /** In metres per second. */
+  speed: number | null;
+  timestamp: number;
+}
+
+/** For the app's use in the background: "foreground-only" isn't enough for that. */
+export type LocationPermission = 'granted' | 'foreground-only' | 'denied';
+
+export interface BackgroundLocation {
+  /** Asks the user nothing. */
+  readPermission: () => Promise<LocationPermission>;
+  /** Asks for location while the app is in use, and once that is granted, for location all the time. */
+  askPermission: () => Promise<LocationPermission>;
+  /** The phone's own switch, for all apps. */
+  isSwitchedOn: () => Promise<boolean>;
+  /** Answers at once, with null if the phone knows none that is recent enough. */
+  lastFix: (maxAgeMs: number) => Promise<Fix | null>;
+  /** Measures as well as the phone can, which may take long. */
+  currentFix: () => Promise<Fix>;
+}

@@ -1,0 +1,84 @@
+import * as Location from 'expo-location';
+import * as TaskManager from 'expo-task-manager';
+import { Platform } from 'react-native';
+import { exclusively } from '../lock';
+import type { Crossing, Fence, Fences } from './types';
+
+const isIos = Platform.OS === 'ios';
+
+// An iPhone ends the fences of all other tasks when one registers its own. So there the system knows a single
+// task, and the ids of its regions begin with ours.
+const SHARED_TASK = 'tavrel-fences';
+const systemTask = (task: string) => (isIos ? SHARED_TASK : task);
+const prefixOf = (task: string) => (isIos ? `${task}/` : '');
+
+type Region = Omit<Fence, 'id'> & { identifier: string };
+interface Event {
+  /** Missing when the system reports an error. */
+  region?: Region & { state: Location.GeofencingRegionState };
+}
+
+const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
+/** What each region was last reported as. Registering the fences of one task makes an iPhone report all anew. */
+const reported = new Map<string, Crossing['type']>();
+
+export const fences: Fences | null = {
+  limit: isIos ? 20 : 100,
+  onCrossing(task, listener) {
+    listeners.set(task, listener);
+    TaskManager.defineTask(systemTask(task), report);
+  },
+  watch: (task, own) =>
+    exclusively('fences', async () => {
+      const others = await regionsOfOthers(task);
+      for (const { id } of own) reported.delete(prefixOf(task) + id);
+      await Location.startGeofencingAsync(systemTask(task), [
+        ...own.map((fence) => regionOf(task, fence)),
+        ...others,
+      ]);
+    }),
+  stop: (task) =>
+    exclusively('fences', async () => {
+      const others = await regionsOfOthers(task);
+      if (others.length) await Location.startGeofencingAsync(systemTask(task), others);
+      // Not `stopGeofencingAsync`, which fails once the user has taken the permission back.
+      else if (await TaskManager.isTaskRegisteredAsync(systemTask(task)))
+        await TaskManager.unregisterTaskAsync(systemTask(task));
+    }),
+  isWatching: async (task) =>
+    isIos
+      ? (await sharedRegions()).some(({ identifier }) => identifier.startsWith(prefixOf(task)))
+      : TaskManager.isTaskRegisteredAsync(task),
+};
+
+const regionOf = (task: string, { id, latitude, longitude, radius }: Fence): Region => ({
+  identifier: prefixOf(task) + id,
+  latitude,
+  longitude,
+  radius,
+});
+
+async function sharedRegions(): Promise<Region[]> {
+  const options = await TaskManager.getTaskOptionsAsync<{ regions: Region[] } | null>(SHARED_TASK);
+  return options?.regions ?? [];
+}
+
+const regionsOfOthers = async (task: string): Promise<Region[]> =>
+  isIos ? (await sharedRegions()).filter(({ identifier }) => !identifier.startsWith(prefixOf(task))) : [];
+
+const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']>> = {
+  [Location.GeofencingRegionState.Inside]: 'enter',
+  [Location.GeofencingRegionState.Outside]: 'exit',
+};
+
+async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<Event | null>) {
+  if (!data?.region) return; // an error
+  const { identifier, state, latitude, longitude, radius } = data.region;
+  // Not by the event's type: an iPhone that can't tell where it is any more reports an exit.
+  const type = CROSSINGS[state];
+  if (!type || reported.get(identifier) === type) return;
+  reported.set(identifier, type);
+  const task = isIos ? identifier.slice(0, identifier.indexOf('/')) : executionInfo.taskName;
+  const id = identifier.slice(prefixOf(task).length);
+  await listeners.get(task)?.({ type, fence: { id, latitude, longitude, radius } });
+}

@@ -1,0 +1,64 @@
+import type { Fix } from '../backgroundLocation/types';
+import { keep, readKept } from '../simulatedPhone/kept';
+import { watchPlace } from '../simulatedPhone/watchPlace';
+import type { Crossing, Fence, Fences } from './types';
+
+const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
+let reports: Promise<unknown> = Promise.resolve();
+let stopWatching: (() => void) | undefined;
+
+/** Begins anew, as the browser then tells at once where it is. */
+function watchAnew(): void {
+  stopWatching?.();
+  stopWatching = Object.values(readKept('fences')).some((fences) => fences.length)
+    ? watchPlace(compare)
+    : undefined;
+}
+
+function compare(place: Fix): void {
+  const kept = readKept('fences');
+  const crossings: { task: string; crossing: Crossing }[] = [];
+  for (const [task, fences] of Object.entries(kept)) {
+    for (const fence of fences) {
+      const { isInside: wasInside, ...circle } = fence;
+      fence.isInside = metresBetween(circle, place) <= circle.radius;
+      const type = fence.isInside ? 'enter' : 'exit';
+      if (fence.isInside !== wasInside) crossings.push({ task, crossing: { type, fence: circle } });
+    }
+  }
+  keep('fences', kept);
+  // Who drives from one job to the next has left the first before reaching the second.
+  crossings.sort((a, b) => b.crossing.type.localeCompare(a.crossing.type));
+  for (const { task, crossing } of crossings) {
+    reports = reports.then(() => listeners.get(task)?.(crossing)).catch(() => {});
+  }
+}
+
+const METRES_PER_DEGREE = 111_320;
+
+/** Exact enough for the few hundred metres that matter. */
+function metresBetween(a: Omit<Fence, 'id' | 'radius'>, b: Omit<Fence, 'id' | 'radius'>): number {
+  const east = (a.longitude - b.longitude) * Math.cos((a.latitude * Math.PI) / 180);
+  return Math.hypot(a.latitude - b.latitude, east) * METRES_PER_DEGREE;
+}
+
+/** Watches while the page is open. What was crossed meanwhile is reported when it opens again. */
+const inBrowser: Fences = {
+  limit: 100,
+  onCrossing(task, listener) {
+    listeners.set(task, listener);
+    watchAnew();
+  },
+  async watch(task, fences) {
+    keep('fences', { ...readKept('fences'), [task]: [...fences] });
+    watchAnew();
+  },
+  async stop(task) {
+    const { [task]: _stopped, ...others } = readKept('fences');
+    keep('fences', others);
+    watchAnew();
+  },
+  isWatching: async (task) => task in readKept('fences'),
+};
+
+export const fences: Fences | null = 'geolocation' in navigator ? inBrowser : null;

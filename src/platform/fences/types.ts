@@ -1,0 +1,31 @@
+export interface Fence {
+  id: string;
+  latitude: number;
+  longitude: number;
+  /** In metres. */
+  radius: number;
+}
+
+export interface Crossing {
+  type: 'enter' | 'exit';
+  fence: Fence;
+}
+
+/**
+ * Circles on the map that the phone watches by itself, for a task of the app such as the job timer. A crossing
+ * starts the app in the background if it isn't running.
+ */
+export interface Fences {
+  /** How many the system watches for the app, those of all tasks together. */
+  limit: number;
+  /** Call it while the app's code loads: later is too late for the crossing that has started the app. */
+  onCrossing: (task: string, listener: (crossing: Crossing) => Promise<void>) => void;
+  /**
+   * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is
+   * inside, else as an exit.
+   */
+  watch: (task: string, fences: readonly Fence[]) => Promise<void>;
+  /** Succeeds also when none are watched. */
+  stop: (task: string) => Promise<void>;
+  isWatching: (task: string) => Promise<boolean>;
+}

@@ -1,0 +1,12 @@
+// First, as it puts a task of its own under the same name: the last one runs.
+import 'expo-task-manager';
+import { AppRegistry, Platform } from 'react-native';
+import type { Headless } from './types';
+
+/** On an iPhone there is none: the system itself gives background work its time. */
+export const headless: Headless | null =
+  Platform.OS === 'android'
+    ? {
+        onBackgroundStart: (task) => AppRegistry.registerHeadlessTask('expo-task-manager', () => task),
+      }
+    : null;

@@ -1,0 +1,35 @@
+import type { Fence } from '../fences/types';
+import type { LocalNotice } from '../notifications/types';
+
+// A browser watches no fences and plans no notices. Its page plays that part of a phone's system, and keeps in
+// the local storage what the system would remember. Journeys read and change it there.
+
+interface Kept {
+  location: {
+    /** Until then the app has no permission, whatever the browser says. */
+    isAsked: boolean;
+    /** Whether the user's answer goes for the background too. */
+    isAllowedAlways: boolean;
+    isSwitchedOn: boolean;
+  };
+  /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
+  fences: Record<string, (Fence & { isInside?: boolean })[]>;
+  /** Planned ones, and those that are shown because their time has come. */
+  notices: (LocalNotice & { atMs: number })[];
+}
+
+const INITIALLY: Kept = {
+  location: { isAsked: false, isAllowedAlways: true, isSwitchedOn: true },
+  fences: {},
+  notices: [],
+};
+
+const keyOf = (part: keyof Kept) => `phone.${part}`;
+
+export function readKept<Part extends keyof Kept>(part: Part): Kept[Part] {
+  const text = localStorage.getItem(keyOf(part));
+  return text ? (JSON.parse(text) as Kept[Part]) : INITIALLY[part];
+}
+
+export const keep = <Part extends keyof Kept>(part: Part, value: Kept[Part]): void =>
+  localStorage.setItem(keyOf(part), JSON.stringify(value));
