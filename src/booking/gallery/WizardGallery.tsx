@@ -10,7 +10,7 @@ import { getCachedCountry } from '@/core/identity';
 import { QuickAddModal } from '../QuickAddModal';
 import { fetchGalleryEntries, type GalleryEntry } from './galleryData';
 
-/** For developers and journeys: opens the wizard in the modes whose own screens aren't there yet. */
+/** For developers: opens the wizard on accepted seasons, without the way there. */
 export function WizardGallery() {
   const businessId = useBusinessId();
   const { data: found = [], failure, reload } = useLoad(() => fetchGalleryEntries(businessId), [businessId]);
