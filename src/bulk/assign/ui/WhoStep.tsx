@@ -1,13 +1,13 @@
 import { Text } from 'react-native';
+import { Avatar } from '@/app/ui/Avatar';
 import { Icon } from '@/app/ui/Icon';
+import { PickRow } from '@/app/ui/PickRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
 import { CREW_COLOR_FALLBACK, normalizeHex } from '@/run/cards/crewColors';
 import type { Worker } from '../types';
 import type { AssignJobsFlowState } from '../useAssignJobsFlow';
-import { Avatar } from './Avatar';
-import { PickRow } from './PickRow';
 
 const ACTIONS = {
   give: ['person-outline', 'assignJobs.giveTitle', 'assignJobs.giveSub'],
@@ -61,7 +61,7 @@ function People({ flow }: { flow: AssignJobsFlowState }) {
           }
           title={person.name}
           hint={person.id ? undefined : t('assignJobs.unassignedSub')}
-          isWarning={!person.id}
+          tone={person.id ? undefined : 'warning'}
           isChosen={person.id === flow.person?.id}
           onPress={() => flow.choosePerson(person)}
         />

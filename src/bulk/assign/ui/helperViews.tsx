@@ -1,8 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { Avatar } from '@/app/ui/Avatar';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { Loading } from '@/app/ui/Loading';
+import { PickRow } from '@/app/ui/PickRow';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, useTheme } from '@/app/ui/theme';
@@ -10,8 +12,6 @@ import { t, tPlural } from '@/i18n/messages';
 import { normalizeHex } from '@/run/cards/crewColors';
 import { jobsToChange } from '../runHelper';
 import type { AddWorkerState, Member } from '../useAddWorker';
-import { Avatar } from './Avatar';
-import { PickRow } from './PickRow';
 
 /** Who helps on the run now, and who could. */
 export function HelperList({ state }: { state: AddWorkerState }) {

@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { Icon } from './Icon';
+import { useTextStyles } from './textStyles';
+import { Radius, Spacing, useTheme } from './theme';
+import { type Tone, toneColors } from './tones';
 
 interface Props {
   /** An icon or an avatar. */
@@ -11,16 +12,17 @@ interface Props {
   hint?: string;
   /** Makes it one of a set of radio choices; without it, it is a button. */
   isChosen?: boolean;
-  isWarning?: boolean;
+  tone?: Tone;
   disabled?: boolean;
   onPress: () => void;
 }
 
 /** An action or a person to pick. */
-export function PickRow({ leading, title, hint, isChosen, isWarning, disabled, onPress }: Props) {
+export function PickRow({ leading, title, hint, isChosen, tone, disabled, onPress }: Props) {
   const texts = useTextStyles();
-  const { primary, border, warning, warningText, textSecondary } = useTheme();
-  const borderColor = isWarning ? warning : border;
+  const colors = useTheme();
+  const { primary, textSecondary } = colors;
+  const borderColor = tone ? colors[tone] : colors.border;
   return (
     <Pressable
       role={isChosen === undefined ? 'button' : 'radio'}
@@ -35,7 +37,7 @@ export function PickRow({ leading, title, hint, isChosen, isWarning, disabled, o
     >
       {leading}
       <View style={styles.words}>
-        <Text style={[texts.label, isWarning && { color: warningText }]}>{title}</Text>
+        <Text style={[texts.label, tone && { color: toneColors(colors, tone).color }]}>{title}</Text>
         {hint ? <Text style={texts.hint}>{hint}</Text> : null}
       </View>
       <Icon
