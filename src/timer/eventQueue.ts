@@ -1,47 +1,230 @@
 import { z } from 'zod';
-import type { VisitLog } from './rules';
+import { isRecord } from '@/core/json';
+import { readCopy } from '@/core/offline/readCopy';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import { randomUuid } from '@/platform/uuid';
+import { notifyJobTimes } from './notifier';
+import { reconcileEvents } from './reconcile';
+import { CLOCK_LEAD_MS, instantOf, type VisitLog } from './rules';
+
+// Arrivals and departures wait here, on the phone, until their visits are saved. The system wakes the app for each
+// one, maybe for seconds only, so taking one in must be quick and need no network.
+
+const KEY = 'AUTOTIMER_EVENT_QUEUE';
+const MOST_EVENTS = 2000;
+
+/** "1" while the timer is switched on. */
+export const ENABLED_KEY = 'AUTOTIMER_ENABLED';
+/** "1" while we have paused the timers of all phones. */
+export const KILL_CACHE_KEY = 'AUTOTIMER_KILL_CACHE';
+/** "1" while a departure that the phone's position proves may stop a timer at once. */
+export const EXIT_PROOF_CACHE_KEY = 'AUTOTIMER_PROOF_CACHE';
+export const LAST_PROOF_KEY = 'AUTOTIMER_LAST_PROOF';
+const LAST_ARRIVAL_KEY = 'AUTOTIMER_LAST_ARRIVAL';
 
 /** An arrival at a job's fence, or a departure from it. */
-export const GeofenceEvent = z.object({
+const GeofenceEvent = z.object({
   eventId: z.string().optional(),
   jobId: z.string(),
   type: z.enum(['enter', 'exit']),
   at: z.string(),
+  /** For whom the fence was set. Without one, the event is everybody's. */
   workerId: z.string().optional(),
   businessId: z.string().optional(),
+  /** The phone's position has shown that the worker left. */
   proven: z.boolean().optional(),
+  /** The time first stamped, once `at` was moved to the end of the visit before. */
   enteredAt: z.string().optional(),
 });
 export type GeofenceEvent = z.infer<typeof GeofenceEvent>;
 
-const notBuilt = (): never => {
-  throw new Error('not built yet');
+/** Throws a `SyntaxError` when what the phone holds is no list. */
+async function readStored(): Promise<GeofenceEvent[]> {
+  const list: unknown = JSON.parse((await storage.get(KEY)) ?? '[]');
+  if (!Array.isArray(list)) throw new SyntaxError('The stored events are no list');
+  return list.flatMap((event) => GeofenceEvent.safeParse(event).data ?? []);
+}
+
+/** A broken queue is begun anew, or it would stop the timer for good. A store that fails may work again later. */
+const readOrBeginAnew = (): Promise<GeofenceEvent[]> =>
+  readStored().catch((failure) => {
+    if (failure instanceof SyntaxError) return [];
+    throw failure;
+  });
+
+/** Nothing is written when `next` answers the same list. */
+const changeQueue = (next: (events: GeofenceEvent[]) => GeofenceEvent[]): Promise<void> =>
+  exclusively(KEY, async () => {
+    const before = await readOrBeginAnew();
+    const after = next(before);
+    if (after !== before) await storage.set(KEY, JSON.stringify(after.slice(-MOST_EVENTS)));
+  });
+
+export const readEventQueue = (): Promise<GeofenceEvent[]> => readStored().catch(() => []);
+
+/** Answers the event's id; null when it could not be stored. `stampOnStore` gives it the time of storing. */
+export async function appendGeofenceEvent(
+  event: GeofenceEvent,
+  { stampOnStore = false } = {},
+): Promise<string | null> {
+  const eventId = event.eventId ?? randomUuid();
+  try {
+    await changeQueue((events) => {
+      const at = stampOnStore ? new Date(nextStamp(events.at(-1))).toISOString() : event.at;
+      return [...events, { ...event, eventId, at }];
+    });
+  } catch {
+    return null;
+  }
+  notifyJobTimes();
+  return eventId;
+}
+
+/** Never before the last event, unless that was stamped while the phone's clock was wrong. */
+function nextStamp(last?: GeofenceEvent): number {
+  const now = Date.now();
+  const lastAt = instantOf(last?.at);
+  return lastAt > now && !isAhead(lastAt, now) ? lastAt : now;
+}
+
+const isAhead = (instant: number, now: number): boolean => instant > now + CLOCK_LEAD_MS;
+
+export async function markExitProven(eventId: string): Promise<void> {
+  await changeQueue((events) => {
+    const exit = events.find((event) => event.eventId === eventId && event.type === 'exit');
+    return exit ? events.map((event) => (event === exit ? { ...exit, proven: true } : event)) : events;
+  }).catch(() => {}); // it still counts as a departure some minutes later
+}
+
+const isOfWorker = (event: GeofenceEvent, workerId: string): boolean =>
+  !event.workerId || event.workerId === workerId;
+
+/** Whether an arrival at the job by that time waits here, as far as can be told. */
+export async function hasQueuedEnter(jobId: string, workerId: string, at: string): Promise<boolean> {
+  try {
+    return (await readStored()).some(
+      (event) =>
+        event.type === 'enter' &&
+        event.jobId === jobId &&
+        isOfWorker(event, workerId) &&
+        !(instantOf(event.enteredAt ?? event.at) > instantOf(at)),
+    );
+  } catch {
+    return true;
+  }
+}
+
+interface PurgedRange {
+  jobId: string;
+  workerId: string;
+  from: number;
+  to: number;
+}
+
+const MOST_RANGES = 500;
+/** Remembered, as a drain that has begun before would bring their events back. */
+let purgedRanges: PurgedRange[] = [];
+
+const isPurged = (event: GeofenceEvent): boolean => {
+  const at = instantOf(event.at);
+  return purgedRanges.some(
+    ({ jobId, workerId, from, to }) =>
+      jobId === event.jobId && isOfWorker(event, workerId) && at >= from && at <= to,
+  );
 };
 
-export const EXIT_PROOF_CACHE_KEY = 'AUTOTIMER_PROOF_CACHE';
-export const LAST_PROOF_KEY = 'AUTOTIMER_LAST_PROOF';
+/** Forgets a stay that the user has removed or corrected. Times are in milliseconds, both included. */
+export async function purgeGeofenceEvents(
+  jobId: string,
+  workerId: string,
+  from: number,
+  to: number,
+): Promise<void> {
+  if (!jobId || !workerId || !(to >= from)) return;
+  purgedRanges = [...purgedRanges, { jobId, workerId, from, to }].slice(-MOST_RANGES);
+  await changeQueue((events) => {
+    const left = events.filter((event) => !isPurged(event));
+    return left.length < events.length ? left : events;
+  }).catch(() => {}); // the next drain drops them
+  notifyJobTimes();
+}
 
-/** Answers the event's id; null when it could not be stored. */
-export const appendGeofenceEvent = async (
-  _event: GeofenceEvent,
-  _options: { stampOnStore?: boolean } = {},
-): Promise<string | null> => notBuilt();
+let isDraining = false;
 
-export const markExitProven = async (_eventId: string): Promise<void> => notBuilt();
-export const hasQueuedEnter = async (_jobId: string, _workerId: string, _at: string): Promise<boolean> =>
-  notBuilt();
-export const purgeGeofenceEvents = async (
-  _jobId: string,
-  _workerId: string,
-  _from: number,
-  _to: number,
-): Promise<void> => notBuilt();
-export const readEventQueue = async (): Promise<GeofenceEvent[]> => notBuilt();
-export const automationAllowed = async (): Promise<boolean> => notBuilt();
-export const recordArrivalSeen = async (_workerId: string, _at: string): Promise<void> => notBuilt();
-export const readArrivalSeen = async (_workerId: string): Promise<string | null> => notBuilt();
-export const drainAndReconcile = async (
-  _workerId: string,
-  _save: (logs: VisitLog[]) => Promise<unknown>,
-  _businessId?: string | null,
-): Promise<{ logs: VisitLog[]; discarded: number }> => notBuilt();
+/**
+ * Makes visits of the worker's events and hands them to `save`. Only once they are saved, the events that are no
+ * longer needed leave the queue. After a failure, or if the app is killed, the next drain saves the same visits again.
+ */
+export async function drainAndReconcile(
+  workerId: string,
+  save: (logs: VisitLog[]) => Promise<unknown>,
+  businessId?: string | null,
+): Promise<{ logs: VisitLog[]; discarded: number }> {
+  if (isDraining) return { logs: [], discarded: 0 };
+  isDraining = true;
+  try {
+    const snapshot = await exclusively(KEY, readOrBeginAnew);
+    const isOwn = (event: GeofenceEvent) =>
+      isOfWorker(event, workerId) && (!businessId || !event.businessId || event.businessId === businessId);
+    const now = Date.now();
+    // One from the future was stamped by a wrong clock. Left there, it would become a visit hours later.
+    const events = snapshot.filter(
+      (event) => isOwn(event) && !isPurged(event) && !isAhead(instantOf(event.at), now),
+    );
+    const { logs, remaining, discarded } = reconcileEvents(events, workerId, now);
+    if (logs.length) await save(logs);
+    const others = snapshot.filter((event) => !isOwn(event));
+    await changeQueue((stored) => [
+      ...keptEvents([...others, ...remaining], stored),
+      ...addedSince(snapshot, stored),
+    ]);
+    return { logs, discarded };
+  } finally {
+    isDraining = false;
+  }
+}
+
+/** With what has happened to them while their visits were being saved. */
+function keptEvents(events: readonly GeofenceEvent[], stored: readonly GeofenceEvent[]): GeofenceEvent[] {
+  const proven = new Set(stored.flatMap((event) => (event.proven && event.eventId) || []));
+  const order = (stamp: string) => instantOf(stamp) || 0;
+  return events
+    .filter((event) => !isPurged(event))
+    .map((event) => (proven.has(event.eventId ?? '') ? { ...event, proven: true } : event))
+    .sort((a, b) => order(a.at) - order(b.at) || order(a.enteredAt ?? a.at) - order(b.enteredAt ?? b.at));
+}
+
+const identityOf = ({ eventId, workerId, businessId, jobId, type, at }: GeofenceEvent): string =>
+  eventId ?? JSON.stringify([workerId, businessId, jobId, type, at]);
+
+function addedSince(snapshot: readonly GeofenceEvent[], stored: readonly GeofenceEvent[]): GeofenceEvent[] {
+  const known = new Map<string, number>();
+  for (const id of snapshot.map(identityOf)) known.set(id, (known.get(id) ?? 0) + 1);
+  return stored.filter((event) => {
+    const id = identityOf(event);
+    const left = known.get(id) ?? 0;
+    known.set(id, left - 1);
+    return left <= 0;
+  });
+}
+
+/** For the settings, which show that the timer works. */
+export async function recordArrivalSeen(workerId: string, at: string): Promise<void> {
+  await storage.set(LAST_ARRIVAL_KEY, JSON.stringify({ workerId, at })).catch(() => {});
+}
+
+export async function readArrivalSeen(workerId: string): Promise<string | null> {
+  const seen = await readCopy(LAST_ARRIVAL_KEY);
+  return isRecord(seen) && seen.workerId === workerId && typeof seen.at === 'string' ? seen.at : null;
+}
+
+/** Whether the timer may act by itself: it is switched on, and not paused for all. */
+export async function automationAllowed(): Promise<boolean> {
+  try {
+    const [enabled, killed] = await Promise.all([storage.get(ENABLED_KEY), storage.get(KILL_CACHE_KEY)]);
+    return enabled === '1' && killed !== '1';
+  } catch {
+    return false;
+  }
+}
