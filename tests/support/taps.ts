@@ -1,4 +1,4 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 
 type Name = string | RegExp;
 type Place = Pick<typeof screen, 'getByRole'>;
@@ -11,6 +11,11 @@ export const isOff = (name: Name, place?: Place): boolean =>
 
 export const press = (name: Name, place?: Place) => fireEvent.click(button(name, place));
 
-/** Waits for a button that isn't drawn yet. */
-export const findAndPress = async (name: Name) =>
-  fireEvent.click(await screen.findByRole('button', { name }));
+/** Waits for a button that isn't drawn yet, or that is grey until the action before it has ended. */
+export async function findAndPress(name: Name): Promise<void> {
+  await screen.findByRole('button', { name });
+  await waitFor(() => {
+    if (isOff(name)) throw new Error(`"${name}" can't be pressed`);
+  });
+  press(name);
+}
