@@ -52,6 +52,9 @@ export function toRow({ clientId, clientName, address, phone, email, preferWhats
   };
 }
 
+/** A cached job's row with its client, whether a screen stored it as row or as it shows it. */
+export const rowOfCached = (cached: CachedJob): JobRow => (isShown(cached) ? toRow(cached as Job) : cached);
+
 /** A cached job with the backend's newer row. One that a screen has stored keeps its client and its shape. */
 export function withRow(cached: CachedJob, row: CachedJob): CachedJob {
   const merged = { ...cached, ...row };

@@ -1,8 +1,9 @@
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
+import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { Written } from '@/jobs/writes/types';
 import { writeJob } from '@/jobs/writes/writeJob';
-import type { DayStore, ShownChange } from '../day/dayStore';
+import type { DayStore } from '../day/dayStore';
 import type { HomeDay, RunChange } from './types';
 
 // A tap on the run shows at once, before its write is sent or queued.

@@ -1,4 +1,5 @@
 import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
+import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import type { HomeJob } from '../types';
 import { type DaySchedule, jobsOfDay, leftovers } from './dayRules';
@@ -27,25 +28,13 @@ export interface DayState {
   crewIds: ReadonlySet<string>;
 }
 
-/** By job id. */
-export type JobPatches = ReadonlyMap<string, Partial<HomeJob>>;
-
-/** A change that is shown before the backend has it. */
-export interface ShownChange {
-  /** The backend or the queue has it: a load that begins from now on will bring it. */
-  settle: () => void;
-  /** It will not be made: the next list that is shown is without it. */
-  withdraw: () => void;
-}
-
 export type DayStore = ReturnType<typeof createDayStore>;
 
 /** What one home screen shows. Loads and taps read and change it between their waits, so it lives outside React. */
 export function createDayStore(day: string) {
   let state = emptyState(day);
   const listeners = new Set<() => void>();
-  // A list that was read before a tap's write arrived would undo the tap, so these are laid over each list.
-  const changes = new Set<{ patches: JobPatches; isSettled: boolean }>();
+  const changes = createShownChanges<HomeJob>();
 
   function set(next: Partial<DayState>): void {
     state = { ...state, ...next };
@@ -72,7 +61,7 @@ export function createDayStore(day: string) {
 
     /** Shows the viewed day's share of jobs that were fetched or cached. */
     showJobs(read: HomeJob[], jobsDay: string | null): void {
-      const all = [...changes].reduce((jobs, { patches }) => patched(jobs, patches), read);
+      const all = changes.layOver(read);
       const range = today();
       set({
         jobs: jobsOfDay(all, state.day, range),
@@ -81,22 +70,15 @@ export function createDayStore(day: string) {
       });
     },
 
-    showChange(patches: JobPatches): ShownChange {
-      const change = { patches, isSettled: false };
-      changes.add(change);
+    showChange(patches: JobPatches<HomeJob>): ShownChange {
+      const change = changes.add(patches);
       setJobs((jobs) => patched(jobs, patches));
-      return { settle: () => void (change.isSettled = true), withdraw: () => void changes.delete(change) };
+      return change;
     },
 
-    /** For a load that is about to read. */
-    forgetSettledChanges(): void {
-      for (const change of changes) if (change.isSettled) changes.delete(change);
-    },
+    forgetSettledChanges: changes.forgetSettled,
   };
 }
-
-const patched = (jobs: HomeJob[], patches: JobPatches): HomeJob[] =>
-  jobs.map((job) => (patches.has(job.id) ? { ...job, ...patches.get(job.id) } : job));
 
 const emptyState = (day: string): DayState => ({
   day,

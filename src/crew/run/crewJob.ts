@@ -1,0 +1,49 @@
+import type { ShownJob } from '@/jobs/cachedJobs';
+import { formatJobFromDB, type JobRow } from '@/jobs/job';
+import { wasSkipped } from '@/jobs/status';
+import { compareRunOrder } from '@/scheduling/runOrder';
+
+/** A job of the member's own run. */
+export interface CrewJobRow extends ShownJob {
+  /** Somebody else leads it. */
+  isHelperOnly: boolean;
+}
+
+/** Whether the member leads the job or helps with it. */
+export const isWorkedBy = (
+  { assigned_to, helper_id }: Pick<JobRow, 'assigned_to' | 'helper_id'>,
+  memberId: string,
+): boolean => assigned_to === memberId || helper_id === memberId;
+
+export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
+  const job = formatJobFromDB(row);
+  return {
+    ...job,
+    status: row.status ?? job.status,
+    sort_order: Number(row.sort_order ?? 0),
+    created_at: null,
+    isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
+  };
+}
+
+/** What is to do comes first, then what is done, then what was skipped. */
+export const inShownOrder = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>
+  jobs
+    .filter(({ status }) => status !== 'washed_out')
+    .sort((a, b) => rankOf(a) - rankOf(b) || compareRunOrder(a, b));
+
+const rankOf = (job: CrewJobRow): number => (wasSkipped(job) ? 2 : job.status === 'completed' ? 1 : 0);
+
+/** The jobs that the member may reorder, or skip all at once. */
+export const ownPending = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>
+  jobs.filter(({ status, isHelperOnly }) => status === 'pending' && !isHelperOnly);
+
+/** How far the day has come. Washed-out visits count for nothing. */
+export function progressOf(jobs: readonly CrewJobRow[]) {
+  const countOf = (status: CrewJobRow['status']) => jobs.filter((job) => job.status === status).length;
+  return {
+    done: countOf('completed'),
+    skipped: countOf('skipped'),
+    total: jobs.length - countOf('washed_out'),
+  };
+}

@@ -1,0 +1,92 @@
+import type { TimeEntry } from '@/core/offline/caches';
+import type { JobRow } from '@/jobs/job';
+import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
+import { type CrewJobRow, toCrewJob } from './crewJob';
+
+export interface CrewState {
+  /** The day that is shown. */
+  day: string;
+  /** The member's jobs of that day, by `sort_order`. */
+  jobs: CrewJobRow[];
+  isLoading: boolean;
+  /** What is shown comes from the phone's copy. */
+  isOffline: boolean;
+  /** The business's, as last read. */
+  zone: string | null;
+  /** The member's shift of the shown day. */
+  entry: TimeEntry | null;
+  pinHash: string | null;
+  /** How many jobs the whole business has done on that day. */
+  businessDoneCount: number | null;
+  /** There are others in the crew. */
+  hasTeam: boolean;
+}
+
+/** What one crew run shows. Loads and taps read and change it between their waits, so it lives outside React. */
+export type CrewStore = ReturnType<typeof createCrewStore>;
+
+/** What the actions of the run share with its loads and its clock. */
+export interface CrewDay {
+  store: CrewStore;
+  reload: () => Promise<void>;
+  /** The business's day. */
+  getToday: () => string;
+  /** Asks the member to confirm, and clocks them in. */
+  requestClockIn: () => void;
+}
+
+export function createCrewStore(day: string, memberId: string | null) {
+  let state: CrewState = {
+    day,
+    jobs: [],
+    isLoading: true,
+    isOffline: false,
+    zone: null,
+    entry: null,
+    pinHash: null,
+    businessDoneCount: null,
+    hasTeam: false,
+  };
+  let rows: JobRow[] = [];
+  const shown = new WeakMap<JobRow, CrewJobRow>();
+  const listeners = new Set<() => void>();
+  const changes = createShownChanges<JobRow>();
+
+  function set(next: Partial<CrewState>): void {
+    state = { ...state, ...next };
+    for (const listener of listeners) listener();
+  }
+
+  function toShown(row: JobRow): CrewJobRow {
+    const job = shown.get(row) ?? toCrewJob(row, memberId);
+    shown.set(row, job);
+    return job;
+  }
+
+  function setRows(next: JobRow[]): void {
+    rows = next;
+    set({ jobs: rows.map(toShown) });
+  }
+
+  return {
+    get: () => state,
+    set,
+    subscribe: (listener: () => void): (() => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    findJob: (id: string) => state.jobs.find((job) => job.id === id),
+    /** The job with all its columns and its client, for the editor. */
+    findRow: (id: string) => rows.find((row) => row.id === id),
+
+    showRows: (read: JobRow[]): void => setRows(changes.layOver(read)),
+
+    showChange(patches: JobPatches<JobRow>): ShownChange {
+      const change = changes.add(patches);
+      setRows(patched(rows, patches));
+      return change;
+    },
+
+    forgetSettledChanges: changes.forgetSettled,
+  };
+}
