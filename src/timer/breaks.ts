@@ -34,12 +34,3 @@ export const breakMatchesSpan = (
   start: Stamp,
   end: Stamp,
 ): boolean => sameInstant(start_at, start) && sameInstant(end_at, end);
-
-/** Reads them from the backend, and keeps them on the phone. */
-export const readAcceptedWorkBreaks = async (_jobIds: readonly string[]): Promise<AcceptedBreak[]> => {
-  throw new Error('not built yet');
-};
-
-export const cachedAcceptedWorkBreaks = async (_jobIds: readonly string[]): Promise<AcceptedBreak[]> => {
-  throw new Error('not built yet');
-};
