@@ -5,7 +5,7 @@ import { people, type PersonName } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
 
-const { crew, owner, stranger } = people;
+const { crew, owner, stranger, switchedOff } = people;
 const TOKEN = 'ExponentPushToken[cora]';
 const inbox = () => backend.regions.AU.outbox.list().filter(({ kind }) => kind === 'push');
 
@@ -65,10 +65,14 @@ test.each([
   ['a member who was switched off', 'switchedOff', crew.id, 'not_a_member'],
   ['nobody', 'nobody', crew.id, 'not_signed_in'],
   ['crew to people outside the business', 'crew', stranger.id, 'not_a_member'],
+  ['crew to a member who was switched off', 'crew', switchedOff.id, 'not_a_member'],
 ] as const)('%s is refused', async (_case, who, receiver, code) => {
   expect(await notify(who, receiver)).toEqual({ success: false, code });
 });
 
-test('crew can tell the owner', async () => {
-  expect(await notify('crew', owner.id)).toMatchObject({ success: true });
+test.each([
+  ['crew can tell the owner', 'crew', owner.id],
+  ['the owner can tell a member whom they have switched off', 'owner', switchedOff.id],
+] as const)('%s', async (_case, who, receiver) => {
+  expect(await notify(who, receiver)).toMatchObject({ success: true });
 });

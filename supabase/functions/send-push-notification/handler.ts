@@ -41,15 +41,19 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true, sent });
 };
 
+/** An owner may also tell a member whom they have just switched off. */
 async function requireColleagues(server: SupabaseClient, caller: string, receiver: string): Promise<void> {
-  const { data } = await server
+  const { data: memberships } = await server
     .from('business_members')
-    .select('user_id, business_id')
+    .select('user_id, business_id, is_active')
     .in('user_id', [caller, receiver])
-    .eq('is_active', true)
     .throwOnError();
-  const businessesOf = (id: string) =>
-    data.filter(({ user_id }) => user_id === id).map((row) => row.business_id as string);
-  const own = businessesOf(caller);
-  if (!businessesOf(receiver).some((business) => own.includes(business))) throw new Refusal('not_a_member');
+  const own = memberships
+    .filter((row) => row.user_id === caller && row.is_active)
+    .map((row) => row.business_id);
+  const isColleague = memberships.some(
+    ({ user_id, business_id, is_active }) =>
+      user_id === receiver && own.includes(business_id) && (is_active || business_id === caller),
+  );
+  if (!isColleague) throw new Refusal('not_a_member');
 }
