@@ -1,10 +1,16 @@
 import type { Row } from '@/core/database';
 
+type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
+
+/** An automatic end counts for nothing here: the member may still clock out over it. */
+export const isShiftOpen = (entry?: Partial<ClockOut> | null): boolean =>
+  !!entry && (!entry.clock_out || entry.auto_clock_out === true);
+
 type ShiftEnd = { kind: 'running'; end: null } | { kind: 'provisional' | 'final'; end: string };
 
 /** Where a screen says that a shift ends. An automatic end of today may still move, as the member goes on working. */
 export function shiftDisplayEnd(
-  { clock_out, auto_clock_out }: Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>,
+  { clock_out, auto_clock_out }: Partial<ClockOut>,
   isToday: boolean,
 ): ShiftEnd {
   if (!clock_out) return { kind: 'running', end: null };

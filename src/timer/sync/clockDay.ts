@@ -1,0 +1,37 @@
+import { getIsoDateInTz, resolveBusinessTz, toDateKey, zoneOrNone } from '@/core/businessDay';
+import { getCachedBusinessId, getCachedUserId, onAuthCachesCleared, setCachedTzid } from '@/core/identity';
+
+// A shift belongs to one day of the business, wherever the phone is.
+
+/** The business's zone as its profile has it, for as long as the same member is signed in. */
+let noted: { owner: string; zone: string } | null = null;
+onAuthCachesCleared(() => (noted = null));
+
+const currentOwner = (): string | null => {
+  const userId = getCachedUserId();
+  return userId && `${userId}|${getCachedBusinessId() ?? userId}`;
+};
+
+export function noteBusinessProfileTz(profileZone?: string | null): void {
+  const [owner, zone] = [currentOwner(), zoneOrNone(profileZone)];
+  noted = owner && zone ? { owner, zone } : null;
+  if (noted) setCachedTzid(noted.zone);
+}
+
+/** The given zone, else the one noted from the profile, else the business's as the app knows it. */
+export const resolveClockTz = (zone?: string | null): string =>
+  zoneOrNone(zone) ?? (noted?.owner === currentOwner() ? noted?.zone : undefined) ?? resolveBusinessTz();
+
+/** The day of a moment on which a shift counts. */
+export function clockDayKey(instant: Date | string, zone?: string | null): string {
+  const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
+  return isZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);
+}
+
+function isZone(zone: string): boolean {
+  try {
+    return !!new Intl.DateTimeFormat('en', { timeZone: zone });
+  } catch {
+    return false;
+  }
+}
