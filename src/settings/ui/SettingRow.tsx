@@ -1,0 +1,83 @@
+import type { ReactNode } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
+import { type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+
+interface Props {
+  icon?: IconName;
+  title: string;
+  /** The current setting in words. */
+  value?: string;
+  onPress?: () => void;
+  /** Shows that a tap leads on. */
+  chevron?: boolean;
+  destructive?: boolean;
+  disabled?: boolean;
+  /** Does its work: it turns, and can't be pressed. */
+  busy?: boolean;
+  /** In place of the chevron. */
+  right?: ReactNode;
+  testID?: string;
+  accessibilityLabel?: string;
+}
+
+/** One setting in a `SettingsGroup`. */
+export function SettingRow(props: Props) {
+  const { icon, title, value, onPress, chevron = true, destructive, disabled, busy, testID } = props;
+  const { right = chevron && onPress ? <Chevron /> : null } = props;
+  const { accessibilityLabel = value ? `${title}. ${value}` : title } = props;
+  const colors = useTheme();
+  const styles = useThemedStyles(rowStyles);
+  const color = destructive ? colors.danger : colors.textPrimary;
+  return (
+    <Pressable
+      role="button"
+      aria-label={accessibilityLabel}
+      aria-busy={busy}
+      disabled={disabled || busy || !onPress}
+      onPress={onPress}
+      testID={testID}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed, disabled && styles.disabled]}
+    >
+      {icon ? (
+        <View style={styles.icon}>
+          <Icon name={icon} size={20} color={color} />
+        </View>
+      ) : null}
+      <View style={styles.words}>
+        <Text numberOfLines={1} style={[styles.title, { color }]}>
+          {title}
+        </Text>
+        {value ? (
+          <Text numberOfLines={1} style={styles.value}>
+            {value}
+          </Text>
+        ) : null}
+      </View>
+      {busy ? <ActivityIndicator color={color} /> : right}
+    </Pressable>
+  );
+}
+
+const Chevron = () => <Icon name="chevron-forward" size={18} color={useTheme().borderStrong} />;
+
+/** For rows that bring their own behaviour. */
+export const rowStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: {
+      minHeight: 56,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 12,
+      paddingHorizontal: 14,
+      paddingVertical: 10,
+      backgroundColor: colors.bgCard,
+    },
+    pressed: { opacity: 0.6 },
+    disabled: { opacity: 0.45 },
+    icon: { width: 24, alignItems: 'center' },
+    words: { flex: 1, minWidth: 0 },
+    title: textStyles(colors).label,
+    value: textStyles(colors).hint,
+  });
