@@ -7,7 +7,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
-import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
@@ -260,4 +260,19 @@ test('an alert that leads to the open messages reads them again', async () => {
   ]);
   act(() => navigation.navigate('ClientDetails', { clientId: hal.id, tab: 'messages', attentionEvent: '1' }));
   await screen.findByText('Bounced');
+});
+
+test('seasons that could not be read are asked for again, and named by their service', async () => {
+  await backend.insert('seasonal_plans', [aSeasonalPlan({ client_id: una.id })]);
+  const outage = backend.faults.next(
+    { path: '/rest/v1/seasonal_plans' },
+    { status: 400 },
+    { times: Infinity },
+  );
+  await open({ clientId: una.id });
+  const retry = await screen.findByRole('button', { name: /^Couldn’t load your seasonals/ });
+  outage.release();
+  fireEvent.click(retry);
+  await screen.findByRole('button', { name: 'Lawn mowing, Accepted, $240 a month' });
+  expect(retry.isConnected).toBe(false);
 });

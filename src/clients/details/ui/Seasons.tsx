@@ -1,4 +1,5 @@
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { Section } from '@/app/ui/Section';
 import { t } from '@/i18n/messages';
 import { agreementContractSeed } from '@/seasonal/contractSeed';
@@ -9,10 +10,13 @@ import type { PageProps } from '../useClientPage';
 
 /** The client's seasonal agreements that haven't ended. */
 export function Seasons({ page, client }: PageProps) {
-  const { agreements, autoPay } = page.seasonals;
+  const { agreements, autoPay, loadFailed, loadedOnce, refresh } = page.seasonals;
   const { available, contracts } = page.contracts;
   return (
     <Section title={t('seasonals.clientSectionTitle')}>
+      {loadFailed && !loadedOnce ? (
+        <RetryRow message={t('seasonals.firstLoadFailedTitle')} onRetry={refresh} />
+      ) : null}
       {agreements
         .filter(({ stage }) => stage !== 'ended')
         .map((agreement) => (
