@@ -1,6 +1,6 @@
 import type { TimerGuard } from '@/core/offline/queue';
-import { AUTOTIMER_RULES, instantOf } from './rules';
-import { isHistoryTime, type JobTimeVisit } from './visits';
+import { AUTOTIMER_RULES, CLOCK_LEAD_MS, instantOf, MINUTE_MS, sameInstant } from './rules';
+import { isHistoryTime, type JobTimeVisit, visitKey } from './visits';
 
 // A job's timer is its `started_at` and `completed_at`: with a start and no stop it runs.
 
@@ -69,49 +69,125 @@ const isAsPlanned = (job: TimedJob, { startedAt, running, scheduledDate, lead }:
   (scheduledDate === undefined || (job.scheduled_date ?? null) === scheduledDate) &&
   (lead === undefined || (job.assigned_to ?? null) === lead);
 
-export interface TimerContext {
-  business: string;
-  user: string;
-  /** Jobs with pending neighbours: their timers don't start by themselves. */
-  neighbours?: ReadonlySet<string>;
-}
+const { maxRealVisitMs, rejoinWindowMs } = AUTOTIMER_RULES;
+/** Visits from longer ago act on no timer any more. */
+const LOOK_BACK_MS = 48 * 60 * MINUTE_MS;
 
+/**
+ * Which timers the worker's visits start and stop. Each arrival and each departure is considered once, and then its
+ * mark is handled: what people change afterwards stays. `neighbours` are jobs that don't start by themselves.
+ */
 export function planTimerSteps(
-  _jobs: readonly TimedJob[],
-  _visitsByJob: ReadonlyMap<string, readonly JobTimeVisit[]>,
-  _workerId: string,
-  _zone: string,
-  _handledMarks: ReadonlySet<string>,
-  _now = Date.now(),
-  _neighbours?: ReadonlySet<string>,
+  jobs: readonly TimedJob[],
+  visitsByJob: ReadonlyMap<string, readonly JobTimeVisit[]>,
+  workerId: string,
+  zone: string,
+  handledMarks: ReadonlySet<string>,
+  now = Date.now(),
+  neighbours?: ReadonlySet<string>,
 ): { steps: TimerStep[]; marks: string[] } {
-  throw new Error('not built yet');
+  const marks: string[] = [];
+  const isNew = (mark: string) => !handledMarks.has(mark) && !!marks.push(mark);
+  const steps = jobs
+    .filter(
+      ({ status, archived, assigned_to }) =>
+        status === 'pending' && !archived && (assigned_to || workerId) === workerId,
+    )
+    .flatMap((job) => {
+      const visits = (visitsByJob.get(job.id) ?? [])
+        .filter((visit) => visit.worker_id === workerId && canAct(visit, job, zone, now))
+        .sort((a, b) => instantOf(a.arrived_at) - instantOf(b.arrived_at));
+      return stepFor(job, visits, { zone, now, isNew, mayStart: !neighbours?.has(job.id) }) ?? [];
+    });
+  return { steps, marks };
 }
 
-/** Answers the steps that were written. `write` throws when its step must be planned again later. */
-export async function runTimerAutomation(
-  _jobs: readonly TimedJob[],
-  _visitsByJob: ReadonlyMap<string, readonly JobTimeVisit[]>,
-  _context: TimerContext,
-  _zone: string,
-  _write: (step: TimerStep) => Promise<unknown>,
-  _now = Date.now(),
-  _onPlanned?: (steps: TimerStep[]) => void,
-): Promise<TimerStep[]> {
-  throw new Error('not built yet');
+function canAct(visit: JobTimeVisit, job: TimedJob, zone: string, now: number): boolean {
+  if (visit.job_id !== job.id || visit.ignored || visit.sync_issue) return false;
+  if (isHistoryTime(visit.arrived_at, job.scheduled_date, zone)) return false;
+  const arrived = instantOf(visit.arrived_at);
+  if (!(arrived <= now + CLOCK_LEAD_MS && arrived >= now - LOOK_BACK_MS)) return false;
+  if (!visit.departed_at) return now - arrived <= maxRealVisitMs;
+  const length = instantOf(visit.departed_at) - arrived;
+  return length > 0 && length <= maxRealVisitMs;
+}
+
+interface Planning {
+  zone: string;
+  now: number;
+  /** Marks an arrival or a departure as handled. Answers whether it wasn't. */
+  isNew: (mark: string) => boolean;
+  mayStart: boolean;
+}
+
+function stepFor(
+  job: TimedJob,
+  visits: readonly JobTimeVisit[],
+  { zone, now, isNew, mayStart }: Planning,
+): TimerStep | null {
+  const isCurrent = isCurrentTimer(job.started_at, job.completed_at, job.scheduled_date, zone, now);
+  let [start, stop] = isCurrent ? [job.started_at, job.completed_at] : [];
+  let startedBy: JobTimeVisit | undefined;
+  let stoppedBy: JobTimeVisit | undefined;
+
+  visits.forEach((visit, index) => {
+    const { arrived_at, departed_at } = visit;
+    if (isNew(`start:${visitKey(visit)}`) && !start && mayStart) {
+      start = arrived_at;
+      stop = null;
+      startedBy = visit;
+    }
+    const departed = instantOf(departed_at);
+    const mayComeBack = !visit.exit_proven && now - departed <= rejoinWindowMs;
+    if (!departed_at || mayComeBack || !isNew(`stop:${visitKey(visit)}`)) return;
+    const isBack = visits.slice(index + 1).some((later) => !later.departed_at);
+    const length = departed - instantOf(start);
+    if (stop || isBack || !(length > 0 && length <= maxRealVisitMs)) return;
+    stop = departed_at;
+    stoppedBy = visit;
+  });
+
+  if (!startedBy && !stoppedBy) return null;
+  return {
+    jobId: job.id,
+    patch: startedBy ? { started_at: startedBy.arrived_at, completed_at: stop } : { completed_at: stop },
+    kind: !startedBy ? 'stop' : stoppedBy ? 'start_stop' : 'start',
+    inferred: !!stoppedBy?.inferred_exit,
+    guard: {
+      startedAt: job.started_at ?? null,
+      running: !startedBy,
+      scheduledDate: job.scheduled_date ?? null,
+      lead: job.assigned_to ?? null,
+    },
+  };
 }
 
 export interface TimerOrigin {
+  /** "manual" for a time that somebody tapped or typed. */
   startSource: 'auto' | 'manual' | null;
   stopSource: 'auto' | 'manual' | 'inferred' | null;
   /** The visits from which the times come. */
   linked: JobTimeVisit[];
 }
 
+/** Where a timer's times come from. */
 export function describeTimer(
-  _startedAt: Maybe,
-  _completedAt: Maybe,
-  _visits: readonly JobTimeVisit[],
+  startedAt: Maybe,
+  completedAt: Maybe,
+  visits: readonly JobTimeVisit[],
 ): TimerOrigin {
-  throw new Error('not built yet');
+  if (!startedAt) return { startSource: null, stopSource: null, linked: [] };
+  const counted = visits.filter(({ ignored }) => !ignored);
+  const first = counted.find(({ arrived_at }) => sameInstant(arrived_at, startedAt));
+  const last = counted.find(({ departed_at }) => sameInstant(departed_at, completedAt));
+  const isTyped = (visit: JobTimeVisit, time: Maybe, recorded: Maybe) =>
+    visit.source === 'manual' || !!visit.pending || !sameInstant(time, recorded);
+  const isStartSeen = first && !isTyped(first, first.arrived_at, first.raw_arrived_at);
+  const isStopSeen = last && !isTyped(last, last.departed_at, last.raw_departed_at);
+  const stopSource = !isStopSeen ? 'manual' : last.inferred_exit ? 'inferred' : 'auto';
+  return {
+    startSource: isStartSeen ? 'auto' : 'manual',
+    stopSource: completedAt ? stopSource : null,
+    linked: counted.filter((visit) => visit === first || visit === last),
+  };
 }
