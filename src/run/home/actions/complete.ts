@@ -17,7 +17,8 @@ import type { Completion, HomeActions, HomeDay, RunChange } from './types';
 
 const STOPPED: Completion = { outcome: 'stopped' };
 
-export const isPaid = (job?: HomeJob): boolean => isOneOf(SETTLED_STATES, job?.payment_status);
+export const isPaid = (job?: Pick<HomeJob, 'payment_status'>): boolean =>
+  isOneOf(SETTLED_STATES, job?.payment_status);
 
 const completionOf = (id: string, job?: HomeJob): RunChange => ({
   id,

@@ -1,62 +1,61 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { t } from '@/i18n/messages';
+import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
 import { applyTimerSteps, runsJob, type TimerStep } from '@/timer/steps';
-import type { HomeJob } from '../types';
-import { completeSeasonal } from './seasonalVisit';
-import { changeJob, showAndWrite } from './taps';
-import type { HomeDay, JobPatch } from './types';
+import { changeJob, showAndWrite, whilePending } from './taps';
+import type { JobPatch, Run } from './types';
 
 const now = () => new Date().toISOString();
 
 /** The start is stamped and shown at the tap; only its write waits for the previous job's. */
-export async function startJob(home: HomeDay, id: string): Promise<void> {
+export async function startJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const closing = autoCloseOnNavigate(home, id);
-  const job = home.store.findJob(id);
+  const closing = autoCloseOnNavigate(run, id);
+  const job = run.store.findJob(id);
   const isStopped = job?.completed_at && isToDo(job);
   const patch: JobPatch = { started_at: now(), ...(isStopped && { completed_at: null }) };
-  const [written] = await Promise.all([changeJob(home, { id, patch }, closing), closing]);
+  const starting = changeJob(run, { id, patch }, { after: closing, onlyIf: whilePending });
+  const [written] = await Promise.all([starting, closing]);
   if (written !== 'refused') logger.logEvent('job_started', { job_id: id, online: written === 'sent' });
 }
 
 /** The job stays pending: it is stopped, not done. */
-export async function stopJob(home: HomeDay, id: string): Promise<void> {
+export async function stopJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const written = await changeJob(home, { id, patch: { completed_at: now() } });
+  const written = await changeJob(run, { id, patch: { completed_at: now() } }, { onlyIf: whilePending });
   if (written !== 'refused') logger.logEvent('job_stopped', { job_id: id, online: written === 'sent' });
 }
 
-export async function autoCloseOnNavigate({ store, reload }: HomeDay, nextId: string): Promise<void> {
+export async function autoCloseOnNavigate(run: Run, nextId: string): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const job = store.get().jobs.find((other) => other.id !== nextId && isOwnRunning(other));
+  const job = run.store.get().jobs.find((other) => other.id !== nextId && isOwnRunning(other));
   if (!job) return;
   if (job.seasonal_plan_id) {
-    await completeSeasonal(store, job);
+    await run.completeSeasonal(job);
     return;
   }
 
-  const written = await showAndWrite(store, {
+  const written = await showAndWrite(run, {
     id: job.id,
     patch: { status: 'completed', completed_at: now() },
   });
   // The member didn't ask for this completion, so there is nothing to tell them.
-  if (written === 'refused') return void reload();
+  if (written === 'refused') return void run.reload();
   logger.logEvent('job_completed_via_autoclose', {
     job_id: job.id,
     ...(written === 'queued' && { offline: true }),
   });
 }
 
-const isOwnRunning = (job: HomeJob): boolean =>
+const isOwnRunning = (job: ShownJob): boolean =>
   isToDo(job) &&
   !!job.started_at &&
   !job.completed_at &&
   runsJob(job, getCachedUserId(), getCachedBusinessId());
 
-export function publishTimerSteps({ store }: HomeDay, steps: TimerStep[]): void {
+export function publishTimerSteps({ store }: Run, steps: TimerStep[]): void {
   const { jobs } = store.get();
   const stepped = applyTimerSteps(jobs, steps).filter((job, place) => job !== jobs[place]);
   const times = stepped.map(
@@ -65,35 +64,46 @@ export function publishTimerSteps({ store }: HomeDay, steps: TimerStep[]): void 
   if (times.length) store.showChange(new Map(times)).settle();
 }
 
-/** A step that the backend's row doesn't fit is queued too: what it builds on may still be on its way. */
-export async function applyTimerStep({ store }: HomeDay, step: TimerStep): Promise<void> {
+/**
+ * A step that the backend's row doesn't fit is queued too: what it builds on may still be on its way. Throws when the
+ * job isn't on the screen any more, so that its step is planned again there or in the background.
+ */
+export async function applyTimerStep(run: Run, step: TimerStep): Promise<void> {
   const businessId = getCachedBusinessId();
-  const job = store.findJob(step.jobId);
-  if (!businessId || job?.status !== 'pending') return;
+  if (!businessId) return;
+  const job = run.store.findJob(step.jobId);
+  if (!job) throw new Error('timer_job_not_listed');
+  if (job.status !== 'pending') return;
   const isShown = applyTimerSteps([job], [step])[0] !== job;
   try {
-    await showAndWrite(store, { id: job.id, patch: step.patch, timerGuard: step.guard, isHidden: !isShown });
+    await showAndWrite(run, { id: job.id, patch: step.patch, timerGuard: step.guard, isHidden: !isShown });
   } finally {
     notifyJobTimerWrite(businessId);
   }
 }
 
+interface TimeEdit {
+  started_at: string | null;
+  completed_at: string | null;
+  edit_reason: string;
+}
+
 export async function overrideJobTime(
-  home: HomeDay,
+  run: Run,
   id: string,
-  started_at: string | null,
-  completed_at: string | null,
+  edit: TimeEdit,
+  edited_by_role: 'admin' | 'crew',
 ): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const before = home.store.findJob(id);
-  const edit = { edited_by: getCachedUserId(), edit_reason: t('dayClosure.editReasonTimeAdjusted') };
-  if ((await changeJob(home, { id, patch: { started_at, completed_at, ...edit } })) === 'refused') return;
+  const before = run.store.findJob(id);
+  const patch = { ...edit, edited_by: getCachedUserId() };
+  if ((await changeJob(run, { id, patch })) === 'refused') return;
   logger.logEvent('job_time_overridden', {
     job_id: id,
     original_started_at: before?.started_at ?? null,
     original_completed_at: before?.completed_at ?? null,
-    new_started_at: started_at,
-    new_completed_at: completed_at,
-    edited_by_role: 'admin',
+    new_started_at: edit.started_at,
+    new_completed_at: edit.completed_at,
+    edited_by_role,
   });
 }

@@ -2,6 +2,7 @@ import { toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
+import type { ShownJob } from '@/jobs/cachedJobs';
 import { completeSeasonalVisit } from '@/jobs/visitWrites';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
@@ -12,7 +13,10 @@ import type { SeasonalReply } from './types';
 // A season counts its visits for its bills, so they are completed and skipped online or not at all.
 
 /** Nothing when it failed, which the user is told. */
-export async function completeSeasonal(store: DayStore, job: HomeJob): Promise<SeasonalReply | undefined> {
+export async function completeSeasonal(
+  store: DayStore,
+  job: Pick<ShownJob, 'id' | 'completed_at'>,
+): Promise<SeasonalReply | undefined> {
   const completed_at = job.completed_at ?? new Date().toISOString();
   const done = { status: 'completed', payment_status: 'prepaid', completed_at } as const;
   try {

@@ -1,4 +1,5 @@
 import { logger } from '@/core/logging/logger';
+import type { ShownJob } from '@/jobs/cachedJobs';
 import { isPaid } from './complete';
 import { skipSeasonal } from './seasonalVisit';
 import { changeJob } from './taps';
@@ -10,9 +11,13 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
   if (job?.seasonal_plan_id) return skipSeasonal(home.store, id, reason);
   if (isPaid(job)) return;
 
-  const patch: JobPatch = { status: 'skipped', skip_reason: reason };
-  // The time on site ends with the skip, unless the timer was stopped before.
+  await changeJob(home, { id, patch: skipPatch(job, reason) });
+}
+
+/** The time on site ends with the skip, unless the timer was stopped before. */
+export function skipPatch(job: ShownJob | undefined, skip_reason: string): JobPatch {
+  const patch: JobPatch = { status: 'skipped', skip_reason };
   if (job?.started_at) patch.completed_at = job.completed_at ?? new Date().toISOString();
   else if (job?.completed_at) patch.completed_at = null;
-  await changeJob(home, { id, patch });
+  return patch;
 }

@@ -2,24 +2,34 @@ import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { Written } from '@/jobs/writes/types';
+import type { Narrow } from '@/jobs/writes/writeData';
 import { writeJob } from '@/jobs/writes/writeJob';
-import type { DayStore } from '../day/dayStore';
-import type { HomeDay, RunChange } from './types';
+import type { Run, RunChange } from './types';
 
 // A tap on the run shows at once, before its write is sent or queued.
 
-export const showChanges = (store: DayStore, changes: RunChange[]): ShownChange =>
+export const showChanges = (store: Run['store'], changes: RunChange[]): ShownChange =>
   store.showChange(new Map(changes.filter(({ isHidden }) => !isHidden).map(({ id, patch }) => [id, patch])));
 
-/** Fails only when the queue can't take the change. Its write waits for `after`, however that ends. */
+interface TapOptions {
+  /** The write waits for this, however it ends. */
+  after?: Promise<unknown>;
+  onlyIf?: Narrow;
+}
+
+const always: Narrow = (update) => update;
+export const whilePending: Narrow = (update) => update.eq('status', 'pending');
+
+/** Fails only when the queue can't take the change. */
 export async function showAndWrite(
-  store: DayStore,
+  run: Run,
   change: RunChange,
-  after?: Promise<unknown>,
+  { after, onlyIf = always }: TapOptions = {},
 ): Promise<Written> {
-  const shown = showChanges(store, [change]);
+  const shown = showChanges(run.store, [change]);
+  const narrow: Narrow = (update) => onlyIf((run.onlyIf ?? always)(update));
   try {
-    const written = await writeJob(change, { after, keepsAnyFailure: true });
+    const written = await writeJob(change, { after, onlyIf: narrow, keepsAnyFailure: true });
     if (written === 'refused') shown.withdraw();
     return written;
   } finally {
@@ -28,15 +38,11 @@ export async function showAndWrite(
 }
 
 /** `showAndWrite` that tells the user of a refusal. */
-export async function changeJob(
-  home: HomeDay,
-  change: RunChange,
-  after?: Promise<unknown>,
-): Promise<Written> {
-  const written = await showAndWrite(home.store, change, after);
+export async function changeJob(run: Run, change: RunChange, options?: TapOptions): Promise<Written> {
+  const written = await showAndWrite(run, change, options);
   if (written === 'refused') {
     toastError(t('phase3.bookingChanged'));
-    void home.reload();
+    void run.reload();
   }
   return written;
 }

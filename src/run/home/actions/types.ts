@@ -1,14 +1,30 @@
+import type { ShownJob } from '@/jobs/cachedJobs';
 import type { Job } from '@/jobs/job';
 import type { completeSeasonalVisit } from '@/jobs/visitWrites';
+import type { ShownChange } from '@/jobs/writes/shownChanges';
 import type { JobChange } from '@/jobs/writes/types';
+import type { Narrow } from '@/jobs/writes/writeData';
 import type { TimerStep } from '@/timer/steps';
 import type { DayStore } from '../day/dayStore';
 import type { HomeJob } from '../types';
 
-/** What the actions share with the loader. */
-export interface HomeDay {
-  store: DayStore;
+/** A day's run on the screen: the business's, or a crew member's own. */
+export interface Run {
+  store: {
+    get: () => { jobs: readonly ShownJob[] };
+    findJob: (id: string) => ShownJob | undefined;
+    showChange: (patches: ReadonlyMap<string, JobPatch>) => ShownChange;
+  };
   reload: () => Promise<void>;
+  /** Which jobs may be changed here. All, if it is left out. */
+  onlyIf?: Narrow;
+  /** Completes a visit of a season. Says so if it fails. */
+  completeSeasonal: (job: ShownJob) => Promise<unknown>;
+}
+
+/** What the actions of the home screen share with its loader. */
+export interface HomeDay extends Run {
+  store: DayStore;
 }
 
 /** Columns of a job that a tap on the run can set. */

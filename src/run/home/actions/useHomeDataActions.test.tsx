@@ -295,6 +295,21 @@ describe('timers', () => {
     expect(phone.toasts).toEqual([]);
   });
 
+  test('a job that was completed elsewhere is not started or stopped', async () => {
+    const [toStart, toStop] = [await phone.book(), await phone.book({ started_at: NINE })];
+    const home = await phone.open();
+    for (const id of [toStart, toStop]) {
+      await phone.elsewhere(id, { status: 'completed', completed_at: NINE_TWENTY });
+    }
+    await home.data.startJob(toStart);
+    await home.data.stopJob(toStop);
+    expect(await Promise.all([toStart, toStop].map(phone.read))).toMatchObject([
+      { status: 'completed', started_at: null, completed_at: NINE_TWENTY },
+      { status: 'completed', completed_at: NINE_TWENTY },
+    ]);
+    expect(phone.toasts).toEqual([t('phase3.bookingChanged'), t('phase3.bookingChanged')]);
+  });
+
   test('a step is written where its guard holds, and else queued with it', async () => {
     const [id, moved] = [await phone.book(), await phone.book()];
     const home = await phone.open();
@@ -306,6 +321,8 @@ describe('timers', () => {
       const step = { jobId, patch: { started_at: NINE }, kind: 'start', inferred: false, guard } as const;
       await home.tap(() => home.data.applyTimerStep(step));
     }
+    const ofAnotherDay = { jobId: 'x', patch: {}, kind: 'stop', inferred: false, guard } as const;
+    await expect(home.data.applyTimerStep(ofAnotherDay)).rejects.toThrow('timer_job_not_listed');
     stop();
     expect(heard).toHaveBeenCalledTimes(2);
     expect(home.job(id)?.started_at).toBe(NINE);

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
+import type { DayStore } from '../day/dayStore';
 import { createMarkComplete, markAllComplete } from './complete';
 import {
   applyTimerStep,
@@ -11,13 +12,20 @@ import {
   stopJob,
 } from './jobTimer';
 import type { OrderSaver } from './runOrder';
+import { completeSeasonal } from './seasonalVisit';
 import { skipJob } from './skip';
 import { changeJob } from './taps';
 import type { HomeActions, HomeDay } from './types';
 
-export function useHomeDataActions({ store, reload, orders }: HomeDay & { orders: OrderSaver }): HomeActions {
+interface Params {
+  store: DayStore;
+  reload: () => Promise<void>;
+  orders: OrderSaver;
+}
+
+export function useHomeDataActions({ store, reload, orders }: Params): HomeActions {
   return useMemo<HomeActions>(() => {
-    const home = { store, reload };
+    const home: HomeDay = { store, reload, completeSeasonal: (job) => completeSeasonal(store, job) };
     return {
       persistOrder: orders.persistOrder,
       onDragEnd: ({ data }) => orders.persistOrder(data),
@@ -30,7 +38,10 @@ export function useHomeDataActions({ store, reload, orders }: HomeDay & { orders
       applyTimerStep: (step) => applyTimerStep(home, step),
       publishTimerSteps: (steps) => publishTimerSteps(home, steps),
       autoCloseOnNavigate: (id) => autoCloseOnNavigate(home, id),
-      overrideJobTime: (id, startedAt, completedAt) => overrideJobTime(home, id, startedAt, completedAt),
+      overrideJobTime: (id, started_at, completed_at) => {
+        const edit_reason = t('dayClosure.editReasonTimeAdjusted');
+        return overrideJobTime(home, id, { started_at, completed_at, edit_reason }, 'admin');
+      },
     };
   }, [store, reload, orders]);
 }
