@@ -1,6 +1,7 @@
 import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
@@ -53,6 +54,7 @@ export function SeasonalsScreen({ embedded = false, ...list }: Props) {
 
 function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const { bottom } = useSafeAreaInsets();
   const navigation = useNavigation<ScreenProps<'Seasonals'>['navigation']>();
   const ownState = useSeasonals(undefined, !sharedState);
   const seasonals = sharedState ?? ownState;
@@ -106,7 +108,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
       ) : (
         <SeasonsIntro />
       )}
-      <View style={styles.footer}>
+      <View style={[styles.footer, { paddingBottom: bottom + Spacing.md }]}>
         <Button icon="add" label={t('seasonals.newSeasonal')} onPress={startNew} />
       </View>
 
