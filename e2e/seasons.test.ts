@@ -13,9 +13,8 @@ test('an expired offer is sent again and accepted, and its first visit can be bo
   await showSeasons(phone);
   for (const figure of [/^Running\s*1$/, /^Each month\s*\$150$/, /^Season\s*\$450$/])
     await sees(phone, figure);
-  await button(phone, 'Gil Park, Payment due, $150 a month')
-    .getByText(/^Payment failed on the /)
-    .waitFor();
+  await button(phone, 'Gil Park, Payment due, $150 a month').waitFor();
+  await sees(phone, /^Payment failed on the /);
   await sees(phone, 'Sent for approval (1)');
 
   await button(phone, /^Ida, Sent/).tap();
