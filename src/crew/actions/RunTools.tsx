@@ -1,4 +1,77 @@
+import { useState, useSyncExternalStore } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Field } from '@/app/ui/Field';
+import { InlineError } from '@/app/ui/InlineError';
+import { Spacing } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { ownPending } from '../run/crewJob';
 import type { CrewActions } from './useCrewActions';
 
 /** Above the list: reordering and skipping what is left of the run, and the tip on tracked times. */
-export const RunTools = (_props: { actions: CrewActions }) => null;
+export function RunTools({ actions }: { actions: CrewActions }) {
+  const { day, openSheet, isTypingReason, isTipShown, hideTip } = actions;
+  const { jobs } = useSyncExternalStore(day.store.subscribe, day.store.get);
+  // It stays for the next time.
+  const [reason, setReason] = useState('');
+  const count = ownPending(jobs).length;
+  const tip = t('crew.onSiteTrackingTip');
+
+  function skipAll(): void {
+    actions.setIsTypingReason(false);
+    actions.skipRemaining(reason);
+  }
+
+  return (
+    <>
+      {isTypingReason ? (
+        <View style={styles.box}>
+          <Field
+            autoFocus
+            label={t('crew.enterReason')}
+            value={reason}
+            onChangeText={setReason}
+            returnKeyType="done"
+            onSubmitEditing={skipAll}
+          />
+          <View style={styles.row}>
+            <Button
+              variant="quiet"
+              label={t('common.cancel')}
+              onPress={() => actions.setIsTypingReason(false)}
+              style={styles.half}
+            />
+            <Button label={t('crew.skipAll')} onPress={skipAll} style={styles.half} />
+          </View>
+        </View>
+      ) : null}
+      {count > 1 && !isTypingReason ? (
+        <View style={[styles.box, styles.row]}>
+          <Button
+            variant="quiet"
+            label={t('crew.reorder')}
+            onPress={() => openSheet({ name: 'reorder' })}
+            style={styles.half}
+          />
+          <Button
+            variant="quiet"
+            label={t('crew.skipRemaining', { count })}
+            onPress={() => openSheet({ name: 'reason' })}
+            style={styles.half}
+          />
+        </View>
+      ) : null}
+      {isTipShown ? (
+        <Pressable role="button" aria-label={tip} onPress={hideTip}>
+          <InlineError variant="banner" message={tip} />
+        </Pressable>
+      ) : null}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
+  row: { flexDirection: 'row', gap: Spacing.sm },
+  half: { flexGrow: 1, flexShrink: 1 },
+});

@@ -1,19 +1,123 @@
+import { useMemo, useState } from 'react';
+import { getDefaultMapApp, openMap } from '@/app/ui/mapLauncher';
+import type { JobRow } from '@/jobs/job';
+import { realAddress } from '@/jobs/placeholders';
 import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
+import {
+  applyTimerStep,
+  autoCloseOnNavigate,
+  overrideJobTime,
+  publishTimerSteps,
+  startJob,
+  stopJob,
+} from '@/run/home/actions/jobTimer';
+import { changeJob } from '@/run/home/actions/taps';
+import { toastFailure } from '@/run/home/cards/toastFailure';
 import type { TimerStep } from '@/timer/steps';
 import type { CrewJobRow } from '../run/crewJob';
 import type { CrewDay } from '../run/crewStore';
+import { crewRunOf } from './crewRun';
+import { createMarkDone, restoreJob, skipJob } from './jobActions';
+import { saveRunOrder, skipRemaining } from './runActions';
+import { guideStart } from './starting';
+
+/** What lies over the run. A job stays named while its sheet closes. */
+export type RunSheet =
+  | { name: 'reorder' | 'reason' }
+  | { name: 'map' | 'times'; job: CrewJobRow }
+  | { name: 'edit'; row: JobRow };
 
 /** What a crew member can do with the jobs of their run. `RunTools` and `RunSheets` draw the rest of it. */
-export interface CrewActions {
-  day: CrewDay;
-  /** The same for the same job, so that its card isn't drawn again. */
-  callbacksOf: (job: CrewJobRow) => JobCardCallbacks;
-  /** Throws when the job isn't listed, so that the step is planned again later. */
-  writeTimerStep: (step: TimerStep) => Promise<void>;
-  /** Only shows them: whoever planned the steps has written them. */
-  applyStepsLocally: (steps: TimerStep[]) => void;
+export type CrewActions = ReturnType<typeof useCrewActions>;
+
+/** `day` must stay the same between drawings. */
+export function useCrewActions(day: CrewDay) {
+  const [sheet, setSheet] = useState<RunSheet>();
+  const [isSheetOpen, setIsSheetOpen] = useState(false);
+  const [isTypingReason, setIsTypingReason] = useState(false);
+  const [isTipShown, setIsTipShown] = useState(false);
+  const taps = useMemo(() => {
+    const openSheet = (next: RunSheet): void => {
+      setSheet(next);
+      setIsSheetOpen(true);
+    };
+    return createTaps(day, openSheet, () => setIsTipShown(true));
+  }, [day]);
+
+  return {
+    ...taps,
+    day,
+    sheet,
+    isSheetOpen,
+    closeSheet: () => setIsSheetOpen(false),
+    isTypingReason,
+    setIsTypingReason,
+    isTipShown,
+    hideTip: () => setIsTipShown(false),
+  };
 }
 
-export function useCrewActions(_day: CrewDay): CrewActions {
-  throw new Error('not built yet');
+/** All of them keep their identity, and tell the user of their failures. */
+function createTaps(day: CrewDay, openSheet: (sheet: RunSheet) => void, showTip: () => void) {
+  const { store } = day;
+  const run = crewRunOf(day);
+  const markDone = createMarkDone(run, day);
+  const tap =
+    <Args extends unknown[]>(action: (...args: Args) => Promise<unknown>) =>
+    (...args: Args): void =>
+      void action(...args).catch(toastFailure);
+
+  const start = (id: string): Promise<void> => {
+    guideStart(day, showTip).catch(() => {});
+    return startJob(run, id);
+  };
+
+  async function showWay(id: string): Promise<void> {
+    const job = store.findJob(id);
+    const address = realAddress(job?.address);
+    const type = await getDefaultMapApp();
+    if (job && !type) openSheet({ name: 'map', job });
+    if (address && type) await openMap({ address, type });
+  }
+
+  const callbacks = new Map<string, JobCardCallbacks>();
+  const makeCallbacks = (id: string): JobCardCallbacks => ({
+    onStart: tap(() => start(id)),
+    onStop: tap(() => stopJob(run, id)),
+    onCompleteDone: tap(() => markDone(id)),
+    onUncomplete: tap(() => restoreJob(run, id)),
+    onSkip: tap((reason: string) => skipJob(run, id, reason)),
+    onNotesChange: tap((notes: string) => changeJob(run, { id, patch: { notes } })),
+    onTimeOverride() {
+      const job = store.findJob(id);
+      if (job) openSheet({ name: 'times', job });
+    },
+    onEdit() {
+      const row = store.findRow(id);
+      if (row) openSheet({ name: 'edit', row });
+    },
+    // Setting off for one job ends the one that is running. The way is shown without waiting for that.
+    onMap: tap(() => Promise.all([autoCloseOnNavigate(run, id), showWay(id)])),
+  });
+
+  return {
+    openSheet,
+    /** The same for the same job, so that its card isn't drawn again. */
+    callbacksOf(job: CrewJobRow): JobCardCallbacks {
+      const made = callbacks.get(job.id) ?? makeCallbacks(job.id);
+      callbacks.set(job.id, made);
+      return made;
+    },
+    skipRemaining: tap((reason: string) => skipRemaining(run, reason)),
+    saveRunOrder: tap((jobs: readonly CrewJobRow[]) => saveRunOrder(run, jobs)),
+    /** Fails when the times are kept nowhere. */
+    saveTimes: (id: string, started_at: string | null, completed_at: string | null): Promise<void> => {
+      const edit = { started_at, completed_at, edit_reason: 'Time adjusted by user' };
+      return overrideJobTime(run, id, edit, 'crew');
+    },
+    /** Throws when the job isn't listed, so that the step is planned again later. */
+    writeTimerStep: (step: TimerStep): Promise<void> => applyTimerStep(run, step),
+    /** Only shows them: whoever planned the steps has written them. */
+    applyStepsLocally: (steps: TimerStep[]): void => publishTimerSteps(run, steps),
+  };
 }

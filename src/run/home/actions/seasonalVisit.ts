@@ -7,24 +7,24 @@ import { completeSeasonalVisit } from '@/jobs/visitWrites';
 import { patchCachedJobs } from '@/jobs/writes/phoneCopy';
 import { skipSeasonalVisitOnline } from '@/seasonal/billingSeason';
 import type { DayStore } from '../day/dayStore';
-import type { HomeJob } from '../types';
-import type { SeasonalReply } from './types';
+import type { Run, SeasonalReply, ShownPatch } from './types';
 
-// A season counts its visits for its bills, so they are completed and skipped online or not at all.
+// A season counts its visits for its bills, so here they are completed and skipped online or not at all.
 
 /** Nothing when it failed, which the user is told. */
-export async function completeSeasonal(
-  store: DayStore,
-  job: Pick<ShownJob, 'id' | 'completed_at'>,
-): Promise<SeasonalReply | undefined> {
-  const completed_at = job.completed_at ?? new Date().toISOString();
-  const done = { status: 'completed', payment_status: 'prepaid', completed_at } as const;
+export async function completeSeasonal(store: DayStore, job: ShownJob): Promise<SeasonalReply | undefined> {
   try {
-    return await writeOnline(store, job.id, done, () => completeSeasonalVisit(job.id, getCachedBusinessId()));
+    return await completeSeasonalOnline(store, job);
   } catch (failure) {
     toastError(seasonalCompletionFailureCopy(failure));
     return undefined;
   }
+}
+
+export function completeSeasonalOnline(store: Run['store'], job: ShownJob): Promise<SeasonalReply> {
+  const completed_at = job.completed_at ?? new Date().toISOString();
+  const done = { status: 'completed', payment_status: 'prepaid', completed_at } as const;
+  return writeOnline(store, job.id, done, () => completeSeasonalVisit(job.id, getCachedBusinessId()));
 }
 
 export async function skipSeasonal(store: DayStore, id: string, reason: string): Promise<void> {
@@ -41,9 +41,9 @@ export async function skipSeasonal(store: DayStore, id: string, reason: string):
 
 /** Shows the result once the backend has taken the write. */
 async function writeOnline<Reply>(
-  store: DayStore,
+  store: Run['store'],
   id: string,
-  result: Partial<Pick<HomeJob, 'status' | 'payment_status' | 'completed_at' | 'skip_reason'>>,
+  result: ShownPatch,
   write: () => Promise<Reply>,
 ): Promise<Reply> {
   const reply = await write();

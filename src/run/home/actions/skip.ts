@@ -15,9 +15,9 @@ export async function skipJob(home: HomeDay, id: string, reason: string): Promis
 }
 
 /** The time on site ends with the skip, unless the timer was stopped before. */
-export function skipPatch(job: ShownJob | undefined, skip_reason: string): JobPatch {
+export function skipPatch(job: ShownJob | undefined, skip_reason: string, now = new Date()): JobPatch {
   const patch: JobPatch = { status: 'skipped', skip_reason };
-  if (job?.started_at) patch.completed_at = job.completed_at ?? new Date().toISOString();
-  else if (job?.completed_at) patch.completed_at = null;
+  if (job?.started_at && !job.completed_at) patch.completed_at = now.toISOString();
+  if (job?.completed_at && !job.started_at) patch.completed_at = null;
   return patch;
 }

@@ -13,7 +13,7 @@ export interface Run {
   store: {
     get: () => { jobs: readonly ShownJob[] };
     findJob: (id: string) => ShownJob | undefined;
-    showChange: (patches: ReadonlyMap<string, JobPatch>) => ShownChange;
+    showChange: (patches: ReadonlyMap<string, ShownPatch>) => ShownChange;
   };
   reload: () => Promise<void>;
   /** Which jobs may be changed here. All, if it is left out. */
@@ -31,6 +31,8 @@ export interface HomeDay extends Run {
 export type JobPatch = Partial<
   Pick<Job, 'status' | 'started_at' | 'completed_at' | 'skip_reason' | 'notes' | 'sort_order'>
 > & { edited_by?: string | null; edit_reason?: string };
+
+export type ShownPatch = JobPatch & Partial<Pick<Job, 'payment_status'>>;
 
 export interface RunChange extends JobChange<JobPatch> {
   /** The job on screen doesn't fit the change, though the backend's may. */

@@ -1,0 +1,45 @@
+import { toast, toastError } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { isOfflineFailure } from '@/core/net';
+import { queueSeasonalCompletion } from '@/core/offline/writers';
+import { t } from '@/i18n/messages';
+import type { ShownJob } from '@/jobs/cachedJobs';
+import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
+import type { Run } from '@/run/home/actions/types';
+import { ownedOrHelping } from '../ownedOrHelping';
+import type { CrewDay, CrewStore } from '../run/crewStore';
+
+/** A crew member's run. A job that was given to somebody else since it was loaded is not changed here. */
+export interface CrewRun extends Run {
+  store: CrewStore;
+  /** Answers whether the visit is done now. */
+  completeSeasonal: (job: ShownJob) => Promise<boolean>;
+}
+
+export const crewRunOf = ({ store, reload }: Pick<CrewDay, 'store' | 'reload'>): CrewRun => ({
+  store,
+  reload,
+  onlyIf: (update) => update.or(ownedOrHelping(getCachedUserId() ?? '')),
+  completeSeasonal: (job) => completeSeasonal(store, job),
+});
+
+/** Without a network the completion waits on the phone. The visit stays open on the screen until its season counts it. */
+async function completeSeasonal(store: CrewStore, job: ShownJob): Promise<boolean> {
+  const doneAt = job.completed_at ?? new Date().toISOString();
+  try {
+    await completeSeasonalOnline(store, job);
+    return true;
+  } catch (failure) {
+    console.warn('[Seasonal] Crew completion was not saved:', failure);
+    const isKept = isOfflineFailure(failure) && (await isQueued(job.id, doneAt));
+    if (isKept) toast(t('seasonals.completeQueued'));
+    else toastError(t('seasonals.completeOnlineRequired'));
+    return false;
+  }
+}
+
+const isQueued = (id: string, doneAt: string): Promise<boolean> =>
+  queueSeasonalCompletion(id, doneAt).then(
+    () => true,
+    () => false,
+  );

@@ -1,0 +1,63 @@
+import { toastError } from '@/core/dialogs';
+import { logger } from '@/core/logging/logger';
+import { isOneOf, type PaymentStatus } from '@/core/states';
+import { t } from '@/i18n/messages';
+import { isPaid } from '@/run/home/actions/complete';
+import { skipPatch } from '@/run/home/actions/skip';
+import { changeJob } from '@/run/home/actions/taps';
+import type { JobPatch } from '@/run/home/actions/types';
+import { announceUpNext } from '@/run/home/upNext/notice';
+import { onJobDeparture } from '@/timer/jobEndingNotice';
+import type { CrewDay } from '../run/crewStore';
+import { tellOwner } from '../tellOwner';
+import type { CrewRun } from './crewRun';
+
+// The taps on one job. Each shows at once, and fails only when the phone can't even keep it for later.
+
+export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
+  const completing = new Set<string>();
+
+  function announce(id: string): void {
+    const getJobs = () => store.get().jobs;
+    void announceUpNext({ getJobs, completedJobIds: [id], today: getToday(), screen: 'OperatorHome' });
+  }
+
+  async function complete(id: string): Promise<void> {
+    const job = store.findJob(id);
+    if (!job) return;
+    if (job.seasonal_plan_id) {
+      if (!(await run.completeSeasonal(job))) return;
+      announce(id);
+      return logger.logEvent('job_completed_via_done', { job_id: id, seasonal: true });
+    }
+    const completed_at = job.completed_at ?? new Date().toISOString();
+    const write = changeJob(run, { id, patch: { status: 'completed', completed_at } });
+    announce(id);
+    if ((await write) === 'sent') logger.logEvent('job_completed_via_done', { job_id: id });
+  }
+
+  return async (id: string): Promise<void> => {
+    if (completing.has(id)) return;
+    completing.add(id);
+    void onJobDeparture(id);
+    await complete(id).finally(() => completing.delete(id));
+  };
+}
+
+const BILLED = ['paid', 'prepaid', 'invoiced', 'processing'] as const satisfies PaymentStatus[];
+
+/** Back to pending. A job that was started keeps its times. */
+export async function restoreJob(run: CrewRun, id: string): Promise<void> {
+  const job = run.store.findJob(id);
+  if (job?.invoice_id || isOneOf(BILLED, job?.payment_status)) return toastError(t('crew.cantUndoBody'));
+  const patch: JobPatch = { status: 'pending', skip_reason: null };
+  if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
+  await changeJob(run, { id, patch }, { onlyIf: (update) => update.notIn('payment_status', BILLED) });
+}
+
+export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {
+  const job = run.store.findJob(id);
+  if (!job || isPaid(job)) return;
+  if ((await changeJob(run, { id, patch: skipPatch(job, reason) })) !== 'sent') return;
+  tellOwner({ titleKey: 'crew.skippedJobNotifTitle', body: `${job.clientName} — ${reason}` });
+}

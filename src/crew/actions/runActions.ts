@@ -1,0 +1,98 @@
+import { toast, toastError } from '@/core/dialogs';
+import type { Sender } from '@/core/offline/sender';
+import { SETTLED_STATES } from '@/core/states';
+import { t } from '@/i18n/messages';
+import type { JobChange } from '@/jobs/writes/types';
+import { jobsUpdate } from '@/jobs/writes/writeData';
+import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
+import { isPaid } from '@/run/home/actions/complete';
+import { skipPatch } from '@/run/home/actions/skip';
+import { showChanges } from '@/run/home/actions/taps';
+import type { RunChange } from '@/run/home/actions/types';
+import { ownedOrHelping } from '../ownedOrHelping';
+import { type CrewJobRow, ownPending } from '../run/crewJob';
+import { tellOwner } from '../tellOwner';
+import type { CrewRun } from './crewRun';
+
+// What changes many jobs of the run at once. It fails only when the phone can't even keep it for later.
+
+const SAVE_MS = 10_000;
+
+type SendAll = (changes: JobChange[], sender: Sender) => Promise<{ id: string }[]>;
+
+/** Shows the changes, then sends or queues them. Returns how many the backend has taken, or "queued". */
+async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll): Promise<number | 'queued'> {
+  const shown = showChanges(run.store, changes);
+  let changed: { id: string }[] = [];
+  const send = async (sendable: JobChange[], sender: Sender) => {
+    changed = await sendAll(sendable, sender);
+  };
+  const queued = await writeJobsAtOnce(changes, send, SAVE_MS).finally(shown.settle);
+  if (queued.length) return 'queued';
+  if (changed.length < changes.length) toastError(t('phase3.bookingChanged'));
+  void run.reload();
+  return changed.length;
+}
+
+/** Skips the jobs that the member leads and hasn't done yet. */
+export async function skipRemaining(run: CrewRun, typed: string): Promise<void> {
+  const reason = typed.trim() || 'Other';
+  const now = new Date();
+  const changes = ownPending(run.store.get().jobs)
+    .filter((job) => !isPaid(job))
+    .map((job) => ({ id: job.id, patch: skipPatch(job, reason, now) }));
+  if (!changes.length) return;
+  const count = await changeJobs(run, changes, sendSkips);
+  if (!count || count === 'queued') return;
+  const params = { count, reason };
+  tellOwner({ titleKey: 'crew.skippedBulkNotifTitle', bodyKey: 'crew.skippedBulkNotifBody', params });
+}
+
+/** Jobs whose timer ran until now get another change than the others. */
+async function sendSkips(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
+  const stops = [...new Set(changes.map(({ patch }) => patch.completed_at))];
+  const skipped = stops.map((stop) => {
+    const alike = changes.filter(({ patch }) => patch.completed_at === stop);
+    return ask(
+      jobsUpdate(alike[0]!.patch, client)
+        .in(
+          'id',
+          alike.map(({ id }) => id),
+        )
+        .match({ user_id: businessId, assigned_to: userId, status: 'pending' })
+        .notIn('payment_status', SETTLED_STATES)
+        .select('id'),
+    );
+  });
+  return (await Promise.all(skipped)).flat();
+}
+
+/** Takes the member's open jobs in their new order. */
+export async function saveRunOrder(run: CrewRun, jobs: readonly CrewJobRow[]): Promise<void> {
+  const slots = risingSlots(jobs.map(({ sort_order }) => sort_order));
+  const changes = jobs.map(({ id }, place) => ({ id, patch: { sort_order: slots[place] } }));
+  if ((await changeJobs(run, changes, sendOrder)) === 'queued') toast(t('crew.orderSavedLocally'));
+}
+
+/**
+ * The places that the jobs have in the run, for their new order. Visits of different series may share one: they get
+ * places of their own, or a swap would change nothing.
+ */
+export function risingSlots(places: readonly number[]): number[] {
+  let last = 0;
+  return [...places].sort((a, b) => a - b).map((place) => (last = Math.max(place, last + 1)));
+}
+
+/** The backend's own order of a day is the office's to set. */
+async function sendOrder(changes: JobChange[], { client, ask, userId, businessId }: Sender) {
+  const stamp = { edited_by: userId, edit_reason: 'Route reordered by crew' };
+  const moved = changes.map(({ id, patch }) =>
+    ask(
+      jobsUpdate({ ...patch, ...stamp }, client)
+        .match({ id, user_id: businessId })
+        .or(ownedOrHelping(userId))
+        .select('id'),
+    ),
+  );
+  return (await Promise.all(moved)).flat();
+}

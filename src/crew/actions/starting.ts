@@ -1,0 +1,34 @@
+import { confirmDialog } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { storage } from '@/platform/storage';
+import type { CrewDay } from '../run/crewStore';
+
+/**
+ * The first Start on a phone explains what the times are for. Later ones ask members who haven't clocked in whether
+ * they forgot: once a day.
+ */
+export async function guideStart(day: CrewDay, showTip: () => void): Promise<void> {
+  const userId = getCachedUserId();
+  if (!userId) return;
+  if (await isNewOn(`@job_time_tip_shown_${userId}`, '1')) return showTip();
+
+  const today = day.getToday();
+  const { day: shownDay, entry } = day.store.get();
+  if (shownDay !== today || entry) return;
+  if (!(await isNewOn(`@clock_nudge_${userId}`, today))) return;
+  const clocksIn = await confirmDialog({
+    title: t('crew.clockInTooTitle'),
+    message: t('crew.clockInTooBody'),
+    confirmText: t('crew.clockInAction'),
+    cancelText: t('crew.justTheJob'),
+  });
+  if (clocksIn) day.requestClockIn();
+}
+
+/** Stores the mark. Answers whether the phone didn't have it yet. */
+async function isNewOn(key: string, mark: string): Promise<boolean> {
+  if ((await storage.get(key)) === mark) return false;
+  await storage.set(key, mark);
+  return true;
+}

@@ -1,0 +1,129 @@
+import { useContext, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { Button } from '@/app/ui/Button';
+import { Field } from '@/app/ui/Field';
+import { InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { Section } from '@/app/ui/Section';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { isIsoDay } from '@/core/businessDay';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toast } from '@/core/dialogs';
+import { dayInWords } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t, tPlural } from '@/i18n/messages';
+import { ServiceSelector } from '@/invoicing/lines/ServiceSelector';
+import { loadPresets } from '@/jobs/editor/editorData';
+import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
+import type { JobRow } from '@/jobs/job';
+import { JobTimeVisits } from '@/timer/JobTimeVisits';
+import { getClientAverageOnSiteMinutes } from '@/timer/onSiteAverage';
+import { type CrewEdit, openEdit, saveCrewEdit, USUAL_MINUTES } from './crewEdit';
+
+interface Props {
+  job: JobRow;
+  onClose: () => void;
+  onUpdate: () => void;
+}
+
+const LONG_DAY = { weekday: 'long', day: 'numeric', month: 'long' } as const;
+
+export function CrewEditForm({ job, onClose, onUpdate }: Props) {
+  const texts = useTextStyles();
+  const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  const [edit, setEdit] = useState(() => openEdit(job));
+  const [failure, setFailure] = useState('');
+  const [isSaving, whileSaving] = useBusy();
+  const { data: presets = [] } = useLoad(() => loadPresets(true), []);
+  const change = (fields: Partial<CrewEdit>) => setEdit((before) => ({ ...before, ...fields }));
+
+  function changeService(service: string): void {
+    const preset = presets.find(({ name }) => name === service);
+    change({ service, ...(preset && { minutes: String(preset.duration ?? USUAL_MINUTES) }) });
+  }
+
+  async function save(): Promise<void> {
+    setFailure('');
+    try {
+      const written = await saveCrewEdit(job, edit);
+      onUpdate();
+      if (written === 'refused') return setFailure(t('phase3.bookingChanged'));
+      if (written === 'queued') toast(t('alerts.savedOfflineSync'));
+      onClose();
+    } catch (error) {
+      setFailure(humanizeDbError(error));
+    }
+  }
+
+  return (
+    <KeyboardSafeScrollView
+      contentContainerStyle={[styles.form, { paddingBottom: Math.max(bottomInset, Spacing.lg) }]}
+    >
+      <Text style={texts.heading}>{job.clients?.name || t('quotes.unknownClient')}</Text>
+      <Section title={t('crew.scheduledLabel')}>
+        <Text style={texts.body}>
+          {isIsoDay(job.scheduled_date)
+            ? dayInWords(job.scheduled_date, LONG_DAY, getDateLocale())
+            : t('crew.noDate')}
+        </Text>
+      </Section>
+      <ServiceSelector value={edit.service} presets={presets} onSelect={changeService} />
+      <JobTimeVisits
+        active
+        hideWhenEmpty={job.status === 'pending'}
+        jobId={job.id}
+        scheduledDate={job.scheduled_date}
+      />
+      <Section title={t('crew.durationMinsLabel')}>
+        <Field
+          label={t('crew.durationMinsLabel')}
+          placeholder={String(USUAL_MINUTES)}
+          inputMode="numeric"
+          value={edit.minutes}
+          onChangeText={(minutes) => change({ minutes })}
+        />
+        <UsualTime job={job} serviceType={edit.service} onUse={(minutes) => change({ minutes })} />
+      </Section>
+      <JobNotesFields
+        visitNote={edit.note}
+        onVisitNoteChange={(note) => change({ note })}
+        clientNote={job.client_instructions || job.clients?.notes || null}
+      />
+      <InlineError variant="banner" message={failure} />
+      <Button label={t('crew.saveChangesButton')} busy={isSaving} onPress={() => void whileSaving(save)} />
+    </KeyboardSafeScrollView>
+  );
+}
+
+interface UsualTimeProps {
+  job: JobRow;
+  serviceType: string;
+  onUse: (minutes: string) => void;
+}
+
+/** How long such visits to the client take, to be used with a tap. */
+function UsualTime({ job, serviceType, onUse }: UsualTimeProps) {
+  const { client_id, property_id: propertyId = null } = job;
+  const hasHelper = !!job.helper_id;
+  const { data: usual } = useLoad(
+    async () =>
+      client_id ? getClientAverageOnSiteMinutes(client_id, { propertyId, serviceType, hasHelper }) : null,
+    [client_id, propertyId, serviceType, hasHelper],
+  );
+  if (!usual) return null;
+  const { avgMinutes: mins, samples } = usual;
+  return (
+    <LinkButton
+      icon="stopwatch-outline"
+      label={tPlural('crew.averageForClient', samples, { mins })}
+      onPress={() => onUse(String(mins))}
+    />
+  );
+}
+
+const styles = StyleSheet.create({ form: { gap: Spacing.lg, padding: Spacing.md } });

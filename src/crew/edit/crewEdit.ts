@@ -1,0 +1,49 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import type { JobRow } from '@/jobs/job';
+import type { Written } from '@/jobs/writes/types';
+import { writeJob } from '@/jobs/writes/writeJob';
+import { ownedOrHelping } from '../ownedOrHelping';
+
+const SAVE_MS = 10_000;
+export const USUAL_MINUTES = 60;
+
+/** What a crew member may change of a job, as it is typed. */
+export interface CrewEdit {
+  service: string;
+  minutes: string;
+  note: string;
+}
+
+export const openEdit = ({ service_type, duration_minutes, notes }: JobRow): CrewEdit => ({
+  service: service_type ?? '',
+  minutes: String(duration_minutes || USUAL_MINUTES),
+  note: notes ?? '',
+});
+
+export const minutesOf = (typed: string): number => Number(/^\d+/.exec(typed.trim())?.[0]) || USUAL_MINUTES;
+
+/** What the member left as it was is not written: the office may have changed it since. */
+export function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
+  const opened = openEdit(job);
+  return {
+    ...(service !== opened.service && { service_type: service }),
+    ...(minutesOf(minutes) !== job.duration_minutes && { duration_minutes: minutesOf(minutes) }),
+    ...(note !== opened.note && { notes: note }),
+  };
+}
+
+export async function saveCrewEdit(job: JobRow, edit: CrewEdit): Promise<Written> {
+  const userId = getCachedUserId();
+  if (!userId || !getCachedBusinessId()) throw new Error('No user found');
+  const patch = {
+    ...changedColumns(job, edit),
+    edited_by: userId,
+    edit_reason: t('dayClosure.editReasonCrewEdit'),
+    edited_at: new Date().toISOString(),
+  };
+  return writeJob(
+    { id: job.id, patch, known: job.updated_at },
+    { ms: SAVE_MS, onlyIf: (update) => update.or(ownedOrHelping(userId)) },
+  );
+}
