@@ -36,8 +36,8 @@ create table contracts (
   updated_at timestamptz not null default now(),
   unique (id, user_id),
   check ((source = 'upload') = (document_path is not null)),
-  -- The contract's page shows whatever lies there.
-  check (starts_with(document_path, user_id::text || '/contracts/')),
+  -- The contract's page shows whatever lies there. "BUSINESS/contracts/../../" would lead to any other document.
+  check (document_path ~ ('^' || user_id || '/contracts/[\w-]+\.pdf$')),
   constraint contracts_client_id_fkey
     foreign key (client_id, user_id) references clients (id, user_id) deferrable,
   constraint contracts_seasonal_plan_id_fkey

@@ -82,7 +82,11 @@ test("another business's client, or its document, is in no contract", async () =
   const codeOf = async (fields: Partial<ReturnType<typeof aContract>>) =>
     (await member.from('contracts').insert(aContract({ client_id: client.id, ...fields }))).error?.code;
   expect(await codeOf({ client_id: theirs.id })).toBe('23503');
-  expect(await codeOf({ source: 'upload', document_path: `${stranger.id}/contracts/a.pdf` })).toBe('23514');
+  const upload = (document_path: string) => codeOf({ source: 'upload', document_path });
+  expect(await upload(`${stranger.id}/contracts/a.pdf`)).toBe('23514');
+  // The storage's client asks for the address `THEIRS/contracts/a.pdf` then.
+  expect(await upload(`${owner.id}/contracts/../../${stranger.id}/contracts/a.pdf`)).toBe('23514');
+  expect(await upload(`${owner.id}/contracts/..\\..\\${stranger.id}/contracts/a.pdf`)).toBe('23514');
 });
 
 test('owner and office keep PDFs for contracts, which nobody replaces', async () => {
