@@ -21,7 +21,15 @@ begin
       where id = $2 and updated_at = $3', columns)
     using p_changes, p_contract_id, p_version;
   get diagnostics changed = row_count;
-  if changed = 1 and p_mail is not null then
+  if changed = 0 then
+    return false;
+  end if;
+  if p_mail is not null or p_changes ->> 'status' in ('signed', 'cancelled') then
+    -- An invitation that still waits for the mail service would arrive after the news.
+    delete from public.email_queue
+      where contract_id = p_contract_id and fingerprint = 'invite' and status = 'pending' and tried_at is null;
+  end if;
+  if p_mail is not null then
     insert into public.email_queue
         (id, merchant_id, client_id, contract_id, kind, fingerprint, recipient, subject, body, tried_at)
       select mail.id, contract.user_id, contract.client_id, contract.id, 'contract', mail.fingerprint, mail.recipient,
@@ -29,7 +37,7 @@ begin
       from json_populate_record(null::public.email_queue, p_mail) mail, public.contracts contract
       where contract.id = p_contract_id;
   end if;
-  return changed = 1;
+  return true;
 end $$;
 
 create function private.note_contract_change() returns trigger
@@ -78,6 +86,18 @@ begin
   insert into public.contract_events (contract_id, kind, channel, detail)
     values (new.contract_id, case new.status when 'sent' then 'notification_sent' else 'notification_failed' end,
       'email', json_build_object('purpose', new.fingerprint));
+  -- It had gone, and came back. Unless the client got the link in another way, they don't have it.
+  if new.fingerprint = 'invite' and old.status <> 'pending' then
+    update public.contracts set sent_at = null
+      where id = new.contract_id
+        and not exists (
+          select from public.email_queue
+          where contract_id = new.contract_id and fingerprint = 'invite' and status in ('sent', 'delivered', 'opened'))
+        and not exists (
+          select from public.contract_events
+          where contract_id = new.contract_id
+            and detail ->> 'purpose' = 'invite' and detail ->> 'outcome' in ('confirmed', 'shared'));
+  end if;
   return null;
 end $$;
 create trigger email_queue_contract_history after update of status on email_queue

@@ -6,6 +6,7 @@ import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts
 import {
   CONTRACT_REFUSALS,
   type CancelAnswer,
+  type CancelRequest,
   type ContractChannel,
   type ContractRequest,
   type HandoffRequest,
@@ -72,10 +73,17 @@ export interface CancelledContract {
   effectiveEndDate: string | null;
 }
 
-/** Withdraws a sent contract, or gives notice on a signed one. */
-export const cancelContract = (contractId: string): Promise<ContractResult<CancelledContract>> =>
+/**
+ * Withdraws a sent contract, or gives notice on a signed one. With `expectedStatus` only if it still is the one that
+ * the user sees.
+ */
+export const cancelContract = (
+  contractId: string,
+  expectedStatus?: CancelRequest['expected_status'],
+): Promise<ContractResult<CancelledContract>> =>
   resultOf(async () => {
-    const reply = CancelReply.parse(await ask({ action: 'cancel', contract_id: contractId }));
+    const request = { contract_id: contractId, expected_status: expectedStatus };
+    const reply = CancelReply.parse(await ask({ action: 'cancel', ...request }));
     return {
       clientNotice: reply.client_notice,
       url: reply.url,

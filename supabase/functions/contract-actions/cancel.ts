@@ -4,14 +4,18 @@ import { businessDayOf } from '../_shared/businessDay.ts';
 import { changeContract, type ContractRecords, contractUrlOf } from '../_shared/contractRecords.ts';
 import { addDays } from '../_shared/contracts/days.ts';
 import { contractClosedText } from '../_shared/contracts/messages.ts';
-import type { CancelAnswer } from '../_shared/contracts/wire.ts';
+import type { CancelAnswer, CancelRequest } from '../_shared/contracts/wire.ts';
 import { addresseeOf } from '../_shared/documents/records.ts';
 import type { Post } from '../_shared/mail/clientMail.ts';
 import { addEvent } from './history.ts';
 import { mailTo, sendNow } from './mails.ts';
 
 /** Withdraws a sent contract, or gives notice on a signed one. Billing goes on: the app asks the owner to see to it. */
-export async function cancel(post: Post, records: ContractRecords): Promise<CancelAnswer | null> {
+export async function cancel(
+  post: Post,
+  records: ContractRecords,
+  { expected_status }: CancelRequest,
+): Promise<CancelAnswer | null> {
   const { contract } = records;
   const { id, status, cancelled_by } = contract;
   const answer = async (effective_end_date: string | null): Promise<CancelAnswer> => ({
@@ -23,6 +27,7 @@ export async function cancel(post: Post, records: ContractRecords): Promise<Canc
   // Its first answer may have been lost.
   if (cancelled_by === 'operator') return answer(contract.effective_end_date);
   if (status !== 'sent' && status !== 'signed') throw new Refusal('not_sendable');
+  if (expected_status && expected_status !== status) throw new Refusal('not_sendable');
 
   const isSigned = status === 'signed';
   const effective_end_date = isSigned ? endAfterNotice(records) : null;

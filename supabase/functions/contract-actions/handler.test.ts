@@ -152,6 +152,23 @@ describe('sending', () => {
   });
 });
 
+test.each([
+  ['only by e-mail', 'email', 'ready'],
+  ['also by text', 'both', 'sent'],
+])('an invitation that went %s and came back', async (_case, channel, state) => {
+  const contract = await written();
+  await contract.send(channel);
+  const texted = { action: 'handoff', purpose: 'invite', channel: 'sms', outcome: 'confirmed' };
+  if (channel === 'both') await contract.act(texted);
+  expect((await contract.now()).sent_at).not.toBeNull();
+  await backend.regions.AU.db.query(
+    `select record_client_mail(id, provider_message_id, 'bounced', array[recipient])
+       from email_queue where contract_id = $1`,
+    [contract.contract.id],
+  );
+  expect((await contract.now()).sent_at ? 'sent' : 'ready').toBe(state);
+});
+
 test('a contract counts as sent once its invitation has surely left the phone', async () => {
   const draft = await written();
   const handOff = (purpose: string, channel: string, outcome: string) =>
@@ -198,6 +215,30 @@ describe('cancelling', () => {
       [plan.id],
     );
     expect(rows).toEqual([{ billing_status: 'active' }]);
+  });
+
+  test('who withdraws a contract that was signed meanwhile ends no agreement', async () => {
+    const contract = await written();
+    await contract.send();
+    await contract.page({ action: 'accept', name: 'Gil Park' });
+    expect(await contract.act({ ...cancel, expected_status: 'sent' })).toMatchObject({
+      code: 'not_sendable',
+    });
+    expect((await contract.now()).status).toBe('signed');
+    expect(await contract.act({ ...cancel, expected_status: 'signed' })).toMatchObject({ success: true });
+  });
+
+  test('an invitation that still waits for the mail service is dropped', async () => {
+    const contract = await written();
+    const busy = { status: 429, body: { statusCode: 429, name: 'daily_quota_exceeded' } };
+    backend.faults.next(MAIL_SERVICE, busy);
+    expect(await contract.send('email')).toMatchObject({ email: 'queued' });
+    await contract.act(cancel);
+    await backend.regions.AU.db.query(
+      `update email_queue set created_at = created_at - interval '2 minutes'`,
+    );
+    await sendQueuedMails(backend);
+    expect(contract.mails()).toMatchObject([{ body: expect.stringContaining('withdrew') }]);
   });
 
   test.each(['crew', 'stranger', 'nobody'] as const)('%s withdraws nothing', async (who) => {

@@ -18,7 +18,11 @@ const Body = z.discriminatedUnion('action', [
     channel: z.enum(['sms', 'email', 'both', 'share']),
     expected_updated_at: z.string().nullable(),
   }),
-  z.object({ action: z.literal('cancel'), contract_id }),
+  z.object({
+    action: z.literal('cancel'),
+    contract_id,
+    expected_status: z.enum(['sent', 'signed']).optional(),
+  }),
   z.object({
     action: z.literal('handoff'),
     contract_id,
@@ -56,7 +60,7 @@ function actOn(
     case 'send':
       return send(post, records, request);
     case 'cancel':
-      return cancel(post, records);
+      return cancel(post, records, request);
     case 'handoff':
       return handOff(post, records, request);
     case 'link':

@@ -21,6 +21,7 @@ export const contracts = {
   cancelledLine: 'Service will end on {date}',
   cancelNoticeHint:
     'Tavrel adds a state-specific cancellation notice to every contract. Explain this right aloud at a covered in-person sale and provide the two completed forms.',
+  changedMeanwhile: 'This contract has just changed. Look at it again first.',
   changePdf: 'Tap to choose a different file',
   choosePdf: 'Choose a PDF',
   clientCancelledLine: 'Client cancelled {date}',

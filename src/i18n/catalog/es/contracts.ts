@@ -24,6 +24,7 @@ export const contracts: Translation<typeof english> = {
   cancelledLine: 'El servicio termina el {date}',
   cancelNoticeHint:
     'Tavrel agrega a cada contrato un aviso de cancelación según el estado. En una venta en persona cubierta por la ley, explica este derecho en voz alta y entrega los dos formularios llenos.',
+  changedMeanwhile: 'Este contrato acaba de cambiar. Míralo otra vez primero.',
   changePdf: 'Toca para elegir otro archivo',
   choosePdf: 'Elegir un PDF',
   clientCancelledLine: 'El cliente canceló el {date}',

@@ -164,6 +164,14 @@ test.each([
   expect(asked).toHaveLength(2 + more.length);
 });
 
+test('what its client has signed meanwhile isn’t withdrawn, and shows as signed', async () => {
+  const { choose, change } = await open({ status: 'sent' });
+  await change(`status = 'signed', signed_at = now(), signed_name = 'Gil Park'`);
+  choose('Withdraw', 'Withdraw');
+  await shows(/Signed, Signed .* by Gil Park$/);
+  expect(told).toEqual([expect.stringMatching(/has just changed/)]);
+});
+
 test.each([
   ['by its client', 'client', 'TX', /within 10 business days/],
   ['by its client in California', 'client', 'CA', /within 10 calendar days/],

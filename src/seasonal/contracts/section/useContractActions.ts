@@ -75,7 +75,12 @@ export function useContractActions({ recipient, planId, refresh, onView, onEdit 
     });
     if (!isSure) return;
     await whileBusy(contract, async () => {
-      const cancelled = await cancelContract(contract.id);
+      const cancelled = await cancelContract(contract.id, isSigned ? 'signed' : 'sent');
+      if (!cancelled.ok && cancelled.code === 'not_sendable') {
+        // Its client was faster: it is signed by now, or cancelled.
+        toastError(t('contracts.changedMeanwhile'));
+        return refresh();
+      }
       if (!cancelled.ok) return tellFailure(cancelled);
       await refresh();
       const { clientNotice, effectiveEndDate } = cancelled.value;

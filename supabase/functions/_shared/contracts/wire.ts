@@ -17,6 +17,8 @@ export interface SendRequest {
 export interface CancelRequest {
   action: 'cancel';
   contract_id: string;
+  /** As the member saw it. Whoever withdraws what has been signed meanwhile must not end an agreement by that. */
+  expected_status?: 'sent' | 'signed';
 }
 
 /** Tells that the app has handed a text for the client to the phone's messaging app or its share sheet. */
