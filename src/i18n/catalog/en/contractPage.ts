@@ -11,6 +11,7 @@ export const contractPage = {
   open: '{seller} sent you this agreement. Read it, then accept it at the end.',
   print: 'Print or save',
   signed: 'Accepted on {date} by {name}.',
+  tooLate: 'The last day to cancel here has passed. Please contact {seller}.',
   unconfirmed: 'We couldn’t confirm that. Check your connection and try again.',
   withdrawn: '{seller} withdrew this agreement. It can no longer be accepted; you don’t need to do anything.',
 };

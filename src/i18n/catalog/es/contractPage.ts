@@ -15,6 +15,7 @@ export const contractPage: Translation<typeof english> = {
   open: '{seller} le envió este contrato. Léalo y acéptelo al final.',
   print: 'Imprimir o guardar',
   signed: 'Aceptado el {date} por {name}.',
+  tooLate: 'El último día para cancelar aquí ya pasó. Comuníquese con {seller}.',
   unconfirmed: 'No pudimos confirmarlo. Revise su conexión e inténtelo de nuevo.',
   withdrawn: '{seller} retiró este contrato. Ya no se puede aceptar; no tiene que hacer nada.',
 };

@@ -43,11 +43,9 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
   return (
     <DialogProvider>
       <StandingBanner standing={standing} />
+      {page.standing === 'signed' ? <InlineError message={problem} /> : null}
       {canCancelUntil ? (
-        <>
-          <InlineError message={problem} />
-          <Button variant="quiet" label={t('common.cancel')} busy={isBusy} onPress={askAndCancel} />
-        </>
+        <Button variant="quiet" label={t('common.cancel')} busy={isBusy} onPress={askAndCancel} />
       ) : null}
       {pdf ? <Button label={t('contracts.openPdf')} onPress={() => sitePage.goTo(pdf.url)} /> : null}
       <ContractPaper

@@ -10,7 +10,7 @@ import { acceptContract, cancelContract, findContract, type FoundContract } from
 /** `page` is undefined while it loads, and null for a link that leads nowhere. */
 export function useContractPage(token: string) {
   const { data: page, failure, reload } = useLoad(() => openContract(token), [token]);
-  const [problem, setProblem] = useState<{ text: string; standing: FoundContract['standing'] }>();
+  const [triedAt, setTriedAt] = useState<FoundContract['standing']>();
   const [isBusy, whileBusy] = useBusy();
 
   useEffect(() => sitePage.onReturn(() => void reload()), [reload]);
@@ -21,24 +21,30 @@ export function useContractPage(token: string) {
   const act = (call: (contract: FoundContract) => Promise<ContractPageAnswer>) =>
     whileBusy(async () => {
       if (!page) return;
-      setProblem(undefined);
-      const answer = await call(page).catch(() => null);
+      setTriedAt(undefined);
+      await call(page).catch(() => {});
       // Whatever the answer, the contract itself tells how it stands now.
       await reload();
-      if (!answer?.success) setProblem({ text: t('contractPage.unconfirmed'), standing: page.standing });
+      setTriedAt(page.standing);
     });
 
   return {
     page,
     hasFailed: !!failure,
-    // When only the answer was lost, the contract has moved on.
-    problem: problem?.standing === page?.standing ? problem?.text : undefined,
+    // Otherwise the contract has moved on, also when only the answer was lost.
+    problem: page && triedAt === page.standing ? problemOf(page) : undefined,
     isBusy,
     accept: (name: string) => act((contract) => acceptContract(contract, name)),
     cancel: () => act(cancelContract),
     reload,
   };
 }
+
+/** Why the client's tap has changed nothing, as far as the page knows. */
+const problemOf = ({ standing, canCancelUntil, seller }: FoundContract): string =>
+  standing === 'signed' && !canCancelUntil
+    ? t('contractPage.tooLate', { seller })
+    : t('contractPage.unconfirmed');
 
 /** The page speaks the language of its contract. The app, if it is used in this browser, keeps its own. */
 async function openContract(token: string): Promise<FoundContract | null> {
