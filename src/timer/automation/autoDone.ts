@@ -1,10 +1,32 @@
+import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
+import { isMissingFunctionError } from '@/core/dbErrors';
+import { logger } from '@/core/logging/logger';
+import { messageOf } from '@/core/net';
+import { isTransientSyncError } from '@/core/offline/replay';
+import { readCopy } from '@/core/offline/readCopy';
+import { readJobRows } from '@/jobs/writes/writeData';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
+import { storage } from '@/platform/storage';
+import { onJobDeparture } from '../jobEndingNotice';
 import { listenersOf } from '../listeners';
-import type { VisitLog } from '../rules';
+import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
+import { runsJob } from '../steps';
+import { completeJobs, loadDayJobs } from './automationData';
+import { distanceM, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
-const done = listenersOf<[]>();
+const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
+/** So close, an open job may be what the visit was for. */
+const NEIGHBOUR_RADIUS_M = 300;
+const MOST_TRIES = 5;
+const TRIES_KEY = 'AUTO_DONE_RETRIES';
+const MOST_REMEMBERED = 300;
+/** The jobs that this phone has handed in. One that was reopened since is not completed by itself again. */
+const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
+
+const { subscribe, notify } = listenersOf<[]>();
 
 /** The listener hears of jobs that were completed because the worker had left them. */
-export const subscribeAutoDone = done.subscribe;
+export const subscribeAutoDone = subscribe;
 
 export interface AutoDoneCandidate {
   jobId: string;
@@ -13,20 +35,130 @@ export interface AutoDoneCandidate {
   day: string;
 }
 
-export const autoDoneCandidates = (
-  _visits: readonly VisitLog[],
-  _zone: string,
-  _now = Date.now(),
-): AutoDoneCandidate[] => {
-  throw new Error('not built yet');
-};
+/** The jobs that were visited for long enough and left for good, from the first arrival to the last departure. */
+export function autoDoneCandidates(
+  visits: readonly VisitLog[],
+  zone: string,
+  now = Date.now(),
+): AutoDoneCandidate[] {
+  const candidates = new Map<string, AutoDoneCandidate>();
+  for (const { jobId, arrivedAt, departedAt, source, inferredExit, overlap, provenExit } of visits) {
+    if (source !== 'auto' || !departedAt || inferredExit || overlap) continue;
+    const departed = instantOf(departedAt);
+    if (!(departed - instantOf(arrivedAt) >= AUTO_DONE_MIN_MS)) continue;
+    if (!provenExit && now - departed <= AUTOTIMER_RULES.rejoinWindowMs) continue;
+    const day = getIsoDateInTz(zone, departedAt);
+    if (getIsoDateInTz(zone, arrivedAt) !== day) continue;
+    const known = candidates.get(jobId);
+    const isFirst = !known || instantOf(arrivedAt) < instantOf(known.startedAt);
+    const isLast = !known || departed > instantOf(known.completedAt);
+    candidates.set(jobId, {
+      jobId,
+      startedAt: isFirst ? arrivedAt : known.startedAt,
+      completedAt: isLast ? departedAt : known.completedAt,
+      day,
+    });
+  }
+  return [...candidates.values()];
+}
 
-/** Answers how many jobs the backend completed. `gate` is asked once, right before it is told to. */
-export const autoCompleteVisitedJobs = async (
-  _visits: readonly VisitLog[],
-  _businessId: string,
-  _workerId?: string | null,
-  _gate?: () => Promise<boolean>,
-): Promise<number> => {
-  throw new Error('not built yet');
-};
+/**
+ * Completes the jobs that these visits leave no doubt about, and answers how many. `gate` is asked once, right before
+ * the backend is told. Throws what the gate throws, and a failure after which the same visits should come again.
+ */
+export async function autoCompleteVisitedJobs(
+  visits: readonly VisitLog[],
+  businessId: string,
+  workerId = visits.find((visit) => visit.workerId)?.workerId,
+  gate: () => Promise<boolean> = async () => true,
+): Promise<number> {
+  try {
+    return workerId ? await complete(visits, businessId, workerId, gate) : 0;
+  } catch (failure) {
+    const message = messageOf(failure);
+    logger.logEvent('autotimer_auto_done_fail', { error: message.slice(0, 80) || 'unknown' });
+    const isStopped = ['autotimer_deadline', 'time_account_changed'].includes(message);
+    if (isStopped || (mayPass(failure) && (await hasTriesLeft(failure)))) throw failure;
+    return 0;
+  }
+}
+
+async function complete(
+  visits: readonly VisitLog[],
+  businessId: string,
+  workerId: string,
+  gate: () => Promise<boolean>,
+): Promise<number> {
+  const handedIn = await readHandedIn();
+  const candidates = autoDoneCandidates(visits, resolveBusinessTz()).filter(
+    ({ jobId }) => !handedIn.includes(jobId),
+  );
+  if (!candidates.length) return 0;
+  const jobs = await loadDayJobs(businessId, [...new Set(candidates.map(({ day }) => day))]);
+  const eligible = candidates.filter((candidate) => isClear(candidate, jobs, workerId, businessId));
+  if (!eligible.length) return 0;
+
+  const ids = eligible.map(({ jobId }) => jobId);
+  const handIn = async () => {
+    const isAllowed = await gate();
+    if (isAllowed) await completeJobs(eligible);
+    return isAllowed;
+  };
+  try {
+    if (!(await writeJobsOnline(ids, handIn, Boolean))) return 0;
+  } catch (failure) {
+    if (!isMissingFunctionError(failure, 'auto_complete_jobs')) throw failure;
+    logger.logEvent('autotimer_auto_done_unavailable', { eligible: eligible.length });
+    return 0;
+  }
+  // If the phone can't store it, a job may be handed in again. Then the backend finds it completed.
+  await storage.remove(TRIES_KEY).catch(() => {});
+  const remembered = [...handedIn, ...ids].slice(-MOST_REMEMBERED);
+  await storage.set(HANDED_IN_KEY, JSON.stringify(remembered)).catch(() => {});
+
+  const done = (await readJobRows(ids)).filter(({ status }) => status === 'completed');
+  if (done.length) notify();
+  for (const { id } of done) await onJobDeparture(id);
+  const counts = { candidates: candidates.length, eligible: eligible.length, done: done.length };
+  logger.logEvent('autotimer_auto_done', counts);
+  return done.length;
+}
+
+type DayJobs = Awaited<ReturnType<typeof loadDayJobs>>;
+
+/** Whether the visit can only have been for this job. */
+function isClear({ jobId, day }: AutoDoneCandidate, jobs: DayJobs, workerId: string, businessId: string) {
+  const job = jobs.find(({ id }) => id === jobId);
+  const pin = job && pinOf(job);
+  if (!pin || job.status !== 'pending' || job.seasonal_plan_id || job.scheduled_date !== day) return false;
+  if (!runsJob(job, workerId, businessId)) return false;
+  return !jobs.some((other) => {
+    const otherPin = other.id !== jobId && pinOf(other);
+    if (!otherPin) return false;
+    const metres = distanceM(pin, otherPin);
+    if (other.status === 'pending') return metres <= NEIGHBOUR_RADIUS_M;
+    // Owners often park once for several neighbours.
+    const isOwnersWork = workerId === businessId && workedBy(other, workerId, businessId);
+    return other.status === 'completed' && isOwnersWork && metres <= NEIGHBOUR_SPLIT_RADIUS_M;
+  });
+}
+
+async function readHandedIn(): Promise<string[]> {
+  const ids = await readCopy(HANDED_IN_KEY);
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+}
+
+/** Two changes that met in the database, a busy database, or no connection to it. */
+const mayPass = (failure: unknown): boolean =>
+  isTransientSyncError(failure) || /^(40001|40P01|55P03|57014|53)/.test(Object(failure).code ?? '');
+
+async function hasTriesLeft(failure: unknown): Promise<boolean> {
+  const tries = (Number(await readCopy(TRIES_KEY)) || 0) + 1;
+  if (tries < MOST_TRIES) {
+    await storage.set(TRIES_KEY, String(tries)).catch(() => {});
+    return true;
+  }
+  await storage.remove(TRIES_KEY).catch(() => {});
+  logger.logEvent('autotimer_auto_done_gave_up', { tries, code: String(Object(failure).code ?? '') });
+  return false;
+}

@@ -1,29 +1,63 @@
+import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { MapPoint } from '@/scheduling/mapPoint';
-import type { Embedded } from '@/core/embedded';
-import type { MaybePlaced } from '@/scheduling/travel';
-import type { TimedJob } from '../steps';
+import { haversineKm } from '@/scheduling/route';
+import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
+import { AUTOTIMER_RULES } from '../rules';
+import { runsJob, type TimedJob } from '../steps';
+
+// An owner who parks once and works at several neighbours leaves a single long stay, at one of them. So the timers of
+// such jobs don't start by themselves, and the stay is shared out once all are done.
+
+/** Within it, one fence can't tell the jobs apart. */
+export const NEIGHBOUR_SPLIT_RADIUS_M = AUTOTIMER_RULES.geofenceRadiusM + 25;
 
 export interface PlacedJob extends TimedJob, MaybePlaced {
   helper_id?: string | null;
   clients?: Embedded<MaybePlaced>;
 }
 
-const notBuilt = (): never => {
-  throw new Error('not built yet');
-};
+export const distanceM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
 
-export const distanceM = (_a: MapPoint, _b: MapPoint): number => notBuilt();
-export const pinOf = (_job: PlacedJob): MapPoint | null => notBuilt();
-export const workedBy = (_job: PlacedJob, _workerId: string, _businessId: string): boolean => notBuilt();
-export const neighbourGroup = <Job extends PlacedJob>(
-  _jobs: readonly Job[],
-  _jobId: string,
-  _workerId: string,
-  _businessId: string,
-  _options: { pendingOnly?: boolean } = {},
-): Job[] => notBuilt();
-export const jobsWithNeighbours = (
-  _jobs: readonly PlacedJob[],
-  _workerId: string,
-  _businessId: string,
-): Set<string> => notBuilt();
+/** Where the job is: at its own place, else at its client's. */
+export function pinOf(job: PlacedJob): MapPoint | null {
+  const place = [job, embeddedRow(job.clients)].find(isPlaced);
+  return place ? { lat: place.lat, lng: place.lng } : null;
+}
+
+export const workedBy = (job: PlacedJob, workerId: string, businessId: string): boolean =>
+  job.helper_id === workerId || runsJob(job, workerId, businessId);
+
+/** The job, then the worker's others of that day next to it. Empty when the job itself isn't theirs or has no place. */
+export function neighbourGroup<Job extends PlacedJob>(
+  jobs: readonly Job[],
+  jobId: string,
+  workerId: string,
+  businessId: string,
+  { pendingOnly = false } = {},
+): Job[] {
+  const usablePinOf = (job: Job) =>
+    !job.archived && (!pendingOnly || job.status === 'pending') && workedBy(job, workerId, businessId)
+      ? pinOf(job)
+      : null;
+  const first = jobs.find(({ id }) => id === jobId);
+  const centre = first && usablePinOf(first);
+  if (!centre) return [];
+  const others = jobs.filter((job) => {
+    if (job.id === jobId || job.scheduled_date !== first.scheduled_date) return false;
+    const pin = usablePinOf(job);
+    return pin && distanceM(centre, pin) <= NEIGHBOUR_SPLIT_RADIUS_M;
+  });
+  return [first, ...others];
+}
+
+/** The owner's jobs that have pending neighbours. Crew have none: each of them times their own jobs. */
+export function jobsWithNeighbours(
+  jobs: readonly PlacedJob[],
+  workerId: string,
+  businessId: string,
+): Set<string> {
+  if (workerId !== businessId) return new Set();
+  const hasNeighbours = ({ id }: PlacedJob) =>
+    neighbourGroup(jobs, id, workerId, businessId, { pendingOnly: true }).length > 1;
+  return new Set(jobs.filter(hasNeighbours).map(({ id }) => id));
+}
