@@ -71,9 +71,10 @@ test('all work is billed once, though the invoices got no answer', async () => {
   await tap('Close');
   lost.release();
 
-  await aMinutePasses();
+  // What is on its way is no longer offered to be billed, although nothing has gone out yet.
   await fromMenu(phone, /^Invoices/);
   await sees(phone, 'To Invoice (1)');
+  await aMinutePasses();
   await bills().toEqual(['Abe 45 paid', 'Abe 60 paid', 'Bea 80 sent', 'Eve 70 sent']);
   const prepaid = 'select used_visits from prepaid_balances where user_id = $1';
   expect(await dana.query(prepaid)).toEqual([{ used_visits: 1 }]);

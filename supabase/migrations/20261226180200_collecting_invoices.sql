@@ -70,6 +70,8 @@ $$;
  * Gives each job the invoice that was drafted for it, or a prepaid visit that covers it. A draft names its `job_id`,
  * the `job_version` by which it was written and the job's `price`. Answers the ids of the jobs taken. Left out are
  * those that were billed or changed since.
+ *
+ * What is on its way to the client already counts as invoiced: else the app would offer to bill it again until then.
  */
 create function take_batch_jobs(p_business_id uuid, p_drafts json) returns json
   language plpgsql security definer set search_path = '' as $$
@@ -95,8 +97,12 @@ begin
     where j.id = any (taken) and j.payment_status <> 'prepaid';
   if to_bill is not null then
     perform private.add_drafts(to_bill);
+    update public.invoices set status = 'sent'
+      from json_array_elements(to_bill) draft
+      where invoices.id = (draft ->> 'id')::uuid and draft ->> 'way' is not null;
     update public.jobs
-      set invoice_id = (draft ->> 'id')::uuid, price = (draft ->> 'price')::numeric, payment_status = 'unpaid'
+      set invoice_id = (draft ->> 'id')::uuid, price = (draft ->> 'price')::numeric,
+        payment_status = case when draft ->> 'way' is null then 'unpaid' else 'invoiced' end
       from json_array_elements(to_bill) draft where jobs.id = (draft ->> 'job_id')::uuid;
     perform private.call_function('collect-invoices');
   end if;
@@ -123,20 +129,24 @@ $$;
 
 /**
  * Nothing is left to do for this invoice. `p_outcome` tells what its row doesn't know yet: that the charge was
- * "refused", or that the client was only "texted".
+ * "refused", or that the client was only "texted". An invoice that has reached nobody is a draft again.
  */
 create function end_collecting(p_invoice_id uuid, p_outcome text default null) returns void
   language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
 begin
   -- The invoice first, as wherever it is paid or sent.
-  perform from public.invoices where id = p_invoice_id for no key update;
+  select * into invoice from public.invoices where id = p_invoice_id for no key update;
   delete from public.invoices_to_collect where invoice_id = p_invoice_id;
   if p_outcome = 'texted' then
     perform private.mark_draft_sent(p_invoice_id);
     update public.invoices set last_sent_at = now(), sent_via = 'sms' where id = p_invoice_id;
-  elsif p_outcome = 'refused' then
-    update public.invoices set status = 'failed' where id = p_invoice_id and status = 'draft';
-    update public.jobs set payment_status = 'failed' where invoice_id = p_invoice_id and payment_status = 'unpaid';
+  elsif invoice.status in ('draft', 'sent') and invoice.last_sent_at is null then
+    update public.invoices set status = case p_outcome when 'refused' then 'failed' else 'draft' end
+      where id = p_invoice_id;
+    update public.jobs set payment_status = case p_outcome when 'refused' then 'failed' else 'unpaid' end
+      where invoice_id = p_invoice_id and payment_status in ('unpaid', 'invoiced');
   end if;
   update public.seasonal_plans
     set billing_status = case when next_billing_date is null then 'completed' else 'active' end

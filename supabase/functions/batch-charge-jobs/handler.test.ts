@@ -47,12 +47,13 @@ const paymentsFor = (invoices: { id: string }[]) =>
     .filter(({ metadata }) => invoices.some(({ id }) => id === metadata?.invoice_id));
 
 const UNSENT = { payment_status: 'unpaid', invoices: [{ status: 'draft', last_sent_at: null }] };
+const ON_ITS_WAY = { payment_status: 'invoiced', invoices: [{ status: 'sent', last_sent_at: null }] };
 
-test('each job has its invoice before the answer, and then it goes out', async () => {
+test('each job is invoiced before the answer, and then its invoice goes out', async () => {
   const works = [await finishedWork(backend), await finishedWork(backend)];
   expect(await batch(works, {}, 'office')).toEqual(taken(2));
   const [first, second] = await Promise.all(works.map(({ now }) => now()));
-  expect(first).toMatchObject({ ...UNSENT, invoice_id: first!.invoices[0]!.id });
+  expect(first).toMatchObject({ ...ON_ITS_WAY, invoice_id: first!.invoices[0]!.id });
   expect(second!.invoices[0]!.invoice_number).toBe(first!.invoices[0]!.invoice_number! + 1);
 
   await collect();
@@ -259,6 +260,16 @@ test('an invoice that may have left from the owner’s own mailbox is not sent a
   expect(work.mails()).toHaveLength(1);
 });
 
+test('an invoice that the mail service refuses is to be sent by the owner', async () => {
+  const work = await finishedWork(backend);
+  await batch([work]);
+  const refusal = { status: 422, body: { statusCode: 422, name: 'validation_error' } };
+  const outage = backend.faults.next(MAIL_SERVICE, refusal, { times: Infinity });
+  await collect();
+  outage.release();
+  expect(await work.now()).toMatchObject(UNSENT);
+});
+
 test('the minute job takes over from a function that was ended, and repeats nothing', async () => {
   const [sent, left] = [await finishedWork(backend), await finishedWork(backend)];
   await batch([sent, left]);
@@ -277,13 +288,18 @@ test('the minute job takes over from a function that was ended, and repeats noth
 
 test('what the owner has done with an invoice meanwhile holds', async () => {
   const [voided, mailed] = [await finishedWork(backend), await finishedWork(backend)];
+  const toCharge = await finishedWork(backend, {}, {}, {});
   await batch([voided, mailed]);
+  await batch([toCharge], charging);
   const app = await backend.clientFor('owner');
   const [{ invoice_id }, { invoice_id: invoiceId }] = [await voided.now(), await mailed.now()];
   await app.from('invoices').update({ status: 'void' }).eq('id', invoice_id!).throwOnError();
   await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId });
+  const { invoice_id: sentInstead } = await toCharge.now();
+  await callFunction(backend, 'owner', 'send-invoice-email', { invoiceId: sentInstead });
   await collect();
   expect([voided.mails().length, mailed.mails().length]).toEqual([0, 1]);
+  expect(await toCharge.now()).toMatchObject({ payment_status: 'invoiced', invoices: [{ status: 'sent' }] });
 });
 
 test('a job that is edited while its invoice is written is billed as it is then', async () => {

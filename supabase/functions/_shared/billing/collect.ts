@@ -65,10 +65,14 @@ async function settle(post: Post, work: Work): Promise<Outcome> {
 
 async function collect(post: Post, { invoice_id, way }: Work): Promise<Outcome> {
   const read = post.server.from('invoices').select().eq('id', invoice_id);
-  const { data: invoice } = await read.single<PayableInvoice>().throwOnError();
+  const { data: invoice } = await read
+    .single<PayableInvoice & { last_sent_at: string | null }>()
+    .throwOnError();
+  // The owner was faster, or an earlier run was ended right after it had sent the invoice. Whoever got it by hand
+  // may pay it in another way, so it isn't charged any more either.
+  if (invoice.last_sent_at) return 'done';
   if (way === 'charge') return charge(post, invoice);
-  // The owner was faster, or an earlier run was ended right after it had sent the invoice.
-  return invoice.status === 'draft' ? send(post, invoice, way) : 'done';
+  return ['draft', 'sent'].includes(invoice.status) ? send(post, invoice, way) : 'done';
 }
 
 async function charge(post: Post, invoice: PayableInvoice): Promise<Outcome> {
