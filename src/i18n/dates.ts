@@ -9,6 +9,10 @@ export function shortDate(moment: string): string {
   return inWords(date, SHORT_DAY);
 }
 
+/** "7:05 am" of a moment, by the phone's clock */
+export const timeOfDay = (moment: string): string =>
+  new Date(moment).toLocaleTimeString(getDateLocale(), { hour: 'numeric', minute: '2-digit' });
+
 /** "Thu 10 Apr" of a day such as "2025-04-10" */
 export const shortDay = (day: string, locale = getDateLocale()): string => dayInWords(day, SHORT_DAY, locale);
 

@@ -1,14 +1,10 @@
-import { getDateLocale } from '@/i18n/locale';
+import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { hoursAndMinutes } from '@/jobs/job';
 import type { DayClosureShiftRow } from '../day/shiftRows';
 
 const SHORT_SHIFT = 3 * 60;
 const LONG_SHIFT = 10 * 60;
-
-/** "7:05 am" of a moment, by the phone's clock */
-export const timeOfDay = (moment: string): string =>
-  new Date(moment).toLocaleTimeString(getDateLocale(), { hour: 'numeric', minute: '2-digit' });
 
 /** Whether a shift is so short or long that its times may be wrong. */
 export const isOddShift = ({ durationMin }: Pick<DayClosureShiftRow, 'durationMin'>): boolean =>

@@ -62,6 +62,12 @@ const waitingChanges = (queue: QueuedAction[], kind: Kind): QueuedAction[] =>
 export const getWaitingJobChanges = async (): Promise<QueuedAction[]> =>
   waitingChanges(await getQueue(), 'JOB');
 
+/** The signed-in member's clock-ins and clock-outs that the backend doesn't have yet. */
+export const getWaitingClockChanges = async (): Promise<QueuedAction[]> =>
+  (await getQueue()).filter(
+    (action) => action.entityType === 'TIME_ENTRY' && isOwn(action) && action.status === 'queued',
+  );
+
 function withChanges<Row extends { id: string }>(rows: Row[], changes: QueuedAction[]): Row[] {
   const shown = new Map(rows.map((row) => [row.id, row]));
   for (const { entityId, op, payload } of changes) {
@@ -254,6 +260,9 @@ const entryKey = (userId: string, day: string) => `@clock_entry_${userId}_${day}
 export async function cacheLocalTimeEntry(userId: string, day: string, entry: TimeEntry): Promise<void> {
   await storage.set(entryKey(userId, day), JSON.stringify(entry)).catch(() => {});
 }
+
+export const forgetLocalTimeEntry = (userId: string, day: string): Promise<void> =>
+  storage.remove(entryKey(userId, day)).catch(() => {});
 
 export const getLocalTimeEntry = (userId: string, day: string) =>
   readCopy(entryKey(userId, day)) as Promise<TimeEntry | null>;

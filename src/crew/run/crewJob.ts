@@ -1,7 +1,5 @@
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { formatJobFromDB, type JobRow } from '@/jobs/job';
-import { wasSkipped } from '@/jobs/status';
-import { compareRunOrder } from '@/scheduling/runOrder';
 
 /** A job of the member's own run. */
 export interface CrewJobRow extends ShownJob {
@@ -26,13 +24,12 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
   };
 }
 
-/** What is to do comes first, then what is done, then what was skipped. */
-export const inShownOrder = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>
-  jobs
-    .filter(({ status }) => status !== 'washed_out')
-    .sort((a, b) => rankOf(a) - rankOf(b) || compareRunOrder(a, b));
+/** Takes them in run order: what is to do comes first, then what is done, then what was skipped. */
+export const listedJobs = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>
+  jobs.filter(({ status }) => status !== 'washed_out').sort((a, b) => rankOf(a) - rankOf(b));
 
-const rankOf = (job: CrewJobRow): number => (wasSkipped(job) ? 2 : job.status === 'completed' ? 1 : 0);
+const rankOf = ({ status }: CrewJobRow): number =>
+  status === 'completed' ? 1 : status === 'skipped' ? 2 : 0;
 
 /** The jobs that the member may reorder, or skip all at once. */
 export const ownPending = (jobs: readonly CrewJobRow[]): CrewJobRow[] =>

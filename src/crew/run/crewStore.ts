@@ -1,12 +1,13 @@
 import type { TimeEntry } from '@/core/offline/caches';
 import type { JobRow } from '@/jobs/job';
 import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
+import { compareRunOrder } from '@/scheduling/runOrder';
 import { type CrewJobRow, toCrewJob } from './crewJob';
 
 export interface CrewState {
   /** The day that is shown. */
   day: string;
-  /** The member's jobs of that day, by `sort_order`. */
+  /** The member's jobs of that day, in run order. */
   jobs: CrewJobRow[];
   isLoading: boolean;
   /** What is shown comes from the phone's copy. */
@@ -15,6 +16,8 @@ export interface CrewState {
   zone: string | null;
   /** The member's shift of the shown day. */
   entry: TimeEntry | null;
+  /** Whether the jobs and the shift are those of the shown day yet, by the phone's copy if nothing else. */
+  isDayKnown: boolean;
   pinHash: string | null;
   /** How many jobs the whole business has done on that day. */
   businessDoneCount: number | null;
@@ -43,6 +46,7 @@ export function createCrewStore(day: string, memberId: string | null) {
     isOffline: false,
     zone: null,
     entry: null,
+    isDayKnown: false,
     pinHash: null,
     businessDoneCount: null,
     hasTeam: false,
@@ -63,9 +67,9 @@ export function createCrewStore(day: string, memberId: string | null) {
     return job;
   }
 
-  function setRows(next: JobRow[]): void {
+  function setRows(next: JobRow[], others: Partial<CrewState> = {}): void {
     rows = next;
-    set({ jobs: rows.map(toShown) });
+    set({ ...others, jobs: rows.map(toShown).sort(compareRunOrder) });
   }
 
   return {
@@ -79,7 +83,12 @@ export function createCrewStore(day: string, memberId: string | null) {
     /** The job with all its columns and its client, for the editor. */
     findRow: (id: string) => rows.find((row) => row.id === id),
 
-    showRows: (read: JobRow[]): void => setRows(changes.layOver(read)),
+    /** Another day, of which nothing is known yet. */
+    showDay: (next: string): void =>
+      setRows([], { day: next, entry: null, isDayKnown: false, businessDoneCount: null }),
+    /** Shows what was read of the shown day. */
+    showRead: (read: JobRow[], others: Partial<CrewState>): void =>
+      setRows(changes.layOver(read), { ...others, isDayKnown: true }),
 
     showChange(patches: JobPatches<JobRow>): ShownChange {
       const change = changes.add(patches);

@@ -4,11 +4,11 @@ import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { wholeAmount } from '@/core/money';
 import { isOneOf, SETTLED_OR_SETTLING_STATES } from '@/core/states';
+import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import type { ClosureDayJob } from '../../day/closureData';
 import type { DayClosureJobRow } from '../../day/jobRows';
-import { timeOfDay } from '../shiftWords';
 
 export interface JobRowActions {
   registry: SwipeRegistry;

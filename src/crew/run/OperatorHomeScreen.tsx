@@ -1,0 +1,132 @@
+import { useMemo } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { type ThemePalette, Spacing, useThemedStyles } from '@/app/ui/theme';
+import { useSameValue } from '@/app/ui/useSameValue';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { isOperator } from '@/core/identity';
+import { LegacyVersionBanner } from '@/help/appUpdates';
+import { t } from '@/i18n/messages';
+import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
+import { PullToReload } from '@/platform/pullToReload';
+import { JobCard } from '@/run/cards/jobCard/JobCard';
+import type { JobCardProps } from '@/run/cards/jobCard/types';
+import { TimezoneBanner } from '@/run/home/ui/TimezoneBanner';
+import { resolveClockTz } from '@/timer/sync/clockDay';
+import { useJobTimers } from '@/timer/useJobTimers';
+import { RunSheets } from '../actions/RunSheets';
+import { RunTools } from '../actions/RunTools';
+import { type CrewActions, useCrewActions } from '../actions/useCrewActions';
+import { ClockPinModal } from '../clockPin/ClockPinModal';
+import { useShiftClock } from './clock/useShiftClock';
+import { type CrewJobRow, listedJobs } from './crewJob';
+import { ClockBanner } from './ui/ClockBanner';
+import { DayBar } from './ui/DayBar';
+import { NoJobs } from './ui/NoJobs';
+import { RunProgress } from './ui/RunProgress';
+import { useCrewRun } from './useCrewRun';
+
+/** A crew member's own jobs of a day, with their clock. */
+export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
+  const { navigation } = props;
+  const { store, state, clock, today, isToday, shown, fetchData } = useCrewRun(props);
+  const { requestClockIn, requestClockOut, pin } = useShiftClock(store, clock, today);
+  const styles = useThemedStyles(makeStyles);
+  const zone = resolveClockTz(state.zone);
+
+  const getToday = useStableCallback(() => today);
+  const startShift = useStableCallback(() => void requestClockIn());
+  const actions = useCrewActions(
+    useMemo(
+      () => ({ store, reload: fetchData, getToday, requestClockIn: startShift }),
+      [store, fetchData, getToday, startShift],
+    ),
+  );
+  const { jobTimes, minuteTick } = useJobTimers({
+    jobs: state.jobs,
+    jobIds: useSameValue(state.jobs.map(({ id }) => id)),
+    tzid: zone,
+    applyTimerStep: actions.writeTimerStep,
+    publishTimerSteps: actions.applyStepsLocally,
+    reload: fetchData,
+  });
+
+  const shared = {
+    isOffline: state.isOffline,
+    navigation,
+    tzid: zone,
+    nowTick: Math.max(minuteTick, jobTimes.now),
+  };
+  return (
+    <View style={styles.screen}>
+      <AppHeader title={t('crew.myRun')} />
+      <FlatList
+        data={listedJobs(state.jobs)}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => (
+          <CrewCard
+            {...shared}
+            job={item}
+            actions={actions}
+            automaticVisits={jobTimes.byJob.get(item.id)}
+            acceptedTimerBreaks={jobTimes.byJobTimer.get(item.id)}
+          />
+        )}
+        ListHeaderComponent={
+          <>
+            <DayBar
+              day={state.day}
+              isToday={isToday}
+              onStep={shown.step}
+              onToday={isToday ? fetchData : shown.toToday}
+            />
+            <TimezoneBanner />
+            <LegacyVersionBanner />
+            {isToday && state.isDayKnown ? (
+              <ClockBanner
+                entry={state.entry}
+                onClockIn={startShift}
+                onClockOut={() => void requestClockOut()}
+                onViewHours={() => navigation.navigate('MyHours', { date: today })}
+              />
+            ) : null}
+            {isOperator() ? <FirstLoginRoleCard role="crew" /> : null}
+            <RunProgress
+              jobs={state.jobs}
+              teamCount={isToday && state.hasTeam ? state.businessDoneCount : null}
+            />
+            <RunTools actions={actions} />
+          </>
+        }
+        ListEmptyComponent={<NoJobs isLoading={state.isLoading} />}
+        keyboardShouldPersistTaps="handled"
+        refreshControl={<PullToReload refreshing={state.isLoading} onRefresh={fetchData} />}
+        contentContainerStyle={styles.list}
+      />
+      <RunSheets actions={actions} />
+      <ClockPinModal {...pin} />
+    </View>
+  );
+}
+
+type CardProps = Omit<JobCardProps, 'item'> & { job: CrewJobRow; actions: CrewActions };
+
+function CrewCard({ job: read, actions, ...card }: CardProps) {
+  // Each load makes all jobs anew: only one that has changed gets its card drawn again.
+  const job = useSameValue(read);
+  return (
+    <View style={cardStyle}>
+      <JobCard {...card} {...actions.callbacksOf(job)} item={job} variant="crew" />
+    </View>
+  );
+}
+
+const cardStyle = { paddingHorizontal: Spacing.md };
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    // The last card can be scrolled up to where the thumb and the keyboard leave it in sight.
+    list: { paddingBottom: 300 },
+  });

@@ -1,0 +1,56 @@
+import { getWaitingClockChanges, type TimeEntry } from '@/core/offline/caches';
+import { readCopy } from '@/core/offline/readCopy';
+import type { QueuedAction } from '@/core/offline/queue';
+import { clockInOffline, clockOutOffline } from '@/core/offline/writers';
+import { isShiftOpen } from '@/hours/clockEntry';
+import { storage } from '@/platform/storage';
+import type { NewShift, Shift } from './shiftData';
+
+export type ClockWrite =
+  | { kind: 'in'; shift: NewShift }
+  | { kind: 'out'; shift: Pick<Shift, 'id' | 'scheduled_date'>; at: string };
+
+/** Fails when the phone can't keep it. */
+export const queueClockWrite = (write: ClockWrite): Promise<void> =>
+  write.kind === 'in'
+    ? clockInOffline({ ...write.shift })
+    : clockOutOffline(write.shift.id, write.at, write.shift.scheduled_date);
+
+// On a weak signal a write is on its way for many seconds before it fails and is queued. Until then it is noted
+// here, so that it outlives an app that is killed, and a member who signs out.
+
+const keyOf = (userId: string) => `@clock_under_way_${userId}`;
+
+export const noteClockWrite = (userId: string, write: ClockWrite): Promise<void> =>
+  storage.set(keyOf(userId), JSON.stringify(write)).catch(() => {});
+
+export const forgetClockWrite = (userId: string): Promise<void> =>
+  storage.remove(keyOf(userId)).catch(() => {});
+
+/** For a run that opens. What had arrived after all does no harm: the backend takes it once. */
+export async function queueInterruptedClockWrite(userId: string): Promise<void> {
+  const write = (await readCopy(keyOf(userId))) as ClockWrite | null;
+  if (!write) return;
+  await queueClockWrite(write).then(
+    () => forgetClockWrite(userId),
+    () => {}, // the next opening tries again
+  );
+}
+
+export const waitingClockChangesOf = async (day: string): Promise<QueuedAction[]> =>
+  (await getWaitingClockChanges()).filter(({ payload }) => payload.scheduled_date === day);
+
+/**
+ * The member's shift of a day. Only what the backend doesn't have yet beats its answer, as the owner may have changed
+ * the shift since. `answer` is undefined when it can't be read.
+ */
+export function shiftToShow(
+  answer: TimeEntry | null | undefined,
+  copy: TimeEntry | null,
+  waiting: readonly QueuedAction[],
+): TimeEntry | null {
+  if (answer === undefined) return copy;
+  if (!answer) return waiting.length ? copy : null;
+  const end = waiting.map(({ payload }) => payload.clock_out).findLast((at) => typeof at === 'string');
+  return end && isShiftOpen(answer) ? { ...answer, clock_out: end, auto_clock_out: false } : answer;
+}

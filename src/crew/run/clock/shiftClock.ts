@@ -1,0 +1,121 @@
+import { getClientRevision } from '@/core/backend/state';
+import { toast, toastError } from '@/core/dialogs';
+import { generateLocalUuid } from '@/core/net';
+import { cacheLocalTimeEntry, forgetLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
+import { isShiftOpen } from '@/hours/clockEntry';
+import { timeOfDay } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { formatElapsedSince } from '@/jobs/job';
+import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { tellOwner } from '../../tellOwner';
+import { progressOf } from '../crewJob';
+import type { CrewStore } from '../crewStore';
+import { type ClockWrite, forgetClockWrite, noteClockWrite, queueClockWrite } from './clockQueue';
+import { type NewShift, sendClockIn, sendClockOut, type Shift } from './shiftData';
+
+const SHIFT_TOAST_MS = 4000;
+
+/** Begins and ends the member's shift. Both show at once, before they are sent or queued. */
+export type ShiftClock = ReturnType<typeof createShiftClock>;
+
+export function createShiftClock(store: CrewStore) {
+  let [begun, ended] = [0, 0];
+  let lastWrite: Promise<unknown> = Promise.resolve();
+
+  async function setShift(userId: string, day: string, shift: TimeEntry | null): Promise<void> {
+    if (store.get().day === day) store.set({ entry: shift });
+    await (shift ? cacheLocalTimeEntry(userId, day, shift) : forgetLocalTimeEntry(userId, day));
+  }
+
+  /**
+   * Shows what the write makes of the shift, and sends it or queues it. Returns the shift after that; null when it
+   * could not be kept, which the member is told, or when somebody else has signed in meanwhile.
+   */
+  function carryOut(
+    write: ClockWrite,
+    change: { before: TimeEntry | null; after: Shift; send: () => Promise<Shift> },
+  ): Promise<Shift | null> {
+    const { before, after, send } = change;
+    const { user_id: userId, scheduled_date: day } = after;
+    const [member, revision] = [signedInMember(), getClientRevision()];
+    const isCurrent = () => isSignedIn(member) && getClientRevision() === revision;
+
+    async function run(): Promise<Shift | null> {
+      await Promise.all([setShift(userId, day, after), noteClockWrite(userId, write)]);
+      // A write that stops here stays noted, and goes on when the member is back.
+      if (!isCurrent()) return null;
+      const sent = await send().catch(() => null);
+      if (!isCurrent()) return null;
+      try {
+        if (!sent) await queueClockWrite(write);
+      } catch {
+        await Promise.all([setShift(userId, day, before), forgetClockWrite(userId)]);
+        toastError(t('common.offlineSaveFailed'));
+        return null;
+      }
+      await Promise.all([sent && setShift(userId, day, sent), forgetClockWrite(userId)]);
+      return isCurrent() ? (sent ?? after) : null;
+    }
+
+    begun += 1;
+    const writing = lastWrite.then(run).finally(() => (ended += 1));
+    lastWrite = writing.catch(() => {});
+    return writing;
+  }
+
+  return {
+    /** Call it as a load begins. The answer tells whether the member has changed the shift since, or was about to. */
+    watch(): () => boolean {
+      const before = ended;
+      return () => begun > before;
+    },
+
+    async clockIn(day: string): Promise<void> {
+      const { userId, businessId } = signedInMember();
+      if (!userId || !businessId || store.get().entry) return;
+      const shift: NewShift = {
+        id: generateLocalUuid(),
+        business_id: businessId,
+        user_id: userId,
+        scheduled_date: day,
+        clock_in: new Date().toISOString(),
+        source: 'crew',
+      };
+      const after = { ...shift, clock_out: null };
+      const send = () => sendClockIn(shift);
+      const kept = await carryOut({ kind: 'in', shift }, { before: null, after, send });
+      // Of a shift that was there already, the owner knows.
+      if (kept?.id === shift.id) {
+        tellOwner({
+          titleKey: 'crew.clockedInNotifTitle',
+          bodyKey: 'crew.clockedInNotifBody',
+          params: { time: timeOfDay(shift.clock_in) },
+        });
+      }
+    },
+
+    async clockOut(day: string): Promise<void> {
+      const { entry } = store.get();
+      // While the member confirms, a notice may lead to another day.
+      if (entry?.scheduled_date !== day || !isShiftOpen(entry)) return;
+      const shift = entry as Shift;
+      const at = new Date().toISOString();
+      const after = { ...shift, clock_out: at, auto_clock_out: false };
+      const send = () => sendClockOut(shift, at);
+      if (!(await carryOut({ kind: 'out', shift, at }, { before: shift, after, send }))) return;
+
+      const duration = formatElapsedSince(shift.clock_in, Date.parse(at)) ?? '';
+      const { done, total, skipped } = progressOf(store.get().jobs);
+      tellOwner({
+        titleKey: 'crew.clockedOutNotifTitle',
+        bodyKey: 'crew.clockedOutNotifBody',
+        params: { duration, done, total },
+      });
+      const skippedPart = skipped ? t('crew.shiftSkippedSuffix', { count: skipped }) : '';
+      toast(t('crew.shiftCompleteBody', { time: duration, done, skippedPart }), {
+        variant: 'success',
+        duration: SHIFT_TOAST_MS,
+      });
+    },
+  };
+}

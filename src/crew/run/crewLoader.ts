@@ -1,0 +1,153 @@
+import { trackFreshness } from '@/core/backend/freshness';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { messageOf } from '@/core/net';
+import {
+  cacheLocalTimeEntry,
+  type CachedJob,
+  forgetLocalTimeEntry,
+  getCachedJobs,
+  getDataCacheEpoch,
+  getLocalTimeEntry,
+  mergeServerJobs,
+  type TimeEntry,
+} from '@/core/offline/caches';
+import { rowOfCached } from '@/jobs/cachedJobs';
+import type { JobRow } from '@/jobs/job';
+import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
+import { isOnline } from '@/jobs/writes/turns';
+import { refreshAutoTimer } from '@/timer/autoTimer';
+import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
+import { queueInterruptedClockWrite, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
+import type { ShiftClock } from './clock/shiftClock';
+import { isWorkedBy } from './crewJob';
+import { keepPinHash, readCrewDay, readKeptPinHash } from './crewRunData';
+import type { CrewStore } from './crewStore';
+
+interface Which {
+  businessId: string;
+  memberId: string;
+  day: string;
+}
+
+/** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
+export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
+  let isOpen = false;
+  let isRunning = false;
+  let isAskedAgain = false;
+  let isFresh = () => false;
+  /** The day whose jobs the backend has answered. */
+  let loadedDay: string | null = null;
+  /** The phone's copy has what an app that was killed had still to send. */
+  let prepared: Promise<unknown> = Promise.resolve();
+
+  const isShown = (day: string) => isOpen && store.get().day === day;
+
+  async function fetchData(): Promise<void> {
+    isAskedAgain = isRunning;
+    if (!isOpen || isRunning) return;
+    isRunning = true;
+    store.set({ isLoading: true });
+    await prepared;
+    isFresh = trackFreshness();
+    const { day } = store.get();
+    await load(day);
+    // Its answer does for those who asked meanwhile, unless something was written since it began.
+    const goesOn = isOpen && (!isShown(day) || (isAskedAgain && !isFresh()));
+    isRunning = false;
+    store.set({ isLoading: goesOn });
+    if (goesOn) void fetchData();
+  }
+
+  async function load(day: string): Promise<void> {
+    const which = whichRun(day);
+    if (!which) return;
+    store.forgetSettledChanges();
+    try {
+      if (await isOnline()) return await loadFromBackend(which);
+    } catch (failure) {
+      console.error('OperatorHomeScreen fetchData error:', messageOf(failure));
+    }
+    await showPhonesCopy(which);
+    if (isShown(day)) store.set({ isOffline: true });
+  }
+
+  async function showPhonesCopy({ memberId, day }: Which): Promise<void> {
+    const isShiftTouched = clock.watch();
+    const [jobs, entry, pinHash = store.get().pinHash] = await Promise.all([
+      getCachedJobs(),
+      getLocalTimeEntry(memberId, day),
+      readKeptPinHash(memberId),
+    ]);
+    if (!isShown(day)) return;
+    store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
+      pinHash,
+      ...(!isShiftTouched() && { entry }),
+    });
+  }
+
+  async function loadFromBackend(which: Which): Promise<void> {
+    const { memberId, day } = which;
+    const epoch = getDataCacheEpoch();
+    const isShiftTouched = clock.watch();
+    // A clock-out that is sent during the load may be missing in its answer.
+    const waitingBefore = await waitingClockChangesOf(day);
+    const answer = await readCrewDay(which);
+    const covers = (job: CachedJob) => isWorkedBy(job, memberId);
+    const jobs = await mergeServerJobs<CachedJob>(answer.rows, { start: day, end: day, covers }, epoch);
+    const copy = await getLocalTimeEntry(memberId, day);
+    const entry = shiftToShow(answer.entry, copy, [...waitingBefore, ...(await waitingClockChangesOf(day))]);
+    // A PIN that can't be read must not turn into a plain question: whoever holds the phone could answer it.
+    const { pinHash = await readKeptPinHash(memberId) } = answer;
+    if (getDataCacheEpoch() !== epoch) return;
+
+    noteBusinessProfileTz(answer.zone);
+    void refreshAutoTimer('schedule-change');
+    if (answer.pinHash !== undefined) void keepPinHash(memberId, answer.pinHash);
+    if (!isShiftTouched()) void keepLocalEntry(memberId, day, entry);
+    if (!isShown(day)) return;
+
+    loadedDay = day;
+    store.showRead(jobs.map(rowOfCached).filter(isOfRun(memberId, day)), {
+      isOffline: false,
+      zone: answer.zone || store.get().zone,
+      pinHash: pinHash === undefined ? store.get().pinHash : pinHash,
+      businessDoneCount: answer.businessDoneCount,
+      hasTeam: answer.team.filter(({ role }) => role === 'operator').length > 1,
+      ...(!isShiftTouched() && { entry }),
+    });
+  }
+
+  return {
+    fetchData,
+    /** Unless the last load will do. */
+    fetchIfStale: (): void => {
+      if (isRunning || !isFresh() || store.get().isOffline) void fetchData();
+    },
+    /** Returns how to close it: loads that end after that change nothing. */
+    open(): () => void {
+      isOpen = true;
+      const memberId = getCachedUserId();
+      prepared = Promise.all([queueInterruptedTaps(), memberId && queueInterruptedClockWrite(memberId)]);
+      return () => void (isOpen = false);
+    },
+    view(day: string): void {
+      if (day !== store.get().day) store.showDay(day);
+      loadedDay = null;
+      const which = whichRun(day);
+      void prepared.then(() => (which && loadedDay !== day ? showPhonesCopy(which) : undefined));
+      void fetchData();
+    },
+  };
+}
+
+function whichRun(day: string): Which | null {
+  const [businessId, memberId] = [getCachedBusinessId(), getCachedUserId()];
+  return businessId && memberId ? { businessId, memberId, day } : null;
+}
+
+/** The merged jobs can hold those of other days and members, which a waiting change has moved. */
+const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
+  row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);
+
+const keepLocalEntry = (memberId: string, day: string, entry: TimeEntry | null): Promise<void> =>
+  entry ? cacheLocalTimeEntry(memberId, day, entry) : forgetLocalTimeEntry(memberId, day);

@@ -1,0 +1,83 @@
+import { getClient } from '@/core/backend/state';
+import { countedOf, dataOf, withTimeout } from '@/core/net';
+import { storage } from '@/platform/storage';
+import { ownedOrHelping } from '../ownedOrHelping';
+import { loadTeamDirectory } from '../teamDirectory';
+import { readShift } from './clock/shiftData';
+
+const ZONE_MS = 15_000;
+const READS_MS = 20_000;
+
+interface Which {
+  businessId: string;
+  memberId: string;
+  day: string;
+}
+
+/** All in one round trip. What is undefined could not be read; only the jobs and the team fail the whole. */
+export async function readCrewDay(which: Which) {
+  const { businessId, memberId, day } = which;
+  const shift = readShift({ user_id: memberId, business_id: businessId, scheduled_date: day });
+  const reads = Promise.all([
+    readJobs(which),
+    loadTeamDirectory(businessId, { activeOnly: true, timeoutMs: READS_MS }),
+    shift.catch(() => undefined),
+    countDone(which).catch(() => null),
+    readPinHash(which).catch(() => undefined),
+  ]);
+  const [zone, [rows, team, entry, businessDoneCount, pinHash]] = await Promise.all([
+    withTimeout(readZone(businessId), ZONE_MS),
+    withTimeout(reads, READS_MS),
+  ]);
+  return { zone, rows, team, entry, businessDoneCount, pinHash };
+}
+
+const readZone = async (businessId: string): Promise<string | null | undefined> =>
+  (await getClient().from('profiles').select('tzid').eq('id', businessId).maybeSingle()).data?.tzid;
+
+const readJobs = ({ businessId, memberId, day }: Which) =>
+  dataOf(
+    getClient()
+      .from('jobs')
+      .select('*, clients(id, name, email, phone, lat, lng, address_text, use_whatsapp, notes)')
+      .eq('user_id', businessId)
+      .or(ownedOrHelping(memberId))
+      .eq('scheduled_date', day)
+      .not('archived', 'is', true)
+      .order('sort_order'),
+    READS_MS,
+  );
+
+const countDone = async ({ businessId, day }: Which): Promise<number> => {
+  const done = getClient()
+    .from('jobs')
+    .select('id', { count: 'exact', head: true })
+    .eq('user_id', businessId)
+    .eq('scheduled_date', day)
+    .eq('status', 'completed')
+    .not('archived', 'is', true);
+  return (await countedOf(done, READS_MS)).count;
+};
+
+async function readPinHash({ businessId, memberId }: Which): Promise<string | null> {
+  const membership = getClient()
+    .from('business_members')
+    .select('clock_pin_hash')
+    .eq('business_id', businessId)
+    .eq('user_id', memberId)
+    .maybeSingle();
+  return (await dataOf(membership, READS_MS))?.clock_pin_hash ?? null;
+}
+
+// The PIN has to be asked for without a network too. An empty text stands for a member without one.
+
+const pinKey = (memberId: string) => `@clock_pin_hash_${memberId}`;
+
+export const keepPinHash = (memberId: string, pinHash: string | null): Promise<void> =>
+  storage.set(pinKey(memberId), pinHash ?? '').catch(() => {});
+
+/** Undefined when the phone doesn't know. */
+export async function readKeptPinHash(memberId: string): Promise<string | null | undefined> {
+  const kept = await storage.get(pinKey(memberId)).catch(() => null);
+  return kept === null ? undefined : kept || null;
+}
