@@ -98,7 +98,7 @@ export const setCachedSmsCopyMode = (value: unknown) => change({ smsCopyMode: Bo
 
 export function setCachedHasOperators(hasOperators: boolean): void {
   change({ hasOperators, hasFieldCrewVerified: true });
-  hasOperatorsListener?.(hasOperators);
+  tellHasOperators();
 }
 
 export function setCachedMemberPermissions({ canSeePay, canSeeFinances }: MemberPermissions): void {
@@ -158,7 +158,7 @@ export async function hydrateAuthCache(): Promise<void> {
   if (record.hasFieldCrewVerified && record.hasOperators && !identity.hasOperators) {
     identity.hasOperators = true;
     identity.hasFieldCrewVerified = true;
-    hasOperatorsListener?.(true);
+    tellHasOperators();
   }
 }
 
@@ -198,6 +198,19 @@ let hasOperatorsListener: ((hasOperators: boolean) => void) | null = null;
 /** There is one listener; null removes it. */
 export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void) | null): void {
   hasOperatorsListener = listener;
+}
+
+const hasOperatorsViews = new Set<() => void>();
+
+/** For views, of which there are many. Answers how to stop. */
+export function subscribeHasOperators(view: () => void): () => void {
+  hasOperatorsViews.add(view);
+  return () => void hasOperatorsViews.delete(view);
+}
+
+function tellHasOperators(): void {
+  hasOperatorsListener?.(identity.hasOperators);
+  for (const view of hasOperatorsViews) view();
 }
 
 let permissionRevision = 0;

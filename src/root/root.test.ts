@@ -23,6 +23,7 @@ test.each<[what: string, before: Change[], after: Change, isRebuilt: boolean]>([
   ],
   ['somebody is about to sign in', [{ authGate: 'signedOut' }], { session, role: 'operator' }, false],
   ['the start route is learned late', [{ authGate: 'allowed', session }], { startRoute: 'Onboarding' }, true],
+  ['the owner adds the first crew member', [atHome, { session }], { hasOperators: true }, false],
   ['the owner is made a member of the crew', [atHome], { role: 'operator' }, true],
   ['a password has to be set', [atHome], { passwordChangePending: true }, true],
   [

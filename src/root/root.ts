@@ -18,11 +18,13 @@ export interface RootState {
   homeReachedBy: string | null;
   /** The start route that the screens are built for. */
   builtFor: RouteName;
+  /** Whether they are built for a business with field crew. */
+  builtForCrew: boolean;
   /** The session ended without the user's doing, and the user has to be told. */
   hasExpired: boolean;
 }
 
-type Change = Partial<Omit<RootState, 'builtFor'>>;
+type Change = Partial<Omit<RootState, 'builtFor' | 'builtForCrew'>>;
 
 export interface Root {
   get: () => RootState;
@@ -52,15 +54,20 @@ export function createRoot(): Root {
     authGate: 'booting',
     homeReachedBy: null,
     builtFor: 'Auth',
+    builtForCrew: false,
   };
   const listeners = new Set<() => void>();
   return {
     get: () => state,
     set(change) {
       const next = { ...state, ...change };
-      // Once at home, a new start route is for the next start: new screens would cost a half-filled form.
+      // Once at home, a new start route is for the next start: new screens would cost a half-filled form. Views
+      // learn of the first crew member, or of none being left, by `useHasOperators`.
       const isAtHome = next.homeReachedBy !== null && next.homeReachedBy === userOf(next);
-      if (!isAtHome) next.builtFor = next.startRoute;
+      if (!isAtHome) {
+        next.builtFor = next.startRoute;
+        next.builtForCrew = next.hasOperators;
+      }
       const isNew = (Object.keys(next) as (keyof RootState)[]).some((key) => next[key] !== state[key]);
       if (!isNew) return;
       state = next;
@@ -78,8 +85,10 @@ export function createRoot(): Root {
  * change one after another, and the sign-in form has to outlast that.
  */
 export function navigatorKey(state: RootState): string {
-  const { authGate, builtFor, passwordChangePending, role, hasOperators } =
-    state.authGate === 'signedOut' ? { ...state, ...SIGNED_OUT, builtFor: 'Auth' } : state;
+  const { authGate, builtFor, passwordChangePending, role, builtForCrew } =
+    state.authGate === 'signedOut'
+      ? { ...state, ...SIGNED_OUT, builtFor: 'Auth', builtForCrew: false }
+      : state;
   const user = authGate === 'signedOut' ? null : userOf(state);
-  return [authGate, user ?? 'no-user', builtFor, passwordChangePending, role, hasOperators].join('-');
+  return [authGate, user ?? 'no-user', builtFor, passwordChangePending, role, builtForCrew].join('-');
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { getCachedHasOperators, isOffice, isOperator } from '@/core/identity';
+import { isOffice, isOperator } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
 import { useHelp, useHelpChooser } from '@/help/help';
 import { t, tPlural } from '@/i18n/messages';
@@ -9,6 +9,7 @@ import { useNeedsYou } from '../attention/needsYou';
 import { openScreen } from '../navigation/ref';
 import { Icon, type IconName } from '../ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '../ui/theme';
+import { useHasOperators } from '../useHasOperators';
 import { CountMark, StatusMark } from './marks';
 import { useMenu } from './menu';
 import { invoiceMark, showOfflineNotesEntry } from './rules';
@@ -19,6 +20,7 @@ export function Entries({ news }: { news: MenuNews }) {
   const { hideMenu } = useMenu();
   const { counts } = useNeedsYou();
   const { seeFinances } = useOfficePermissions();
+  const hasOperators = useHasOperators();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
 
@@ -72,7 +74,7 @@ export function Entries({ news }: { news: MenuNews }) {
       {TAX_REPORT_ENABLED && seeFinances ? (
         <Entry icon="calculator-outline" label={t('phase7.tax')} onPress={() => go('Tax')} />
       ) : null}
-      {getCachedHasOperators() ? (
+      {hasOperators ? (
         <>
           <View style={styles.divider} />
           <Entry icon="stopwatch-outline" label={t('menu.timesheets')} onPress={() => go('Timesheets')}>

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useHasOperators } from '@/app/useHasOperators';
 import { getBusinessToday, isIsoDay, resolveBusinessTz } from '@/core/businessDay';
 import { confirmDialog } from '@/core/dialogs';
-import { getCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { cancelPress } from '@/platform/drag';
 import type { DayCapacity } from '@/scheduling/capacity';
@@ -18,7 +18,7 @@ export type Calendar = ReturnType<typeof useCalendar>;
 
 /** What the calendar shows, and what the user can do on it. */
 export function useCalendar() {
-  const hasCrew = getCachedHasOperators();
+  const hasCrew = useHasOperators();
   const [tzid] = useState(() => resolveBusinessTz());
   const [view, setView] = useState<CalendarView>('week');
   /** Days side by side on the screen. */

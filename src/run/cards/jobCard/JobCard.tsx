@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { View } from 'react-native';
+import { useHasOperators } from '@/app/useHasOperators';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { WorkCard } from '../WorkCard';
@@ -20,6 +21,7 @@ import { type MainAction, useMainAction } from './useMainAction';
  */
 export const JobCard = memo(function JobCard(props: JobCardProps) {
   useLanguage();
+  useHasOperators();
   const card = cardOf(props);
   const { id, clientId } = card.item;
   return clientId ? <ClientCard key={id} card={card} clientId={clientId} /> : <TimeBlock card={card} />;

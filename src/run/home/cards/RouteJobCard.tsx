@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { resolveBusinessTz } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedCountry } from '@/core/identity';
+import { useHasOperators } from '@/app/useHasOperators';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -46,6 +47,7 @@ export interface RouteJobCardProps {
 export const RouteJobCard = memo(function RouteJobCard(props: RouteJobCardProps) {
   const { item, onComplete, onUncomplete, onMap, onTimeReview, openOptionsRequest } = props;
   useLanguage();
+  useHasOperators();
   const [sheet, setSheet] = useState<StopSheet | null>(null);
   const openOptions = () => setSheet('options');
   useOptionsRequest(openOptionsRequest, openOptions, props.onOptionsOpened);

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { resolveBusinessTz } from '@/core/businessDay';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { useSameValue } from '@/app/ui/useSameValue';
-import { getCachedHasOperators } from '@/core/identity';
+import { useHasOperators } from '@/app/useHasOperators';
 import { onReplayed } from '@/core/offline/replay';
 import { useOfficePermissions } from '@/core/permissions';
 import { warmMessageTemplates } from '@/messaging/templates/store';
@@ -65,7 +65,8 @@ export function useHome({ navigation, route: { params = {} } }: ScreenProps<'Hom
   const deleting = useDeleting(scope);
   const jobIds = useSameValue(data.rawJobs.map(({ id }) => id));
   const timers = useTimers(data, jobIds);
-  const isRoomy = choices.tab === 'pending' && !data.crewIds.size && !getCachedHasOperators();
+  const hasOperators = useHasOperators();
+  const isRoomy = choices.tab === 'pending' && !data.crewIds.size && !hasOperators;
   const cards = useRunCards(scope, {
     ...timers,
     cardSize: useCardSize(`home-${choices.tab}`, isRoomy ? 'full' : 'compact').size,
