@@ -10,12 +10,17 @@ import { t } from '@/i18n/messages';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '@/messaging/serverSms';
 import { EmailSenderRow } from '@/messaging/settings/EmailSenderRow';
 import { ServerSmsSection } from '@/messaging/settings/ServerSmsSection';
+import { TeamRow } from './TeamRow';
+import { SettingsGroup } from './ui/SettingsGroup';
 
-/** The owner's: language, how messages reach the clients, and sign-out. */
+/** The owner's: language, the way to the team, how messages reach the clients, and sign-out. */
 export function SettingsScreen() {
   const styles = useThemedStyles(makeStyles);
   return (
     <PlainSettings source="settings">
+      <SettingsGroup>
+        <TeamRow />
+      </SettingsGroup>
       {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
       <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
     </PlainSettings>

@@ -1,11 +1,14 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from './chosenState';
+import { Icon, type IconName } from './Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from './theme';
 import { type Tone, toneColors } from './tones';
 
 interface Props {
   label: string;
+  /** Before the label. */
+  icon?: IconName;
   selected?: boolean;
   /** Its colours while it isn't selected. */
   tone?: Tone;
@@ -16,7 +19,7 @@ interface Props {
 }
 
 /** One of a few choices that lie side by side. */
-export function Chip({ label, selected = false, tone, disabled, fills, onPress }: Props) {
+export function Chip({ label, icon, selected = false, tone, disabled, fills, onPress }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = tone ? toneColors(colors, tone) : styles.plain;
@@ -29,11 +32,13 @@ export function Chip({ label, selected = false, tone, disabled, fills, onPress }
       style={({ pressed }) => [
         styles.chip,
         fills && styles.filling,
+        icon && styles.withIcon,
         { backgroundColor },
         selected && styles.selected,
         (pressed || disabled) && styles.dimmed,
       ]}
     >
+      {icon ? <Icon name={icon} size={18} color={selected ? styles.selectedLabel.color : color} /> : null}
       <Text style={[styles.label, { color }, selected && styles.selectedLabel]}>{label}</Text>
     </Pressable>
   );
@@ -61,6 +66,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: 24,
     },
     filling: { flexGrow: 1, paddingHorizontal: Spacing.sm },
+    withIcon: { flexDirection: 'row', gap: Spacing.sm },
     plain: { color: colors.textPrimary, backgroundColor: colors.bgSecondary },
     selected: { backgroundColor: colors.textPrimary },
     dimmed: { opacity: 0.5 },

@@ -88,6 +88,7 @@ export const team = {
   passwordTooShort: 'Password must be at least {min} characters.',
   passwordUpdated: 'Password updated successfully.',
   rateInvalid: 'Enter a valid number.',
+  ratePerHour: '{symbol}{rate}/hr',
   ratePlaceholder: 'e.g. 35',
   reactivate: 'Reactivate',
   reactivateBody: 'They will be able to log in again.',

@@ -91,6 +91,7 @@ export const team: Translation<typeof english> = {
   passwordTooShort: 'La contraseña debe tener al menos {min} caracteres.',
   passwordUpdated: 'Contraseña actualizada.',
   rateInvalid: 'Escribe un número válido.',
+  ratePerHour: '{symbol}{rate}/h',
   ratePlaceholder: 'ej. 35',
   reactivate: 'Reactivar',
   reactivateBody: 'Podrá volver a iniciar sesión.',

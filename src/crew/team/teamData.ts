@@ -1,0 +1,74 @@
+import { getClient } from '@/core/backend/state';
+import type { Row, Update } from '@/core/database';
+import { dataOf } from '@/core/net';
+import type { CachedJob } from '@/core/offline/caches';
+import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+
+/** A membership with all that its owner alone may read. Everybody reads the team from `teamDirectory`. */
+export type BusinessMember = Row<'business_members'>;
+
+/** The owner, then the office, then the crew, each by name. */
+export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
+  dataOf(
+    getClient()
+      .from('business_members')
+      .select('*')
+      .eq('business_id', businessId)
+      .order('role')
+      .order('display_name'),
+  );
+
+// Row security can answer a refused update with success and no rows, so we ask for the row back.
+export const updateMember = (id: string, change: Update<'business_members'>) =>
+  dataOf(getClient().from('business_members').update(change).eq('id', id).select('id').single());
+
+/** For a member who was just added, of whom only the user id is known. */
+export const setFirstRate = (businessId: string, userId: string, hourly_rate: number) =>
+  getClient()
+    .from('business_members')
+    .update({ hourly_rate })
+    .eq('user_id', userId)
+    .eq('business_id', businessId);
+
+/** What reads and updates of a table have in common. */
+interface Filtered {
+  filter(column: string, operator: string, value: unknown): this;
+}
+
+const stillToDo = <Query extends Filtered>(query: Query, businessId: string, today: string): Query =>
+  query
+    .filter('user_id', 'eq', businessId)
+    .filter('status', 'eq', 'pending')
+    .filter('scheduled_date', 'gte', today);
+
+const unassigned = <Query extends Filtered>(query: Query, businessId: string, today: string): Query =>
+  stillToDo(query, businessId, today).filter('assigned_to', 'is', null).filter('archived', 'not.is', true);
+
+/** How many visits from today on are nobody's. A refused read counts as none. */
+export async function countUnassigned(businessId: string, today: string): Promise<number> {
+  const jobs = getClient().from('jobs').select('*', { count: 'exact', head: true });
+  return (await unassigned(jobs, businessId, today)).count ?? 0;
+}
+
+const isPending = ({ status }: CachedJob) => status === 'pending';
+
+/** Gives the member every such visit, and returns how many there were. */
+export async function assignUnassigned(businessId: string, today: string, userId: string): Promise<number> {
+  const given = await updateJobsOnline(
+    (job) => isPending(job) && !job.assigned_to,
+    { assigned_to: userId },
+    (update) => unassigned(update, businessId, today),
+  );
+  return given.length;
+}
+
+/** Takes the member off all visits from today on, those that they lead first. */
+export async function unassignMember(businessId: string, today: string, userId: string): Promise<void> {
+  for (const place of ['assigned_to', 'helper_id'] as const) {
+    await updateJobsOnline(
+      (job) => isPending(job) && job[place] === userId,
+      { [place]: null },
+      (update) => stillToDo(update, businessId, today).eq(place, userId),
+    );
+  }
+}

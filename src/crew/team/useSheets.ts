@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import type { BusinessMember } from './teamData';
+
+export type SheetName = 'add' | 'assign' | 'member' | 'rate' | 'colour' | 'pin' | 'password' | 'login';
+
+export interface LoginDetails {
+  name: string;
+  /** Only right after it was set. */
+  password?: string;
+}
+
+interface Subject {
+  /** Whom the sheet is about. */
+  member?: BusinessMember;
+  login?: LoginDetails;
+}
+
+interface Shown extends Subject {
+  sheet: SheetName | null;
+  /** Counts up, so that a form can begin anew. */
+  opening: number;
+}
+
+/** One sheet at a time. While a sheet slides out, it still knows whom it is about. */
+export function useSheets() {
+  const [shown, setShown] = useState<Shown>({ sheet: null, opening: 0 });
+  const { opening } = shown;
+  return {
+    ...shown,
+    open: (sheet: SheetName, subject: Subject = {}) =>
+      setShown((before) => ({ ...before, ...subject, sheet, opening: before.opening + 1 })),
+    /** Closes the sheet that is open now: work that ends late leaves the next one alone. */
+    close: () => setShown((now) => (now.opening === opening ? { ...now, sheet: null } : now)),
+  };
+}
+
+export type Sheets = ReturnType<typeof useSheets>;

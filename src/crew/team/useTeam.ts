@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getBusinessToday } from '@/core/businessDay';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { getCachedBusinessId, setCachedHasOperators } from '@/core/identity';
+import { getUserSafe } from '@/core/session';
+import { hasFieldCrew } from '@/run/home/routes';
+import { type BusinessMember, countUnassigned, fetchMembers } from './teamData';
+
+export type Team = ReturnType<typeof useTeam>;
+
+const NOBODY: BusinessMember[] = [];
+
+/** The members of the owner's business, and what is known beside them. */
+export function useTeam() {
+  const businessId = getCachedBusinessId();
+  const [ownerEmail, setOwnerEmail] = useState('');
+  const [unassignedCount, setUnassignedCount] = useState(0);
+  const { data, failure, reload } = useLoad(async () => {
+    if (!businessId) return NOBODY;
+    try {
+      return await fetchMembers(businessId);
+    } catch (error) {
+      toastError(humanizeDbError(error));
+      throw error;
+    }
+  }, [businessId]);
+
+  const learnRest = useStableCallback(() => {
+    if (data && businessId) setCachedHasOperators(hasFieldCrew(data));
+    if (businessId) {
+      countUnassigned(businessId, getBusinessToday()).then(setUnassignedCount, (error) =>
+        console.error('[TeamMgmt] Failed to fetch unassigned count:', error),
+      );
+    }
+    if (ownerEmail) return;
+    // The login details say what is missing.
+    getUserSafe().then(
+      ({ data: { user } }) => setOwnerEmail(user?.email ?? ''),
+      () => {},
+    );
+  });
+  // At the opening, beside the members, and after each of their loads.
+  useEffect(learnRest, [data, learnRest]);
+
+  return {
+    businessId,
+    members: data ?? NOBODY,
+    isLoaded: data !== undefined,
+    failure,
+    reload,
+    ownerEmail,
+    unassignedCount,
+    setUnassignedCount,
+  };
+}

@@ -1,0 +1,16 @@
+import { openScreen } from '@/app/navigation/ref';
+import { useHasOperators } from '@/app/useHasOperators';
+import { t } from '@/i18n/messages';
+import { SettingRow } from './ui/SettingRow';
+
+/** Leads to the team. The menu has no way there until there is crew. */
+export function TeamRow() {
+  const hasCrew = useHasOperators();
+  return (
+    <SettingRow
+      icon={hasCrew ? 'settings-outline' : 'add'}
+      title={t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam')}
+      onPress={() => openScreen('TeamManagement')}
+    />
+  );
+}
