@@ -2,6 +2,7 @@ import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
+import { chargeRefusalText } from '@/payments/chargeRefusals';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
 import { type BatchReply, readAccessToken, requestBatch } from './batchData';
 
@@ -60,8 +61,9 @@ function refusalIn(failures: BatchReply[]): string | undefined {
   return failures
     .map((reply) => {
       if (reply.outcome !== 'refused') return '';
-      const isManual = reply.code === 'property_delivery_manual_required';
-      return isManual ? t('dayClosure.propertyDeliveryManualRequired') : reply.text;
+      const { code, text } = reply;
+      if (code === 'property_delivery_manual_required') return t('dayClosure.propertyDeliveryManualRequired');
+      return text && chargeRefusalText({ outcome: 'refused', code, text });
     })
     .find(Boolean);
 }

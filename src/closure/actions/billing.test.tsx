@@ -83,6 +83,12 @@ describe('a run that finishes the review', () => {
     ['both refused', [refused('x'), refused('y')], 0, t('dayClosure.nothingWasSent')],
     ['refused with words', [refused('x'), refused('y', 'Words')], 0, 'Words'],
     [
+      'refused for a reason that the app can say in the user’s language',
+      [refused('online_payments_off', 'Words'), refused('y')],
+      0,
+      t('invoices.chargeErrOnlineOff'),
+    ],
+    [
       'by hand alone',
       [refused('property_delivery_manual_required', 'x'), refused('y')],
       0,

@@ -24,9 +24,12 @@ const USUAL = {
   default_pass_fees: null,
 } satisfies Partial<Row<'profiles'>>;
 
-/** What differs between any two invoices, and the links that the app asks for when it saves one. */
+/**
+ * What differs between any two invoices, the links that the app asks for when it saves one, and the status: only the
+ * batch's invoice is on its way.
+ */
 const OWN =
-  'id client_id invoice_number share_token created_at updated_at stripe_pay_url stripe_autopay_url'.split(
+  'id client_id invoice_number share_token created_at updated_at stripe_pay_url stripe_autopay_url status'.split(
     ' ',
   );
 const contentOf = (invoice: Row<'invoices'> | undefined) =>

@@ -6,6 +6,7 @@ import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { currencySymbol, wholeAmount } from '@/core/money';
 import { t } from '@/i18n/messages';
+import { skipReasonLabel } from '@/run/cards/cardStatus';
 import type { DayClosureJobRow } from '../../day/jobRows';
 import type { ClosureDay } from '../../day/useClosureDay';
 import { Panel } from './Panel';
@@ -72,7 +73,7 @@ const Skipped = ({ jobs }: { jobs: DayClosureJobRow[] }) => (
     {jobs.map(({ id, operatorName, clientName, skipReason }) => (
       <Line key={id}>
         {`${operatorName} — ${clientName}`}
-        {skipReason ? ` (${skipReason})` : null}
+        {skipReason ? ` (${skipReasonLabel(skipReason)})` : null}
       </Line>
     ))}
   </Section>
