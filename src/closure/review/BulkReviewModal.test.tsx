@@ -65,7 +65,7 @@ test('a review that was closed while it opened never shows its jobs in the next 
   await sees('Send 1 invoice');
 });
 
-test('without work to bill it closes, but not when the work can’t be read', async () => {
+test('without work to bill it says so and closes, but not when the work can’t be read', async () => {
   const cut = backend.faults.next(JOBS, 'cut', { times: Infinity });
   const { onClose } = open();
   await sees(t('common.connectionRetry'));
@@ -73,6 +73,7 @@ test('without work to bill it closes, but not when the work can’t be read', as
   cut.release();
   press('Retry');
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(phone.toasts).toEqual([t('dayClosure.nothingToReview')]);
 });
 
 test('a client is moved to the invoices with all jobs, and a job that is left out stays to be billed', async () => {

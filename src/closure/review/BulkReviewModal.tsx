@@ -6,7 +6,7 @@ import { Button } from '@/app/ui/Button';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { useStableCallback } from '@/app/ui/useStableCallback';
-import { chooseDialog } from '@/core/dialogs';
+import { chooseDialog, toast } from '@/core/dialogs';
 import { embeddedRow } from '@/core/embedded';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -160,7 +160,11 @@ function useOpening(data: DayClosureData, openReview: () => Promise<void>, onClo
   const [isOpened, setOpened] = useState(false);
   const open = useStableCallback(async () => {
     if (isOpened) return;
-    if (!data.uninvoicedJobs.length) return onClose();
+    if (!data.uninvoicedJobs.length) {
+      // The lists that lead here also count jobs whose invoice is saved, but was not sent.
+      toast(t('dayClosure.nothingToReview'));
+      return onClose();
+    }
     await openReview();
     setOpened(true);
   });
