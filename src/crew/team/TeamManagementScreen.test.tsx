@@ -2,20 +2,19 @@ import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
-import { aJob } from '../../../tests/support/records.ts';
 import '../../../tests/support/screens.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
-import { getCachedHasOperators, setCachedRole } from '@/core/identity';
+import { setCachedRole } from '@/core/identity';
 import { TeamManagementScreen } from './TeamManagementScreen';
 
 const backend = freshBackend();
@@ -77,5 +76,109 @@ test('a rate is read from what was typed, and a colour is made dark enough', asy
   await findAndPress('Save Colour');
   await waitFor(async () =>
     expect(await member('crew')).toMatchObject({ hourly_rate: '12.5', color: '#9d9d9d' }),
+  );
+});
+
+const tomorrow = getBusinessDateOffset(getBusinessToday(), 1);
+const yesterday = getBusinessDateOffset(getBusinessToday(), -1);
+
+/** What the backend has pushed to a member's phone. */
+async function pushesTo(who: PersonName) {
+  const { rows } = await backend.regions.AU.db.query('select token from push_tokens where user_id = $1', [
+    people[who].id,
+  ]);
+  const sent = backend.regions.AU.outbox
+    .list()
+    .filter(({ kind, to }) => kind === 'push' && to === rows[0].token);
+  return sent.map(({ subject, body }) => `${subject}: ${body}`);
+}
+
+beforeAll(() =>
+  backend.regions.AU.db.query(`update profiles set push_token = 'ExponentPushToken[cora]' where id = $1`, [
+    crew.id,
+  ]),
+);
+
+test('all work that is still nobody’s goes to one member, who hears how much it is', async () => {
+  const [first] = await Promise.all([
+    phone.job({ scheduled_date: tomorrow }),
+    phone.job({ scheduled_date: tomorrow }),
+    phone.job({ scheduled_date: tomorrow }),
+    phone.job({ scheduled_date: tomorrow, archived: true }),
+    phone.job({ scheduled_date: yesterday }),
+  ]);
+  open();
+  await findAndPress('Assign 3 Unassigned Jobs');
+  expect(screen.queryByRole('button', { name: 'Omar Desk' })).toBeNull(); // works in the office
+  await phone.elsewhere(first.id, { assigned_to: people.owner.id });
+  await findAndPress('Cora Hedge');
+  await agree('Assign');
+  await screen.findByText('2 jobs assigned to Cora Hedge.');
+  await waitFor(async () =>
+    expect(await pushesTo('crew')).toEqual(['Jobs assigned to you: 2 jobs assigned to you.']),
+  );
+  expect(screen.queryByRole('button', { name: /^Assign \d/ })).toBeNull();
+});
+
+test('a member whose adding was never confirmed is there once', async () => {
+  open();
+  await findAndPress('Add Team Member');
+  await type('Their Name', 'Kit ');
+  await type('Password', ' kit-pass-1');
+  backend.faults.next({ path: '/functions/v1/create-operator' }, 'lost-answer');
+  await findAndPress('Create Account');
+  await screen.findByText(/^Could not confirm whether this member was added/);
+  await findAndPress('Create Account');
+  await screen.findByText('A team member with this name already exists. Use a different name.');
+
+  await type('Their Name', 'Max');
+  await type('Hourly Rate (optional)', '30');
+  await findAndPress('Create Account');
+  const card = await screen.findByRole('dialog', { name: 'Max is ready' });
+  expect(within(card).getByText('kit-pass-1')).toBeDefined();
+  await waitFor(() =>
+    expect(screen.getAllByText(/^(Kit|Max)$/).map((name) => name.textContent)).toEqual(['Kit', 'Max', 'Max']),
+  );
+  expect(screen.getByText('Crew · $30/hr')).toBeDefined();
+});
+
+test('a refused password is told, and stays to be corrected', async () => {
+  open();
+  await findAndPress(/^Omar Desk/);
+  await findAndPress(/^Reset password/);
+  await type('New password', ' short ');
+  await findAndPress('Update Password');
+  await screen.findByText('Password must be at least 8 characters.');
+  await type('New password', ' leaked-pass ');
+  backend.faults.next(
+    { method: 'PUT', path: `/auth/v1/admin/users/${office.id}` },
+    { status: 422, body: { error_code: 'weak_password', msg: 'Leaked' } },
+  );
+  await findAndPress('Update Password');
+  await screen.findByText('That password is too easy to guess. Please choose a different one.');
+  await findAndPress('Update Password');
+  await screen.findByText('Password updated successfully.');
+});
+
+test('a member who is switched off loses the work to come, and hears of it', async () => {
+  const [led, helped, archived, late] = await Promise.all([
+    phone.job({ scheduled_date: tomorrow, assigned_to: crew.id }),
+    phone.job({ scheduled_date: tomorrow, assigned_to: office.id, helper_id: crew.id }),
+    phone.job({ scheduled_date: tomorrow, assigned_to: crew.id, archived: true }),
+    phone.job({ scheduled_date: yesterday, assigned_to: crew.id }),
+  ]);
+  open();
+  await findAndPress(/^Cora Hedge/);
+  await findAndPress(/^Deactivate/);
+  await agree('Deactivate');
+  await screen.findByRole('button', { name: /^Cora Hedge.*INACTIVE/ });
+  expect(await phone.read(led.id)).toMatchObject({ assigned_to: null });
+  expect(await phone.read(helped.id)).toMatchObject({ assigned_to: office.id, helper_id: null });
+  expect(await phone.read(archived.id)).toMatchObject({ assigned_to: null });
+  expect(await phone.read(late.id)).toMatchObject({ assigned_to: crew.id });
+  await waitFor(async () =>
+    expect(await pushesTo('crew')).toContain(
+      'Schedule update: Your future jobs have been unassigned. Contact your admin for details.',
+    ),
   );
 });
