@@ -52,6 +52,7 @@ test.each<[...Case, string, string | null]>([
   ['a quote', { isQuote: true, isOneOff: true }, {}, 'visit_choice', 'Weekly'],
   ['a season of a one-off service', { ...newSeason, isOneOff: true }, {}, 'frequency', 'Weekly'],
   ['an accepted season', { isOneOff: true }, acceptedSeason, 'time', 'Weekly'],
+  ['an accepted season with a crew', crew, acceptedSeason, 'crew', 'Weekly'],
 ])('after the service: %s', (_case, state, props, shown, frequency) => {
   const w = aWizard({ step: 'service', frequency: 'Weekly', ...state }, props);
   leaveService(w);

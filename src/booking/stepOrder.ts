@@ -9,14 +9,20 @@ export function stepNumber(step: WizardStep, withCrew: boolean): number {
   return !withCrew && index > STEPS.indexOf('crew') ? index : index + 1;
 }
 
-/** Where the search for a day begins. A visit that is moved stays with the member who has it. */
+/**
+ * Where the search for a day begins. A visit that is moved stays with the member who has it. The crew's step also waits
+ * for a team that is still being read: passed by, it would leave the job with whoever is signed in.
+ */
 export const firstDayStep = (w: Wizard): 'crew' | 'date' =>
-  hasCrew(w) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';
+  (hasCrew(w) || !w.store.get().crewReady) && !w.props.jobToReschedule?.assigned_to ? 'crew' : 'date';
+
+/** What takes the place of the crew's step for who works alone. The day of an accepted season is agreed. */
+export const stepWithoutCrew = (w: Wizard): 'date' | 'time' => (seasonalTerms(w) ? 'time' : 'date');
 
 const isOnce = (w: Wizard): boolean => w.store.get().isOneOff || !!w.props.extraForInvoice;
 
 function afterService(w: Wizard): WizardStep {
-  if (seasonalTerms(w)) return hasCrew(w) ? 'date' : 'time';
+  if (seasonalTerms(w)) return firstDayStep(w) === 'crew' ? 'crew' : stepWithoutCrew(w);
   if (w.props.jobToReschedule) return firstDayStep(w);
   return isOnce(w) && !w.store.get().isSeasonalQuote ? firstDayStep(w) : 'frequency';
 }

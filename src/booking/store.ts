@@ -41,6 +41,7 @@ export const startingState = (props: QuickAddProps): WizardState => ({
 
   operators: [],
   crewHomes: [],
+  crewReady: false,
   assignedTo: null,
   homePos: undefined,
   routeDirection: undefined,

@@ -159,6 +159,8 @@ interface DayState {
   /** Both lists are empty for a team of one. */
   operators: CrewMember[];
   crewHomes: CrewHome[];
+  /** The team has been read, or that has failed. */
+  crewReady: boolean;
   assignedTo: string | null;
   homePos: MapPoint | undefined;
   routeDirection: RouteDirection | undefined;

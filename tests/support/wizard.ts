@@ -17,7 +17,7 @@ export function aWizard(state: Partial<WizardState> = {}, props: Partial<QuickAd
   }
 
   const w = open(props);
-  w.store.set({ recoveryLoad: 'ready', ...state });
+  w.store.set({ recoveryLoad: 'ready', crewReady: true, ...state });
   return Object.assign(w, {
     told,
     reopen(mode: Partial<QuickAddProps> = {}): Opening {

@@ -1,5 +1,6 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { stepWithoutCrew } from '../stepOrder';
 import type { CrewHome, CrewMember, Wizard } from '../types';
 import { fetchHomes, READ_MS } from './openingData';
 
@@ -8,10 +9,11 @@ export async function loadCrew(w: Wizard, isCurrent: () => boolean): Promise<voi
   const operators = await readCrew();
   if (!isCurrent()) return;
   w.store.set({ operators, ...(!w.props.jobToReschedule && { assignedTo: assigneeAmong(operators, w) }) });
-  if (!operators.length) return;
 
   const crewHomes = await withHomes(operators);
-  if (isCurrent()) w.store.set({ crewHomes });
+  if (!isCurrent()) return;
+  const waitsInVain = w.store.get().step === 'crew' && !crewHomes.length;
+  w.store.set({ crewHomes, crewReady: true, ...(waitsInVain && { step: stepWithoutCrew(w) }) });
 }
 
 async function readCrew(): Promise<CrewMember[]> {
@@ -34,6 +36,7 @@ function assigneeAmong(crew: CrewMember[], w: Wizard): string | null {
 }
 
 async function withHomes(crew: CrewMember[]): Promise<CrewHome[]> {
+  if (!crew.length) return [];
   const homes = await fetchHomes(crew.map(({ user_id }) => user_id)).catch(() => []);
   return crew.map((member) => {
     const { home_lat: lat, home_lng: lng } = homes.find(({ id }) => id === member.user_id) ?? {};

@@ -1,6 +1,7 @@
 import { getCachedBusinessId } from '@/core/identity';
 import { normalizeFrequency } from '@/jobs/frequencies';
 import { hasCrew } from '../derived';
+import { stepWithoutCrew } from '../stepOrder';
 import type { QuoteToBook, Wizard, WizardState } from '../types';
 import { fetchPreferredDay, fetchService } from './openingData';
 
@@ -10,15 +11,15 @@ import { fetchPreferredDay, fetchService } from './openingData';
  */
 export async function findFirstStep(w: Wizard, crewLoaded: Promise<void>): Promise<Partial<WizardState>> {
   const { jobToReschedule, initialClient, initialQuote } = w.props;
-  const crewOr = (step: 'date' | 'time') => crewLoaded.then(() => (hasCrew(w) ? ('crew' as const) : step));
+  const whoOrWhen = () => crewLoaded.then(() => (hasCrew(w) ? 'crew' : stepWithoutCrew(w)));
 
-  if (jobToReschedule) return jobToReschedule.assigned_to ? {} : { step: await crewOr('date') };
+  if (jobToReschedule) return jobToReschedule.assigned_to ? {} : { step: await whoOrWhen() };
   if (!initialClient || !initialQuote?.items.length) return {};
 
   const service = await quotedService(initialQuote);
   if (!service?.duration_minutes || service.duration_minutes < 0) return {};
   const duration = String(service.duration_minutes);
-  if (initialQuote.seasonalTerms) return { duration, step: await crewOr('time') };
+  if (initialQuote.seasonalTerms) return { duration, step: await whoOrWhen() };
   if (service.is_one_off) return { duration, isOneOff: true, frequency: null, step: 'date' };
   return { duration, defaultFrequency: normalizeFrequency(service.default_frequency), step: 'frequency' };
 }

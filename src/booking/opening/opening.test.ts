@@ -22,6 +22,7 @@ import {
   type PendingSeasonalBooking,
   savePendingSeasonalBooking,
 } from '../records/pendingSeasonal';
+import { leaveService } from '../moves';
 import { whileSaving } from '../saving';
 import type { QuickAddProps, QuoteToBook, Wizard } from '../types';
 import { dropDraftOnClose } from './draftSaving';
@@ -50,7 +51,7 @@ beforeEach(() => {
 afterEach(() => opened.splice(0).forEach((w) => w.hide()));
 
 function shown(props: Partial<QuickAddProps> = {}) {
-  const w = aWizard({ recoveryLoad: 'loading' }, props);
+  const w = aWizard({ recoveryLoad: 'loading', crewReady: false }, props);
   opened.push(w);
   return w;
 }
@@ -332,6 +333,7 @@ describe('where it opens', () => {
   } as SeasonalQuoteTerms;
   const visit = (fields: Partial<Row<'jobs'>>) => ({ jobToReschedule: formatJobFromDB(aJob(fields)) });
   const offer = quoted('Season', { seasonalTerms: terms, accepted_at: null });
+  const offerOfUnknownLength = quoted('Season', { seasonalTerms: { ...terms, service_type: 'Odd job' } });
 
   beforeAll(() =>
     backend.insert('user_services', [
@@ -420,6 +422,22 @@ describe('where it opens', () => {
   ])('without %s', async (_case, match, props, expected) => {
     backend.faults.next(match, { status: 500 }, { times: Infinity });
     expect((await open(props)).store.get()).toMatchObject({ recoveryLoad: 'ready', ...expected });
+  });
+
+  test.each([
+    ['a team is asked who does it', 'owner', { initialClient: rae }, 'crew'],
+    ["a team is asked who does a season's visits", 'owner', offerOfUnknownLength, 'crew'],
+    ['who works alone chooses the day', 'stranger', { initialClient: rae }, 'date'],
+    ["who works alone chooses a season's time", 'stranger', offerOfUnknownLength, 'time'],
+  ] as const)('%s, also by a tap that comes before the team', async (_case, who, props, step) => {
+    await phone.signIn(who);
+    setCachedBusinessId(people[who].id);
+    const team = backend.faults.next(TEAM, 'stall');
+    const w = await open(props);
+    w.store.set({ isOneOff: true });
+    leaveService(w);
+    team.release();
+    await eventually(w).toMatchObject({ crewReady: true, step });
   });
 
   test("a visit brings its lock, its end and its client's preferred day", async () => {

@@ -1,3 +1,4 @@
+import { Loading } from '@/app/ui/Loading';
 import { fetchDayContext } from '../day/dayContext';
 import { bookingLocation, crewOptions, fixedStartTime, jobMinutes, lockedDate } from '../derived';
 import { chooseCrew, chooseDate, goBack, goNext } from '../moves';
@@ -20,7 +21,8 @@ function placementOf(w: Wizard): Placement {
 }
 
 export function CrewScreen({ w }: { w: Wizard }) {
-  const { assignedTo } = useWizardState(w);
+  const { assignedTo, crewReady } = useWizardState(w);
+  if (!crewReady) return <Loading />;
   return (
     <StepCrew
       {...placementOf(w)}

@@ -65,11 +65,14 @@ afterEach(cleanup);
 test('the best member is chosen, but never over one who was tapped', async () => {
   const view = render(<Host routeDirection={null} />);
   screen.getByText('Scoring crew routes...');
+  // Who is preset isn't in sight yet.
+  expect(screen.getByRole('button', { name: 'Next' })).toHaveProperty('disabled', true);
   view.rerender(<Host />);
   expect(await rows()).toEqual([
     'Tom, Friday — a job already booked at this address, Best Fit',
     'Sam, Today — Start new run',
   ]);
+  expect(screen.getByRole('button', { name: 'Next' })).toHaveProperty('disabled', false);
   fireEvent.click(screen.getByRole('button', { name: /^Sam/ }));
   await rows();
   expect(reads()).toBe(1);

@@ -62,7 +62,7 @@ export function StepCrew(props: StepCrewProps) {
           </View>
         )}
       </ScrollView>
-      <StepFooter onBack={props.onBack} isDisabled={!selectedCrewId} onNext={props.onNext} />
+      <StepFooter onBack={props.onBack} isDisabled={isLoading || !selectedCrewId} onNext={props.onNext} />
     </View>
   );
 }
