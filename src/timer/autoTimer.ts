@@ -14,8 +14,3 @@ export async function autoTimerSignOut(): Promise<void> {}
 
 /** After a change to the jobs that it would watch. */
 export async function refreshAutoTimer(_reason: string): Promise<void> {}
-
-/** The listener would hear of jobs that were completed because the worker had left them. */
-export const subscribeAutoDone =
-  (_listener: () => void): (() => void) =>
-  () => {};
