@@ -6,9 +6,10 @@ import { signedOut, signIn } from './support/signIn.ts';
 
 const demo = freshDemo();
 
-async function signOut(phone: Phone) {
+async function signOut(phone: Phone, isOwner = false) {
   await phone.getByRole('button', { name: 'Settings' }).tap();
   await phone.getByRole('button', { name: 'Sign out' }).tap();
+  if (!isOwner) await phone.getByRole('dialog').getByRole('button', { name: 'Sign out' }).tap();
 }
 
 const ownersHome = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
@@ -24,7 +25,7 @@ test('each member who signs in on a phone lands where they work', async () => {
   ] as const) {
     await signIn(phone, login);
     await home(phone).waitFor();
-    await signOut(phone);
+    await signOut(phone, login.startsWith('owner'));
   }
   await signIn(phone, 'former');
   await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();

@@ -11,7 +11,7 @@ import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
 import { AdminDayClosureScreen } from '@/closure/admin/AdminDayClosureScreen';
 import { OperatorHomeScreen } from '@/crew/run/OperatorHomeScreen';
-import { OperatorSettingsScreen } from '@/crew/OperatorSettingsScreen';
+import { OperatorSettingsScreen } from '@/crew/settings/OperatorSettingsScreen';
 import { TeamManagementScreen } from '@/crew/team/TeamManagementScreen';
 import { ExpensesScreen } from '@/expenses/ExpensesScreen';
 import { WhatCanTavrelDoScreen } from '@/help/WhatCanTavrelDoScreen';

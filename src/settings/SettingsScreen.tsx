@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { textStyles } from '@/app/ui/textStyles';
@@ -17,31 +16,27 @@ import { SettingsGroup } from './ui/SettingsGroup';
 export function SettingsScreen() {
   const styles = useThemedStyles(makeStyles);
   return (
-    <PlainSettings source="settings">
-      <SettingsGroup>
-        <TeamRow />
-      </SettingsGroup>
-      {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
-      <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
-    </PlainSettings>
+    <TitledScreen titleKey="settings.title">
+      <ScrollView contentContainerStyle={styles.list}>
+        <LanguagePicker />
+        <SettingsGroup>
+          <TeamRow />
+        </SettingsGroup>
+        {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
+        <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
+        <Button
+          variant="quiet"
+          label={t('quickAdd.signOut')}
+          onPress={() => void signOutByHand('settings')}
+        />
+      </ScrollView>
+    </TitledScreen>
   );
 }
 
-/** What every member can set for now. */
-export const PlainSettings = ({ source, children }: { source: string; children?: ReactNode }) => (
-  <TitledScreen titleKey="settings.title">
-    <ScrollView contentContainerStyle={contentStyle}>
-      <LanguagePicker />
-      {children}
-      <Button variant="quiet" label={t('quickAdd.signOut')} onPress={() => void signOutByHand(source)} />
-    </ScrollView>
-  </TitledScreen>
-);
-
-const contentStyle = { gap: Spacing.lg, padding: Spacing.md };
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
+    list: { gap: Spacing.lg, padding: Spacing.md },
     row: {
       flexDirection: 'row',
       alignItems: 'center',

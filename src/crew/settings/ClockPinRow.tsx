@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toast } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { SettingRow } from '@/settings/ui/SettingRow';
+import { ClockPinModal } from '../clockPin/ClockPinModal';
+import { setOwnClockPin } from './memberData';
+
+/** Has the member choose the PIN with which they clock on and off. */
+export function ClockPinRow() {
+  const [isOpen, setIsOpen] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const title = t('settings.changeClockPin');
+
+  function close(): void {
+    setIsOpen(false);
+    setFailure(null);
+  }
+
+  async function save(hash: string): Promise<void> {
+    setFailure(null);
+    try {
+      await setOwnClockPin(hash);
+      close();
+      toast(t('settings.clockPinUpdated'), { variant: 'success' });
+    } catch (error) {
+      setFailure(humanizeDbError(error, t('settings.clockPinUpdateFailed')));
+    }
+  }
+
+  return (
+    <>
+      <SettingRow icon="keypad-outline" title={title} onPress={() => setIsOpen(true)} />
+      <ClockPinModal
+        visible={isOpen}
+        mode="set"
+        title={title}
+        salt={getCachedUserId() ?? ''}
+        externalError={failure}
+        onSet={(_pin, hash) => void save(hash)}
+        onClose={close}
+      />
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+import { openScreen } from '@/app/navigation/ref';
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { useLoad } from '@/app/ui/useLoad';
+import { getCachedCountry, isOperator } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { SettingRow } from '@/settings/ui/SettingRow';
+import { isMileageCountry } from '@/utils/mileage/country';
+import { crewHasTrips } from '@/utils/mileage/crewTrips';
+
+/** A crew member's way to the trips that they have driven, once there are any. */
+export function MileageEntryRow() {
+  const isOffered = MILEAGE_ENABLED && isOperator() && isMileageCountry(getCachedCountry());
+  const { data: hasTrips } = useLoad(async () => isOffered && (await crewHasTrips()), [isOffered]);
+  return hasTrips ? (
+    <SettingRow icon="car-outline" title={t('mileage.crewEntry')} onPress={() => openScreen('Mileage')} />
+  ) : null;
+}

@@ -1,0 +1,55 @@
+import { type ComponentType, useRef } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { LanguagePicker } from '@/app/ui/LanguagePicker';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { t, type TextKey } from '@/i18n/messages';
+import { AppearanceSetting } from '@/settings/AppearanceSetting';
+import { Overview, type SectionName } from './Overview';
+import { SupportRows } from './SupportRows';
+
+const SECTIONS: Record<SectionName, { titleKey: TextKey; Section: ComponentType }> = {
+  language: { titleKey: 'settings.language', Section: LanguagePicker },
+  appearance: { titleKey: 'phase10.appearance', Section: AppearanceSetting },
+  support: { titleKey: 'settings.supportFeedback', Section: SupportRows },
+};
+
+const LIST = { titleKey: 'settings.title', Section: undefined } as const;
+
+const isSection = (name?: string): name is SectionName => !!name && Object.hasOwn(SECTIONS, name);
+
+/**
+ * What crew and office members set for themselves. Each section is a screen of its own, so that the phone's way back
+ * leads from it to the list.
+ */
+export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Settings'>) {
+  const styles = useThemedStyles(makeStyles);
+  const list = useRef<ScrollViewInstance>(null);
+  const name = route.params?.section;
+  const { titleKey, Section } = isSection(name) ? SECTIONS[name] : LIST;
+
+  function open(section: SectionName): void {
+    navigation.push('Settings', { section });
+    list.current?.scrollTo({ y: 0, animated: false });
+  }
+
+  return (
+    <View style={styles.screen}>
+      <AppHeader title={t(titleKey)} showBack={!!Section} />
+      <ScrollView ref={list} contentContainerStyle={styles.list}>
+        {Section ? (
+          <Section />
+        ) : (
+          <Overview onOpen={open} onChangePassword={() => navigation.navigate('ResetPassword')} />
+        )}
+      </ScrollView>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    list: { gap: Spacing.lg, padding: Spacing.md },
+  });

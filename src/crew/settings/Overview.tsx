@@ -1,0 +1,118 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
+import { signOutByHand } from '@/auth/signOut';
+import { confirmDialog } from '@/core/dialogs';
+import { getCachedDisplayName } from '@/core/identity';
+import { LogExporter } from '@/core/logging/exporter';
+import { settings } from '@/core/settings';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { THEME_KEYS } from '@/settings/AppearanceSetting';
+import { SettingRow } from '@/settings/ui/SettingRow';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { ClockPinRow } from './ClockPinRow';
+import { DeleteAccountRow } from './DeleteAccountRow';
+import { useOwnProfile } from './useOwnProfile';
+
+export type SectionName = 'language' | 'appearance' | 'support';
+
+interface Props {
+  onOpen: (section: SectionName) => void;
+  onChangePassword: () => void;
+}
+
+export function Overview({ onOpen, onChangePassword }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const language = useLanguage();
+  const { preference } = useThemePreference();
+  return (
+    <>
+      <ProfileCard />
+      <SettingsGroup title={t('settings.groupApp')}>
+        <SettingRow
+          icon="language-outline"
+          title={t('settings.language')}
+          value={t(language === 'es' ? 'settings.spanish' : 'settings.english')}
+          onPress={() => onOpen('language')}
+        />
+        <SettingRow
+          icon="contrast-outline"
+          title={t('phase10.appearance')}
+          value={t(THEME_KEYS[preference])}
+          onPress={() => onOpen('appearance')}
+        />
+      </SettingsGroup>
+      <SettingsGroup title={t('settings.groupAccount')}>
+        <SettingRow icon="key-outline" title={t('settings.changePassword')} onPress={onChangePassword} />
+        <ClockPinRow />
+        <SettingRow
+          icon="help-buoy-outline"
+          title={t('settings.supportFeedback')}
+          onPress={() => onOpen('support')}
+        />
+        <SettingRow
+          icon="bug-outline"
+          title={t('settings.sendDebugLogBtn')}
+          chevron={false}
+          onPress={() => void LogExporter.exportLogs()}
+        />
+        <DeleteAccountRow />
+      </SettingsGroup>
+      <SettingsGroup>
+        <SettingRow
+          destructive
+          icon="log-out-outline"
+          title={t('quickAdd.signOut')}
+          chevron={false}
+          onPress={() => void askToSignOut()}
+        />
+      </SettingsGroup>
+      <Text style={styles.version}>{t('settings.appVersion', { version: settings.appVersion() })}</Text>
+    </>
+  );
+}
+
+function ProfileCard() {
+  const styles = useThemedStyles(makeStyles);
+  const { name, email } = useOwnProfile() ?? { name: getCachedDisplayName(), email: '' };
+  return (
+    <View style={styles.card}>
+      <Icon name="person-circle-outline" size={44} color={styles.name.color} />
+      <View style={styles.fill}>
+        <Text style={styles.name}>{name || t('settings.teamMemberFallback')}</Text>
+        {email ? <Text style={styles.email}>{email}</Text> : null}
+      </View>
+    </View>
+  );
+}
+
+async function askToSignOut(): Promise<void> {
+  const signsOut = await confirmDialog({
+    title: t('quickAdd.signOut'),
+    message: t('settings.signOutConfirm'),
+    confirmText: t('quickAdd.signOut'),
+    destructive: true,
+  });
+  if (signsOut) await signOutByHand('operator_settings');
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: {
+      minHeight: 76,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.md,
+      paddingHorizontal: Spacing.md,
+      borderWidth: 1,
+      borderColor: colors.border,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    fill: { flex: 1 },
+    name: textStyles(colors).title,
+    email: textStyles(colors).hint,
+    version: { ...textStyles(colors).hint, textAlign: 'center' },
+  });

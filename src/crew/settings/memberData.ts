@@ -1,0 +1,37 @@
+import { getClient } from '@/core/backend/state';
+import { DataError, dataOf } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import type { DeletionAnswer } from '@/settings/deletion/DeleteReasonStep';
+
+export interface OwnProfile {
+  name: string;
+  email: string;
+}
+
+const DELETION_MS = 20_000;
+
+/** Nothing when there is no profile, or the backend refuses to show it. */
+export async function fetchOwnProfile(): Promise<OwnProfile | null> {
+  const { data, error } = await getUserSafe();
+  if (error) throw error;
+  const { id, email } = data.user;
+  const read = getClient().from('profiles').select('full_name, email').eq('id', id).maybeSingle();
+  const profile = await dataOf(read).catch((failure) => {
+    if (failure instanceof DataError) return null;
+    throw failure;
+  });
+  return profile && { name: profile.full_name ?? '', email: profile.email || reachable(email) };
+}
+
+/** Who signs in by name has an address that is made up, under a domain that never exists. */
+const reachable = (email = ''): string => (email.endsWith('.invalid') ? '' : email);
+
+export const setOwnClockPin = (hash: string): Promise<unknown> =>
+  dataOf(getClient().rpc('set_own_clock_pin', { p_hash: hash }));
+
+/** Sent again, it succeeds. */
+export const deleteOwnAccount = ({ reason, details }: DeletionAnswer): Promise<unknown> =>
+  dataOf(
+    getClient().rpc('delete_user_account', { p_reason: reason ?? 'other', p_details: details.trim() }),
+    DELETION_MS,
+  );
