@@ -12,7 +12,7 @@ import { REGIONS, type Region } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
 import { keepEvidence } from './evidence.ts';
-import { openPhone, type Phone } from './phone.ts';
+import { openPhone, type Phone, type PhoneSetup } from './phone.ts';
 
 export interface Demo {
   /** Of the running test alone. Its `faults` can make any request fail. */
@@ -20,9 +20,9 @@ export interface Demo {
   /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
   phoneOf(login: string): Promise<Phone>;
   /** The same for somebody whom the test has added, to the Australian backend unless it says otherwise. */
-  phoneOfUser(id: string, tzid: string, region?: Region): Promise<Phone>;
+  phoneOfUser(id: string, tzid: string, region?: Region, setup?: PhoneSetup): Promise<Phone>;
   /** A phone that has never seen the app. */
-  newPhone(region?: Region): Promise<Phone>;
+  newPhone(region?: Region, setup?: PhoneSetup): Promise<Phone>;
 }
 
 /**
@@ -63,13 +63,13 @@ export function freshDemo(): Demo {
     await backend.close();
   });
 
-  async function signedInPhone(region: Region, userId: string, tzid?: string): Promise<Phone> {
+  async function signedInPhone(region: Region, userId: string, setup?: PhoneSetup): Promise<Phone> {
     const { url, keys } = backend.regions[region];
     const stored = {
       '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
       [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], userId),
     };
-    return openPhone(browser, region, stored, tzid);
+    return openPhone(browser, region, stored, setup);
   }
 
   return {
@@ -83,7 +83,7 @@ export function freshDemo(): Demo {
       const { id } = (await findUser(backend.regions[region].db, 'email', email))!;
       return signedInPhone(region, id);
     },
-    phoneOfUser: (id, tzid, region = 'AU') => signedInPhone(region, id, tzid),
-    newPhone: (region = 'AU') => openPhone(browser, region),
+    phoneOfUser: (id, tzid, region = 'AU', setup = {}) => signedInPhone(region, id, { ...setup, tzid }),
+    newPhone: (region = 'AU', setup = {}) => openPhone(browser, region, {}, setup),
   };
 }

@@ -3,24 +3,42 @@ import { Temporal } from 'temporal-polyfill';
 import { addressOf, PORT } from '../../local/addresses.ts';
 import { businesses } from '../../local/demo/businesses.ts';
 import type { Region } from '../../local/region.ts';
+import type { Kept } from '../../src/platform/simulatedPhone/kept.ts';
 
 /** The app's page, as on a phone of its own. */
 export interface Phone extends Page {
   /** Cuts the phone off from the backend, or connects it again. The page itself still loads. */
   setOnline(isOnline: boolean): Promise<void>;
+  /** Takes it to another place. Only a phone that was opened at a place tells the app. */
+  moveTo(place: Place): Promise<void>;
+  /** What its user has decided about location in the phone's settings. */
+  setLocation(change: Kept['location']): Promise<void>;
+  /** The notices that it has shown, and those that it will. */
+  notices(): Promise<Kept['notices']>;
+}
+
+interface Place {
+  lat: number;
+  lng: number;
+}
+
+export interface PhoneSetup {
+  /** On the phone's clock, such as "07:00". Without it, it is nine in the morning. */
+  time?: string;
+  /** Where the phone is. Its user lets the app know, once it asks. */
+  place?: Place;
+  /** Without it, the phone lies where the region's demo business is. */
+  tzid?: string;
 }
 
 const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
 
-/**
- * Opens the app on a new phone, at nine in the morning. `stored` is what the app finds in its storage. Without
- * a zone the phone lies where the region's demo business is.
- */
+/** Opens the app on a new phone. `stored` is what the app finds in its storage. */
 export async function openPhone(
   browser: Browser,
   region: Region,
   stored: Record<string, object> = {},
-  tzid = businesses[region].business.tzid,
+  { time = '09:00', place, tzid = businesses[region].business.tzid }: PhoneSetup = {},
 ): Promise<Phone> {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
@@ -29,11 +47,12 @@ export async function openPhone(
     hasTouch: true,
     locale: LOCALES[region],
     timezoneId: tzid,
+    ...(place && { geolocation: positionAt(place), permissions: ['geolocation'] }),
   });
   context.setDefaultTimeout(30_000);
   await context.tracing.start({ snapshots: true });
   await context.clock.install({
-    time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime('09:00').epochMilliseconds,
+    time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime(time).epochMilliseconds,
   });
   await context.addInitScript(fillStorage, stored);
 
@@ -48,8 +67,18 @@ export async function openPhone(
       });
       await devtools.send('Network.overrideNetworkState', network);
     },
+    moveTo: (to: Place) => context.setGeolocation(positionAt(to)),
+    setLocation: (change: Kept['location']) =>
+      page.evaluate((changed) => {
+        const kept = JSON.parse(localStorage.getItem('phone.location') ?? '{}');
+        localStorage.setItem('phone.location', JSON.stringify({ ...kept, ...changed }));
+      }, change),
+    notices: () =>
+      page.evaluate((): Kept['notices'] => JSON.parse(localStorage.getItem('phone.notices') ?? '[]')),
   });
 }
+
+const positionAt = ({ lat, lng }: Place) => ({ latitude: lat, longitude: lng, accuracy: 10 });
 
 /** Runs in the page before the app, and finds a storage to make only the first time. */
 function fillStorage(stored: Record<string, object>) {

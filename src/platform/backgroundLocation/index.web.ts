@@ -1,12 +1,12 @@
 import { getForegroundPermissionsAsync, requestForegroundPermissionsAsync } from 'expo-location';
 import { keep, readKept } from '../simulatedPhone/kept';
-import { watchPlace } from '../simulatedPhone/watchPlace';
-import type { BackgroundLocation, Fix, LocationPermission } from './types';
+import { findPlace } from '../simulatedPhone/place';
+import type { BackgroundLocation, LocationPermission } from './types';
 
 async function readPermission(): Promise<LocationPermission> {
-  const { isAsked, isAllowedAlways } = readKept('location');
+  const { isAsked, isForegroundOnly } = readKept('location');
   if (!isAsked || !(await getForegroundPermissionsAsync()).granted) return 'denied';
-  return isAllowedAlways ? 'granted' : 'foreground-only';
+  return isForegroundOnly ? 'foreground-only' : 'granted';
 }
 
 const inBrowser: BackgroundLocation = {
@@ -16,15 +16,9 @@ const inBrowser: BackgroundLocation = {
     keep('location', { ...readKept('location'), isAsked: true });
     return readPermission();
   },
-  isSwitchedOn: async () => readKept('location').isSwitchedOn,
+  isSwitchedOn: async () => !readKept('location').isSwitchedOff,
   lastFix: async () => null,
-  currentFix: () =>
-    new Promise<Fix>((resolve, reject) => {
-      const stop = watchPlace((fix) => {
-        stop();
-        resolve(fix);
-      }, reject);
-    }),
+  currentFix: findPlace,
 };
 
 export const backgroundLocation: BackgroundLocation | null = 'geolocation' in navigator ? inBrowser : null;

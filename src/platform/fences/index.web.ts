@@ -1,6 +1,6 @@
 import type { Fix } from '../backgroundLocation/types';
 import { keep, readKept } from '../simulatedPhone/kept';
-import { watchPlace } from '../simulatedPhone/watchPlace';
+import { watchPlace } from '../simulatedPhone/place';
 import type { Crossing, Fence, Fences } from './types';
 
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
@@ -26,7 +26,7 @@ function compare(place: Fix): void {
       if (fence.isInside !== wasInside) crossings.push({ task, crossing: { type, fence: circle } });
     }
   }
-  keep('fences', kept);
+  if (crossings.length) keep('fences', kept);
   // Who drives from one job to the next has left the first before reaching the second.
   crossings.sort((a, b) => b.crossing.type.localeCompare(a.crossing.type));
   for (const { task, crossing } of crossings) {

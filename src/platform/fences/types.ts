@@ -22,7 +22,7 @@ export interface Fences {
   onCrossing: (task: string, listener: (crossing: Crossing) => Promise<void>) => void;
   /**
    * Watches these in place of the task's earlier ones. Each is soon reported once: as an entry if the phone is
-   * inside, else as an exit.
+   * inside, else as an exit. That may happen again after the phone or the app was started anew.
    */
   watch: (task: string, fences: readonly Fence[]) => Promise<void>;
   /** Succeeds also when none are watched. */

@@ -4,13 +4,13 @@ import type { LocalNotice } from '../notifications/types';
 // A browser watches no fences and plans no notices. Its page plays that part of a phone's system, and keeps in
 // the local storage what the system would remember. Journeys read and change it there.
 
-interface Kept {
+export interface Kept {
   location: {
     /** Until then the app has no permission, whatever the browser says. */
-    isAsked: boolean;
-    /** Whether the user's answer goes for the background too. */
-    isAllowedAlways: boolean;
-    isSwitchedOn: boolean;
+    isAsked?: boolean;
+    /** The user allows it only while the app is in use. */
+    isForegroundOnly?: boolean;
+    isSwitchedOff?: boolean;
   };
   /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
   fences: Record<string, (Fence & { isInside?: boolean })[]>;
@@ -18,11 +18,7 @@ interface Kept {
   notices: (LocalNotice & { atMs: number })[];
 }
 
-const INITIALLY: Kept = {
-  location: { isAsked: false, isAllowedAlways: true, isSwitchedOn: true },
-  fences: {},
-  notices: [],
-};
+const INITIALLY: Kept = { location: {}, fences: {}, notices: [] };
 
 const keyOf = (part: keyof Kept) => `phone.${part}`;
 

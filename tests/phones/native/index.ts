@@ -7,6 +7,7 @@ import { jest } from '@jest/globals';
 import 'react-native-gesture-handler/jestSetup.js';
 import './engine';
 import './cardKit';
+import './location';
 
 // By their makers.
 jest.mock('@react-native-community/netinfo', () =>
@@ -23,6 +24,8 @@ jest.mock('@sentry/react-native', () => ({}));
 jest.mock('expo/src/winter/fetch/ExpoFetchModule', () => require('./network'));
 jest.mock('expo-crypto', () => require('./crypto'));
 jest.mock('expo-device', () => ({ isDevice: true }));
+jest.mock('../../../node_modules/expo-location/build/ExpoLocation', () => require('./location').ExpoLocation);
+jest.mock('expo-task-manager/build/ExpoTaskManager', () => require('./location').ExpoTaskManager);
 jest.mock('expo-notifications', () => require('./notifications'));
 jest.mock('expo-sqlite/kv-store', () => require('./keyValueStore'));
 jest.mock('react-native/Libraries/Modal/Modal', () => require('./Modal'));

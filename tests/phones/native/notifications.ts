@@ -1,10 +1,13 @@
-import type { NotificationResponse } from 'expo-notifications';
+import type { NotificationRequestInput, NotificationResponse } from 'expo-notifications';
 
 // A phone whose user refuses notifications, unless a test says otherwise.
 
 export const user = { allows: false };
 
 export const TOKEN = 'ExponentPushToken[played]';
+
+/** What the phone is to show later, by identifier. */
+export const planned = new Map<string, NotificationRequestInput>();
 
 let onResponse: ((response: NotificationResponse) => void) | undefined;
 
@@ -13,13 +16,20 @@ export function tapNotice(identifier: string, data: object): void {
   onResponse?.({ actionIdentifier: 'default', notification } as NotificationResponse);
 }
 
-export const AndroidImportance = { HIGH: 6 };
+export const AndroidImportance = { DEFAULT: 5, HIGH: 6 };
+export const AndroidNotificationVisibility = { PUBLIC: 1, SECRET: 3 };
+export const SchedulableTriggerInputTypes = { DATE: 'date' };
 export const IosAuthorizationStatus = { PROVISIONAL: 3 };
 
 export const getPermissionsAsync = async () => ({ granted: user.allows, canAskAgain: true });
 export const requestPermissionsAsync = getPermissionsAsync;
 export const getExpoPushTokenAsync = async () => ({ type: 'expo', data: TOKEN });
 export const getPresentedNotificationsAsync = async () => [];
+export async function scheduleNotificationAsync(request: NotificationRequestInput): Promise<void> {
+  if (request.trigger && 'date' in request.trigger) planned.set(request.identifier!, request);
+}
+export const getAllScheduledNotificationsAsync = async () => [...planned.values()];
+export const cancelScheduledNotificationAsync = async (identifier: string) => void planned.delete(identifier);
 export const dismissNotificationAsync = async () => {};
 export const setNotificationHandler = () => {};
 export const setNotificationChannelAsync = async () => null;

@@ -1,0 +1,85 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Fence } from './types';
+
+const HOME = 10;
+const JOB = 10.01;
+const fence = (id: string, latitude: number): Fence => ({ id, latitude, longitude: 20, radius: 150 });
+
+/** The browser's own watch. As browsers do, it first tells that it has no position. */
+const watches = new Map<number, [PositionCallback, PositionErrorCallback | null | undefined]>();
+let latitude: number;
+const tell = ([onPosition, onError]: [PositionCallback, PositionErrorCallback | null | undefined]) => {
+  onError?.({ code: 2 } as GeolocationPositionError);
+  onPosition({ coords: { latitude, longitude: 20 } } as GeolocationPosition);
+};
+function moveTo(place: number): void {
+  latitude = place;
+  [...watches.values()].forEach(tell);
+}
+Object.defineProperty(navigator, 'geolocation', {
+  configurable: true,
+  value: {
+    watchPosition(...callbacks: [PositionCallback, PositionErrorCallback]) {
+      const id = watches.size + 1;
+      watches.set(id, callbacks);
+      queueMicrotask(() => watches.has(id) && tell(callbacks));
+      return id;
+    },
+    clearWatch: (id: number) => watches.delete(id),
+  },
+});
+afterAll(() => Reflect.deleteProperty(navigator, 'geolocation'));
+
+let heard: string[];
+
+/** Opens the page, or opens it again. */
+async function openPage() {
+  watches.clear();
+  vi.resetModules();
+  const { fences } = await import('.');
+  for (const task of ['timer', 'mileage']) {
+    fences!.onCrossing(task, async (crossing) => {
+      heard.push(`${task} ${crossing.type} ${crossing.fence.id}`);
+      if (crossing.fence.id === 'broken') throw new Error('broken');
+    });
+  }
+  return fences!;
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  heard = [];
+  latitude = HOME;
+});
+
+async function news(): Promise<string[]> {
+  await new Promise((resolve) => setTimeout(resolve));
+  return heard.splice(0);
+}
+
+test('a browser reports each fence once, then each crossing, those out of a fence first', async () => {
+  const fences = await openPage();
+  await fences.watch('timer', [fence('broken', HOME), fence('job', JOB)]);
+  await fences.watch('mileage', [fence('start', HOME)]);
+  expect(await news()).toEqual(['timer exit job', 'timer enter broken', 'mileage enter start']);
+  moveTo(JOB);
+  expect(await news()).toEqual(['timer exit broken', 'mileage exit start', 'timer enter job']);
+  moveTo(JOB + 0.001);
+  expect(await news()).toEqual([]);
+
+  await fences.stop('timer');
+  moveTo(HOME);
+  expect(await news()).toEqual(['mileage enter start']);
+});
+
+test('a page that is opened again reports what was crossed meanwhile', async () => {
+  const fences = await openPage();
+  await fences.watch('timer', [fence('home', HOME), fence('job', JOB)]);
+  await news();
+  await openPage();
+  expect(await news()).toEqual([]);
+  latitude = JOB;
+  const reopened = await openPage();
+  expect(await news()).toEqual(['timer exit home', 'timer enter job']);
+  expect(await reopened.isWatching('timer')).toBe(true);
+});

@@ -1,0 +1,87 @@
+import { beforeEach, expect, jest, test } from '@jest/globals';
+import { AppRegistry, Platform } from 'react-native';
+import { holdsAndroidPermission } from '@/platform/androidPermission';
+import { backgroundLocation } from '@/platform/backgroundLocation';
+import { fences } from '@/platform/fences';
+import type { Fence } from '@/platform/fences/types';
+import { headless } from '@/platform/headless';
+import { localNotifications } from '@/platform/notifications';
+import { build, losePlace, movePhone, user } from './native/location';
+import { planned } from './native/notifications';
+
+const isIos = Platform.OS === 'ios';
+const HOME = 0;
+const JOB = 0.01;
+
+const fence = (id: string, latitude: number): Fence => ({ id, latitude, longitude: 0, radius: 150 });
+const heard: string[] = [];
+for (const task of ['timer', 'mileage']) {
+  fences!.onCrossing(
+    task,
+    async (crossing) => void heard.push(`${task} ${crossing.type} ${crossing.fence.id}`),
+  );
+}
+
+/** What the tasks have heard since the last call. */
+async function news(): Promise<string[]> {
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  return heard.splice(0);
+}
+
+beforeEach(async () => {
+  user.allows = 'always';
+  movePhone(HOME);
+  await fences!.watch('timer', [fence('home', HOME), fence('job', JOB)]);
+  await news();
+});
+
+test('each task hears of its own fences alone, whatever the others do', async () => {
+  await fences!.watch('mileage', [fence('start', HOME)]);
+  expect(await news()).toEqual(['mileage enter start']);
+
+  movePhone(JOB);
+  expect((await news()).sort()).toEqual(['mileage exit start', 'timer enter job', 'timer exit home']);
+
+  await fences!.stop('mileage');
+  expect([await fences!.isWatching('mileage'), await fences!.isWatching('timer')]).toEqual([false, true]);
+  movePhone(HOME);
+  expect((await news()).sort()).toEqual(['timer enter home', 'timer exit job']);
+
+  await fences!.watch('timer', [fence('home', HOME)]);
+  expect(await news()).toEqual(['timer enter home']);
+});
+
+test('a phone that has lost its place has left none', async () => {
+  losePlace();
+  expect(await news()).toEqual([]);
+});
+
+test('fences can be stopped after the permission was taken back, and twice', async () => {
+  user.allows = 'foreground';
+  expect(await backgroundLocation!.readPermission()).toBe('foreground-only');
+  await fences!.stop('timer');
+  await fences!.stop('timer');
+  expect(await fences!.isWatching('timer')).toBe(false);
+});
+
+test('Android’s start in the background runs our task, and an iPhone has no such start', async () => {
+  const task = jest.fn(async () => {});
+  headless?.onBackgroundStart(task);
+  AppRegistry.startHeadlessTask(1, 'expo-task-manager', {});
+  expect(task).toHaveBeenCalledTimes(isIos ? 0 : 1);
+});
+
+test('an iPhone needs no permission of Android', async () => {
+  build.holdsPermissions = false;
+  expect(await holdsAndroidPermission('android.permission.RECEIVE_BOOT_COMPLETED')).toBe(isIos);
+});
+
+test('a notice is planned for its time, and can be taken back until then', async () => {
+  const notice = { id: 'ending', channelId: 'jobs', title: 'Bay St up next', body: 'Mowing', data: {} };
+  await localNotifications.setChannel('jobs', 'Next stop', { isPrivate: true });
+  await localNotifications.plan(notice, 1_800_000_000_000);
+  expect(planned.get('ending')).toMatchObject({ trigger: { date: 1_800_000_000_000, channelId: 'jobs' } });
+  expect(await localNotifications.plannedIds()).toEqual(['ending']);
+  await localNotifications.cancelPlanned('ending');
+  expect(await localNotifications.plannedIds()).toEqual([]);
+});

@@ -1,0 +1,86 @@
+import type { LocationRegion } from 'expo-location';
+import type { TaskManagerTaskBody } from 'expo-task-manager';
+import { NativeModules, Platform } from 'react-native';
+
+// A phone that stands at a latitude, and watches regions for the app as its system does.
+
+interface Watched {
+  task: string;
+  region: LocationRegion;
+  isInside?: boolean;
+}
+
+/** What its user allows. */
+export const user = { allows: 'nothing' as 'nothing' | 'foreground' | 'always', isLocationOn: true };
+/** What its maker has built into the app. */
+export const build = { holdsPermissions: true };
+
+const METRES_PER_DEGREE = 111_320;
+let latitude = 0;
+let watched: Watched[] = [];
+const registered = new Map<string, { regions: LocationRegion[] }>();
+let execute: ((body: TaskManagerTaskBody) => void) | undefined;
+
+export function movePhone(to: number): void {
+  latitude = to;
+  compare();
+}
+
+/** An iPhone that has lost its place says that it has left each region, in the state "unknown". */
+export function losePlace(): void {
+  for (const { task, region } of watched) tell(task, { eventType: 2, region: { ...region, state: 0 } });
+}
+
+function compare(): void {
+  for (const entry of watched) {
+    const { task, region } = entry;
+    const isInside = Math.abs(region.latitude - latitude) * METRES_PER_DEGREE <= region.radius;
+    if (isInside === entry.isInside) continue;
+    entry.isInside = isInside;
+    const state = isInside ? 1 : 2;
+    tell(task, { eventType: state, region: { ...region, state } });
+  }
+}
+
+const tell = (taskName: string, data: object) =>
+  execute?.({ data, error: null, executionInfo: { taskName, eventId: 'event' } });
+
+const permission = (granted: boolean) => ({ granted, canAskAgain: true });
+const foreground = async () => permission(user.allows !== 'nothing');
+const background = async () => permission(user.allows === 'always');
+
+export const ExpoLocation = {
+  getForegroundPermissionsAsync: foreground,
+  requestForegroundPermissionsAsync: foreground,
+  getBackgroundPermissionsAsync: background,
+  requestBackgroundPermissionsAsync: background,
+  hasServicesEnabledAsync: async () => user.isLocationOn,
+  getLastKnownPositionAsync: async () => null,
+  getCurrentPositionAsync: async () => ({
+    coords: { latitude, longitude: 0, accuracy: 5, speed: 0 },
+    timestamp: Date.now(),
+  }),
+  async startGeofencingAsync(task: string, options: { regions: LocationRegion[] }) {
+    if (user.allows !== 'always') throw new Error('Not allowed in the background');
+    registered.set(task, options);
+    // On iOS the regions of all tasks are one list, which a registration begins anew.
+    const others = Platform.OS === 'ios' ? [] : watched.filter((entry) => entry.task !== task);
+    watched = [...others, ...options.regions.map((region) => ({ task, region }))];
+    setTimeout(compare);
+  },
+};
+
+NativeModules.PermissionsAndroid = { checkPermission: async () => build.holdsPermissions };
+
+export const ExpoTaskManager = {
+  __expo_module_name__: 'ExpoTaskManager',
+  EVENT_NAME: 'TaskManager.executeTask',
+  addListener: (_name: string, listener: typeof execute) => void (execute = listener),
+  notifyTaskFinishedAsync: async () => {},
+  isTaskRegisteredAsync: async (task: string) => registered.has(task),
+  getTaskOptionsAsync: async (task: string) => registered.get(task) ?? null,
+  async unregisterTaskAsync(task: string) {
+    if (!registered.delete(task)) throw new Error(`Task '${task}' not found`);
+    watched = watched.filter((entry) => entry.task !== task);
+  },
+};
