@@ -16,7 +16,7 @@ const QUIET_MS = 3000;
 const LOG_BATCHES = 2;
 
 /** Starts the app again, and lists what it asks of the backend until it falls quiet. */
-async function restart(phone: Phone): Promise<string[]> {
+async function restart(phone: Phone, isThere = tab(phone, /^Pending \([1-9]/)): Promise<string[]> {
   const asked: string[] = [];
   const open = new Set<Request>();
   await phone.goto('about:blank');
@@ -31,7 +31,7 @@ async function restart(phone: Phone): Promise<string[]> {
   phone.on('requestfailed', (request) => open.delete(request));
 
   await phone.goto(addressOf('app'));
-  await tab(phone, /^Pending \([1-9]/).waitFor();
+  await isThere.waitFor();
   let seen;
   do {
     await expect.poll(() => open.size).toBe(0);
@@ -69,3 +69,24 @@ test.each(['owner', 'office'])(
     expect(busy).toEqual(usual);
   },
 );
+
+test('a crew member’s warm start asks as much for 40 jobs as for a usual day', async () => {
+  const phone = await demo.phoneOf('crew');
+  const progress = phone.getByText(/^\d+\/\d+ done/);
+  // Each card shows its own photos.
+  const warmStart = async () =>
+    (await restart(phone, progress)).filter((request) => !request.endsWith('/job_photos'));
+  await warmStart();
+  const usual = await warmStart();
+  expect(usual.length + LOG_BATCHES, usual.join('\n')).toBeLessThanOrEqual(MOST_REQUESTS);
+
+  await fillTheDay();
+  await demo.backend.regions.AU.db.query(`
+    update jobs set assigned_to = crew.user_id
+    from business_members crew join profiles on profiles.id = crew.business_id
+    where jobs.user_id = crew.business_id and crew.display_name like 'Jai%'
+      and scheduled_date = (now() at time zone tzid)::date`);
+  await warmStart();
+  await phone.getByText(/\/4\d done/).waitFor();
+  expect(await warmStart()).toEqual(usual);
+});

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { useTheme } from '@/app/ui/theme';
+import { Spacing, useTheme } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { getRegion } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
@@ -36,17 +36,22 @@ export function FirstLoginRoleCard({ role }: { role: 'crew' | 'office' }) {
   }
   if (!isNew || dismissedKey === key) return null;
   return (
-    <FirstRunCard title={t(TEXTS[role].title)}>
-      {TEXTS[role].lines.map((line) => (
-        <Text key={line} style={[styles.text, { color: textPrimary }]}>
-          {t(line)}
-        </Text>
-      ))}
-      <Button label={t('common.gotIt')} onPress={dismiss} />
-    </FirstRunCard>
+    <View style={styles.place}>
+      <FirstRunCard title={t(TEXTS[role].title)}>
+        {TEXTS[role].lines.map((line) => (
+          <Text key={line} style={[styles.text, { color: textPrimary }]}>
+            {t(line)}
+          </Text>
+        ))}
+        <Button label={t('common.gotIt')} onPress={dismiss} />
+      </FirstRunCard>
+    </View>
   );
 }
 
 const SEEN = 'dismissed';
 
-const styles = StyleSheet.create({ text: { fontSize: 16, lineHeight: 22 } });
+const styles = StyleSheet.create({
+  place: { marginHorizontal: Spacing.md, marginBottom: Spacing.md },
+  text: { fontSize: 16, lineHeight: 22 },
+});

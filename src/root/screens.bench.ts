@@ -21,6 +21,7 @@ import { initRegionalClient } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
+import { readCrewDay } from '@/crew/run/crewRunData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
@@ -44,6 +45,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
     readDay(id, getBusinessToday(), getBusinessDayRange(business.tzid)),
     countArchivedDeclined(id),
   ],
+  'the crew’s run': (id) => [readCrewDay({ businessId: id, memberId: id, day: getBusinessToday() })],
   'the bell': (id) => [findWhatNeeds({ userId: id, businessId: id, ...currentRights() })],
   'the calendar': (id) => [
     fetchWeek({ businessId: id, member: null, ...windowAround(getBusinessToday(), 84) }, () => true),

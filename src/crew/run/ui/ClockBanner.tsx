@@ -45,10 +45,12 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
       >
         <View style={styles.dot} />
         <View style={styles.texts}>
-          <Text style={styles.title}>{formatElapsedSince(entry.clock_in, now) ?? '0m'}</Text>
+          <View style={styles.split}>
+            <Text style={styles.title}>{formatElapsedSince(entry.clock_in, now) ?? '0m'}</Text>
+            <Text style={styles.side}>{t('crew.tapToClockOut')}</Text>
+          </View>
           <Text style={styles.line}>{openText(entry)}</Text>
         </View>
-        <Text style={styles.side}>{t('crew.tapToClockOut')}</Text>
       </Pressable>
     );
   }
@@ -97,6 +99,7 @@ const styles = StyleSheet.create({
   texts: { flex: 1 },
   title: { ...boldText(20), color: Colors.white },
   line: { ...boldText(15), color: Colors.white },
-  side: { flexShrink: 1, maxWidth: 110, ...boldText(15), textAlign: 'right', color: Colors.white },
+  split: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.md },
+  side: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: Colors.white },
   hours: { minHeight: 48, justifyContent: 'center', paddingLeft: Spacing.sm },
 });

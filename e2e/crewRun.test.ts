@@ -1,0 +1,126 @@
+import { createHash } from 'node:crypto';
+import { beforeEach, expect, test } from 'vitest';
+import { freshDemo } from './support/demo.ts';
+import { button, drag, sees, sheet } from './support/fingers.ts';
+import { card, listed } from './support/home.ts';
+import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import type { Phone } from './support/phone.ts';
+
+const demo = freshDemo();
+
+let joy: JoysBusiness;
+let kit: string;
+let phone: Phone;
+
+beforeEach(async () => {
+  joy = await joysBusiness(demo);
+  kit = await joy.hireKit();
+  // Stored PINs outlive each version of the app, so this must stay what they are made of.
+  const pin = createHash('sha256').update(`tavrel-clock-pin:${kit}:0482`).digest('hex');
+  await joy.query(
+    'update business_members set clock_pin_hash = $2 where business_id = $1 and user_id = $3',
+    pin,
+    kit,
+  );
+});
+
+const pullToReload = () => drag(phone, button(phone, 'Today'), 0, 300);
+
+async function typePin(digits: string): Promise<void> {
+  for (const digit of digits) await button(sheet(phone), digit).tap();
+}
+
+const stateOf = async (client: string) =>
+  (
+    await joy.query<{ status: string; started_at: Date | null; completed_at: Date | null }>(
+      'select j.* from jobs j join clients c on c.id = client_id where j.user_id = $1 and c.name = $2',
+      client,
+    )
+  )[0]!;
+
+test('a crew member clocks in by PIN and puts the run into their own order', async () => {
+  phone = await demo.newPhone('AU', { tzid: joy.tzid });
+  await button(phone, 'LOG IN').tap();
+  await phone.getByRole('link', { name: 'Log in here' }).tap();
+  await phone.getByLabel('Business email').fill(joy.email);
+  await phone.getByLabel('Your name').fill('kit');
+  await phone.getByLabel('Password', { exact: true }).fill('kit-pass-1');
+  await button(phone, 'TEAM LOG IN').tap();
+  await phone.getByRole('heading', { name: 'My Run' }).waitFor();
+  await sees(phone, '0/4 done');
+
+  await button(phone, /CLOCK IN/).tap();
+  await typePin('1111');
+  await sees(phone, "That PIN isn't right");
+  await typePin('0482');
+  await button(phone, /Tap to clock out/).waitFor();
+
+  await button(phone, 'Got it').tap();
+  const [first, second] = await phone
+    .getByRole('group')
+    .evaluateAll((all) => all.map((one) => one.ariaLabel));
+  await button(phone, 'Reorder').tap();
+  const handles = sheet(phone).getByTestId(/^reorder-drag-/);
+  await handles.first().tap({ trial: true });
+  await drag(phone, handles.first(), 0, 70);
+  await phone.getByTestId('reorder-save').tap();
+  await listed(phone).toBe(`${second} ${first} Cal Dot`);
+  await phone.reload();
+  await listed(phone).toBe(`${second} ${first} Cal Dot`);
+  await button(phone, /Tap to clock out/).waitFor();
+});
+
+/** Notes each figure that "3/4 done" has shown since. */
+async function watchProgress() {
+  await phone.evaluate(() => {
+    const seen = new Set<string>();
+    const look = () => seen.add(/\d\/4 done/.exec(document.body.textContent)?.[0] ?? '');
+    new MutationObserver(look).observe(document.body, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+    look();
+    Object.assign(window, { seen });
+  });
+  return () => phone.evaluate(() => [...(window as unknown as { seen: Set<string> }).seen]);
+}
+
+test('work that was finished without a signal stays finished, and the owner can reopen the shift', async () => {
+  phone = await demo.phoneOfUser(kit, joy.tzid);
+  await button(phone, 'Got it').tap();
+  await button(phone, /CLOCK IN/).tap();
+  await typePin('0482');
+  await button(phone, /Tap to clock out/).waitFor();
+  await drag(phone, card(phone, 'Cal').getByText('Cal'), 120);
+  await button(card(phone, 'Cal'), 'Start').first().tap();
+  await expect.poll(async () => (await stateOf('Cal')).started_at).not.toBeNull();
+
+  await phone.setOnline(false);
+  for (const client of ['Abe', 'Cal']) await button(card(phone, client), 'DONE').tap();
+  await sees(phone, '2/4 done');
+  const progress = await watchProgress();
+  await pullToReload();
+  await phone.setOnline(true);
+  await expect.poll(async () => (await stateOf('Cal')).status).toBe('completed');
+  await pullToReload();
+  expect(await progress()).toEqual(['2/4 done']);
+  expect(await stateOf('Cal')).toMatchObject({
+    started_at: expect.any(Date),
+    completed_at: expect.any(Date),
+  });
+  expect(await stateOf('Abe')).toMatchObject({ status: 'completed', completed_at: expect.any(Date) });
+
+  const clockOut = async () => {
+    await button(phone, /Tap to clock out/).tap();
+    await typePin('0482');
+    await sees(phone, /^Shift ended/);
+  };
+  await clockOut();
+  await sees(phone, 'Jobs: 2 completed');
+  await joy.query('update time_entries set clock_out = null where business_id = $1');
+  await pullToReload();
+  await clockOut();
+  const shifts = await joy.query('select user_id, clock_out from time_entries where business_id = $1');
+  expect(shifts).toEqual([{ user_id: kit, clock_out: expect.any(Date) }]);
+});
