@@ -7,7 +7,7 @@ import { setBusiness } from '../../../../tests/support/cards';
 import { field, type } from '../../../../tests/support/fields';
 import { people } from '../../../../tests/support/people';
 import { aClient, aSeasonalPlan } from '../../../../tests/support/records';
-import { findAndPress, isOff, press } from '../../../../tests/support/taps';
+import { button, findAndPress, isOff, press } from '../../../../tests/support/taps';
 import { setCachedBusinessId, setCachedCountry } from '@/core/identity';
 import { pickDocument } from '@/platform/documents';
 import { files } from '@/platform/files';
@@ -81,6 +81,13 @@ const review = () =>
     expect(screen.getByRole('heading', { name: 'Review contract' })).toBeTruthy();
   });
 
+/** The message stands a moment before the editor lets go. */
+const goBack = () =>
+  waitFor(() => {
+    press('Back');
+    button('Review');
+  });
+
 async function fillIn() {
   press(/^Use the Tavrel template/);
   type('Service', 'Mowing');
@@ -94,7 +101,7 @@ test('a draft whose answers are lost is saved once, and then sent', async () => 
   backend.faults.next({ method: 'POST', path: ROWS }, 'lost-answer');
   press('Save as draft');
   await says(/No connection/);
-  press('Back');
+  await goBack();
   type('Price', '45');
   await review();
   press('Share the link');
@@ -132,7 +139,7 @@ test.each([
     backend.faults.next(ACTIONS, { status, body });
     press('Share the link');
     await says(text);
-    press('Back');
+    await goBack();
     await review();
     expect([isOff('Share the link'), isOff('Save as draft')]).toEqual([isLocked, isLocked]);
     expect(await saved()).toMatchObject([{ status: 'draft' }]);
@@ -192,7 +199,7 @@ test('an own PDF is uploaded, and another one becomes a draft of its own', async
   backend.faults.next(ACTIONS, { status: 400, body: { code: 'too_soon' } });
   press('Share the link');
   await says(/just sent/);
-  press('Back');
+  await goBack();
   await pick('Newer.pdf');
   await review();
   press('Save as draft');
