@@ -16,3 +16,20 @@ export async function signIn(phone: Phone, login: string, password = DEMO_PASSWO
   await phone.getByLabel('Password', { exact: true }).fill(password);
   await logInButton(phone).tap();
 }
+
+/** Signs a member of the crew or the office in, as the owner's login details say. */
+export async function signInToTeam(
+  phone: Phone,
+  businessEmail: string,
+  name: string,
+  password: string,
+): Promise<void> {
+  await signedOut(phone);
+  const login = phone.getByRole('link', { name: 'Log in here' });
+  if (!(await login.isVisible())) await logInButton(phone).tap();
+  await login.tap();
+  await phone.getByLabel('Business email').fill(businessEmail);
+  await phone.getByLabel('Your name').fill(name);
+  await phone.getByLabel('Password', { exact: true }).fill(password);
+  await phone.getByRole('button', { name: 'TEAM LOG IN' }).tap();
+}
