@@ -1,20 +1,105 @@
-import type { JobTimeVisit } from '../visits';
+import { randomUuid } from '@/platform/uuid';
+import { purgeGeofenceEvents } from '../eventQueue';
+import { notifyJobTimes } from '../notifier';
+import { AUTOTIMER_RULES, instantOf } from '../rules';
+import { type JobTimeVisit, validVisitRange, visitKey } from '../visits';
+import { refreshJobTimeVisits } from './jobVisits';
+import {
+  changingLists,
+  CORRECTIONS,
+  currentScope,
+  readList,
+  readListOrNone,
+  REMOVALS,
+  type Scope,
+  VISITS,
+  writeList,
+} from './lists';
+import { syncVisitCorrections } from './syncCorrections';
+
+const MOST_REMOVALS = 200;
 
 /** An ignored visit counts in no sum. Only such a one may have no end. */
 export async function saveVisitCorrection(
-  _visit: JobTimeVisit,
-  _start: string,
-  _end: string | null,
-  _ignored = false,
+  visit: JobTimeVisit,
+  start: string,
+  end: string | null,
+  ignored = false,
 ): Promise<void> {
-  throw new Error('not built yet');
+  const scope = requireEditor(visit);
+  if (!validVisitRange(start, end, ignored)) throw new Error('time_invalid_range');
+  await changingLists(scope, async () => {
+    const waiting = await readList(CORRECTIONS, scope);
+    if (waiting.some(isOf(visit))) throw new Error('time_already_pending');
+    const expectedRevision = visit.correction_revision;
+    const correction = { requestId: randomUuid(), visit, start, end, ignored, expectedRevision };
+    await writeList(CORRECTIONS, scope, [...waiting, correction]);
+  });
+  if (!ignored) await purgeOwnEvents(visit, scope);
+  notifyJobTimes();
+  void syncVisitCorrections();
 }
 
-export async function removeVisit(_visit: JobTimeVisit): Promise<void> {
-  throw new Error('not built yet');
+export async function removeVisit(visit: JobTimeVisit): Promise<void> {
+  const scope = requireEditor(visit);
+  const isOther = (item: { visit: JobTimeVisit }) => !isOf(visit)(item);
+  await changingLists(scope, async () => {
+    if (!visit.local_only) {
+      const removal = { requestId: randomUuid(), visit, createdAt: Date.now() };
+      const waiting = await readListOrNone(REMOVALS, scope);
+      await writeList(REMOVALS, scope, [...waiting, removal].slice(-MOST_REMOVALS));
+    }
+    const corrections = await readListOrNone(CORRECTIONS, scope);
+    await writeList(CORRECTIONS, scope, corrections.filter(isOther));
+    const visits = await readListOrNone(VISITS, scope);
+    await writeList(
+      VISITS,
+      scope,
+      visits.filter((other) => isOther({ visit: other })),
+    );
+  });
+  if (visit.local_only && visit.worker_id === scope.user) {
+    await purgeGeofenceEvents(visit.job_id, scope.user, instantOf(visit.raw_arrived_at), Date.now());
+  } else {
+    await purgeOwnEvents(visit, scope);
+  }
+  notifyJobTimes();
+  void syncVisitCorrections();
 }
 
 /** Gives up a correction that the backend refused, and shows the visit as it stands there. */
-export async function dismissVisitConflict(_visit: JobTimeVisit): Promise<void> {
-  throw new Error('not built yet');
+export async function dismissVisitConflict(visit: JobTimeVisit): Promise<void> {
+  const scope = currentScope();
+  if (!scope) return;
+  await refreshJobTimeVisits([visit.job_id]);
+  await changingLists(scope, async () => {
+    const waiting = await readList(CORRECTIONS, scope);
+    const isRefused = isOf(visit);
+    await writeList(
+      CORRECTIONS,
+      scope,
+      waiting.filter((item) => !(item.issue && isRefused(item))),
+    );
+  });
+  notifyJobTimes();
+}
+
+function requireEditor(visit: JobTimeVisit): Scope {
+  const scope = currentScope();
+  if (!scope || visit.user_id !== scope.business || !visit.can_edit) throw new Error('time_not_allowed');
+  return scope;
+}
+
+const isOf =
+  (visit: JobTimeVisit) =>
+  (item: { visit: JobTimeVisit }): boolean =>
+    visitKey(item.visit) === visitKey(visit);
+
+/** Else the arrival and departure that still wait on this phone would bring the old times back. */
+async function purgeOwnEvents(visit: JobTimeVisit, { user }: Scope): Promise<void> {
+  if (visit.worker_id !== user || visit.local_only || visit.source === 'manual') return;
+  const now = Date.now();
+  const departed = instantOf(visit.raw_departed_at);
+  const until = Number.isNaN(departed) ? now : Math.min(departed + AUTOTIMER_RULES.rejoinWindowMs, now);
+  await purgeGeofenceEvents(visit.job_id, user, instantOf(visit.raw_arrived_at), until);
 }

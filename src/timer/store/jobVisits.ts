@@ -1,11 +1,136 @@
-import type { JobTimeVisit } from '../visits';
+import { getCachedDisplayName, getCachedRole } from '@/core/identity';
+import { breakMatchesSpan } from '../breaks';
+import { type GeofenceEvent, readEventQueue } from '../eventQueue';
+import { notifyJobTimes } from '../notifier';
+import { reconcileEvents } from '../reconcile';
+import { instantOf, isConfirmedVisit, type VisitLog } from '../rules';
+import { type JobTimeVisit, visitKey } from '../visits';
+import {
+  changingLists,
+  type Correction,
+  CORRECTIONS,
+  currentScope,
+  isCurrent,
+  readList,
+  readListOrNone,
+  REMOVALS,
+  type Scope,
+  VISITS,
+  writeList,
+} from './lists';
+import { fetchVisits } from './visitData';
+
+const MOST_CACHED = 2000;
 
 /** Reads the jobs' visits from the backend, and keeps them on the phone. */
-export async function refreshJobTimeVisits(_jobIds: readonly string[]): Promise<JobTimeVisit[]> {
-  throw new Error('not built yet');
+export async function refreshJobTimeVisits(jobIds: readonly string[]): Promise<JobTimeVisit[]> {
+  const scope = currentScope();
+  if (!scope || !jobIds.length) return [];
+  const visits = await fetchVisits(jobIds, scope);
+  const refreshed = new Set(jobIds);
+  await changingLists(scope, async () => {
+    const others = (await readListOrNone(VISITS, scope))
+      .filter(({ job_id }) => !refreshed.has(job_id))
+      .sort((a, b) => instantOf(b.raw_arrived_at) - instantOf(a.raw_arrived_at));
+    const room = Math.max(MOST_CACHED - visits.length, 0);
+    await writeList(VISITS, scope, [...visits, ...others.slice(0, room)]);
+  });
+  notifyJobTimes();
+  return visits;
 }
 
-/** The jobs' visits as far as the phone knows them, the newest arrival first. It needs no connection. */
-export async function getJobTimeVisits(_jobIds: readonly string[]): Promise<JobTimeVisit[]> {
-  throw new Error('not built yet');
+/**
+ * The jobs' visits as far as the phone knows them, the newest arrival first: with those that it has just recorded, and
+ * with the user's changes. It needs no connection.
+ */
+export async function getJobTimeVisits(jobIds: readonly string[]): Promise<JobTimeVisit[]> {
+  const scope = currentScope();
+  if (!scope || !jobIds.length) return [];
+  const [cached, corrections, events, removals] = await Promise.all([
+    readList(VISITS, scope),
+    readList(CORRECTIONS, scope),
+    readEventQueue(),
+    readListOrNone(REMOVALS, scope),
+  ]);
+  if (!isCurrent(scope)) return [];
+
+  const wanted = new Set(jobIds);
+  const isWanted = ({ job_id }: JobTimeVisit) => wanted.has(job_id);
+  const visits = new Map(cached.filter(isWanted).map((visit) => [visitKey(visit), visit]));
+  for (const visit of recordedHere(events, scope).filter(isWanted)) {
+    const key = visitKey(visit);
+    visits.set(key, withRecorded(visits.get(key), visit));
+  }
+  for (const correction of corrections.filter(({ visit }) => isWanted(visit))) {
+    const key = visitKey(correction.visit);
+    visits.set(key, corrected(visits.get(key) ?? correction.visit, correction, scope));
+  }
+  for (const { visit } of removals) visits.delete(visitKey(visit));
+  return [...visits.values()].sort((a, b) => instantOf(b.arrived_at) - instantOf(a.arrived_at));
+}
+
+/** The visits whose arrivals and departures still wait on this phone. */
+function recordedHere(events: readonly GeofenceEvent[], scope: Scope): JobTimeVisit[] {
+  const { user, business } = scope;
+  const now = Date.now();
+  const own = events.filter(
+    ({ workerId, businessId }) => workerId === user && (!businessId || businessId === business),
+  );
+  return reconcileEvents(own, user, now)
+    .logs.filter((log) => isConfirmedVisit(log, now))
+    .map((log) => visitOf(log, scope));
+}
+
+function visitOf(log: VisitLog, { user, business }: Scope): JobTimeVisit {
+  const { jobId, arrivedAt, departedAt, inferredExit, provenExit } = log;
+  return {
+    id: '',
+    user_id: business,
+    job_id: jobId,
+    worker_id: user,
+    worker_name: getCachedDisplayName() ?? '',
+    raw_arrived_at: arrivedAt,
+    raw_departed_at: departedAt,
+    arrived_at: arrivedAt,
+    departed_at: departedAt,
+    inferred_exit: !!inferredExit,
+    correction_revision: 0,
+    corrected_by: null,
+    corrected_by_name: null,
+    corrected_at: null,
+    owner_adjusted: false,
+    ignored: false,
+    can_edit: getCachedRole() === 'admin',
+    local_only: true,
+    ...(provenExit && { exit_proven: true }),
+  };
+}
+
+/** The phone knows its visit better than the backend, until somebody has corrected it there. */
+function withRecorded(row: JobTimeVisit | undefined, recorded: JobTimeVisit): JobTimeVisit {
+  if (!row) return recorded;
+  if (row.correction_revision > 0) return row;
+  const isSameSpan = breakMatchesSpan(
+    { start_at: row.arrived_at, end_at: row.departed_at ?? '' },
+    recorded.arrived_at,
+    recorded.departed_at,
+  );
+  const accepted_break_minutes = isSameSpan ? row.accepted_break_minutes : 0;
+  return { ...recorded, id: row.id, local_only: false, accepted_break_minutes };
+}
+
+function corrected(visit: JobTimeVisit, correction: Correction, { user, business }: Scope): JobTimeVisit {
+  const { start, end, ignored, issue } = correction;
+  if (issue) return { ...visit, sync_issue: issue };
+  return {
+    ...visit,
+    arrived_at: start,
+    departed_at: end,
+    ignored,
+    inferred_exit: false,
+    pending: true,
+    corrected_by: user,
+    corrected_by_name: getCachedDisplayName(),
+    owner_adjusted: user === business,
+  };
 }

@@ -1,4 +1,113 @@
-/** Sends the corrections and removals that wait on the phone. */
-export async function syncVisitCorrections(): Promise<void> {
-  throw new Error('not built yet');
+import { messageOf } from '@/core/net';
+import { notifyJobTimes } from '../notifier';
+import type { JobTimeVisit } from '../visits';
+import { refreshJobTimeVisits } from './jobVisits';
+import {
+  changingLists,
+  type Correction,
+  CORRECTIONS,
+  currentScope,
+  isCurrent,
+  readList,
+  readListOrNone,
+  type Removal,
+  REMOVALS,
+  requireCurrent,
+  type Scope,
+  writeList,
+} from './lists';
+import { correctVisit, findVisit, removeRow } from './visitData';
+
+let running: Promise<void> | null = null;
+
+/**
+ * Sends the removals and the corrections that wait on the phone. It never throws: what can't be sent now waits for the
+ * next time.
+ */
+export function syncVisitCorrections(): Promise<void> {
+  running ??= sync().finally(() => (running = null));
+  return running;
+}
+
+async function sync(): Promise<void> {
+  const scope = currentScope();
+  if (!scope) return;
+  const tried = new Set<string>();
+  try {
+    // A broken list holds nothing to send any more, and would keep all visits from being read.
+    await readList(CORRECTIONS, scope).catch(() => changeCorrections(scope, (none) => none));
+    while (await sendNext(scope, tried));
+  } catch {
+    // No connection, say, or another account: the rest waits.
+  }
+  if (tried.size && isCurrent(scope)) notifyJobTimes();
+}
+
+/** The lists are read each time, as the user may go on making changes. Answers whether there was one to send. */
+async function sendNext(scope: Scope, tried: Set<string>): Promise<boolean> {
+  const isNew = ({ requestId }: { requestId: string }) => !tried.has(requestId) && !!tried.add(requestId);
+  const removal = (await readListOrNone(REMOVALS, scope)).find(isNew);
+  if (removal) {
+    await sendRemoval(removal, scope);
+    return true;
+  }
+  const correction = (await readListOrNone(CORRECTIONS, scope)).find(
+    (waiting) => !waiting.issue && isNew(waiting),
+  );
+  if (correction) await sendCorrection(correction, scope);
+  return !!correction;
+}
+
+async function sendRemoval({ requestId, visit }: Removal, scope: Scope): Promise<void> {
+  try {
+    const row = await findVisit(visit, scope);
+    if (row) await removeRow(row);
+  } catch (failure) {
+    // Refused for good: the visit comes back.
+    if (!issueOf(failure)) throw failure;
+  }
+  requireCurrent(scope);
+  await refreshJobTimeVisits([visit.job_id]);
+  await changingLists(scope, async () => {
+    const waiting = await readListOrNone(REMOVALS, scope);
+    await writeList(
+      REMOVALS,
+      scope,
+      waiting.filter((removal) => removal.requestId !== requestId),
+    );
+  });
+}
+
+async function sendCorrection(correction: Correction, scope: Scope): Promise<void> {
+  const { requestId, visit } = correction;
+  try {
+    const row = await findVisit(visit, scope);
+    // The backend gets the visit itself first.
+    if (!row && visit.local_only) return;
+    if (row) await correctVisit(row.id, correction);
+    requireCurrent(scope);
+    await refreshJobTimeVisits([visit.job_id]);
+    await changeCorrections(scope, (waiting) => waiting.filter((other) => other.requestId !== requestId));
+  } catch (failure) {
+    const issue = issueOf(failure);
+    if (!issue) throw failure;
+    await changeCorrections(scope, (waiting) =>
+      waiting.map((other) => (other.requestId === requestId ? { ...other, issue } : other)),
+    );
+    await refreshJobTimeVisits([visit.job_id]).catch(() => {}); // the editor offers to load it again
+  }
+}
+
+const changeCorrections = (scope: Scope, change: (waiting: Correction[]) => Correction[]): Promise<void> =>
+  changingLists(scope, async () =>
+    writeList(CORRECTIONS, scope, change(await readListOrNone(CORRECTIONS, scope))),
+  );
+
+/** Why the backend refuses a change for good; nothing when it may succeed later. */
+function issueOf(failure: unknown): JobTimeVisit['sync_issue'] {
+  const message = messageOf(failure);
+  if (/time_revision_conflict|time_owner_adjusted/.test(message)) return 'conflict';
+  const isForbidden = Object(failure).code === '42501' || /time_visit_missing|time_not_allowed/.test(message);
+  if (isForbidden) return 'permission';
+  return /time_invalid|time_request_reused/.test(message) ? 'invalid' : undefined;
 }

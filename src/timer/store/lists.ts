@@ -1,0 +1,108 @@
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { isRecord } from '@/core/json';
+import { messageOf } from '@/core/net';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import type { JobTimeVisit } from '../visits';
+
+// What the phone keeps of visits: a copy of the backend's rows, and the changes that still have to be sent.
+
+/** Whose visits they are. Each member on the same phone has lists of their own. */
+export interface Scope {
+  user: string;
+  business: string;
+  key: string;
+}
+
+export function currentScope(): Scope | null {
+  const user = getCachedUserId();
+  if (!user) return null;
+  const business = getCachedBusinessId() || user;
+  return { user, business, key: `${business}:${user}` };
+}
+
+export const isCurrent = ({ key }: Scope): boolean => currentScope()?.key === key;
+
+export function requireCurrent(scope: Scope): void {
+  if (!isCurrent(scope)) throw new Error('time_account_changed');
+}
+
+interface StoredList<Item> {
+  name: string;
+  isItem: (item: unknown) => item is Item;
+}
+
+const isVisit = (item: unknown): item is JobTimeVisit => isRecord(item);
+
+export const VISITS: StoredList<JobTimeVisit> = { name: 'AUTOTIMER_VISITS', isItem: isVisit };
+
+interface WaitingChange {
+  /** With it the backend takes a change only once, however often it is sent. */
+  requestId: string;
+  /** As the user saw it. */
+  visit: JobTimeVisit;
+}
+
+const isWaitingChange = (item: unknown): item is WaitingChange => isRecord(item) && isVisit(item.visit);
+
+export interface Correction extends WaitingChange {
+  start: string;
+  /** Null only for an ignored visit. */
+  end: string | null;
+  ignored: boolean;
+  expectedRevision: number;
+  /** Why the backend refused it for good. It isn't sent again. */
+  issue?: JobTimeVisit['sync_issue'];
+}
+
+export const CORRECTIONS: StoredList<Correction> = {
+  name: 'AUTOTIMER_CORRECTIONS',
+  isItem: (item): item is Correction => isWaitingChange(item),
+};
+
+export interface Removal extends WaitingChange {
+  createdAt: number;
+}
+
+export const REMOVALS: StoredList<Removal> = {
+  name: 'AUTOTIMER_REMOVALS',
+  isItem: (item): item is Removal => isWaitingChange(item),
+};
+
+const keyOf = ({ name }: { name: string }, { key }: Scope): string => `${name}:${key}`;
+
+const BROKEN = 'time_storage_invalid';
+
+/** Throws when what the phone holds is no list. */
+export async function readList<Item>(list: StoredList<Item>, scope: Scope): Promise<Item[]> {
+  const items = listIn((await storage.get(keyOf(list, scope))) ?? '[]');
+  if (!items) throw new Error(BROKEN);
+  return items.filter(list.isItem);
+}
+
+function listIn(text: string): unknown[] | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return Array.isArray(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Takes a broken list for an empty one. A store that fails may work again later, so that still throws. */
+export const readListOrNone = <Item>(list: StoredList<Item>, scope: Scope): Promise<Item[]> =>
+  readList(list, scope).catch((failure) => {
+    if (messageOf(failure) === BROKEN) return [];
+    throw failure;
+  });
+
+/** Only within `changingLists`. */
+export const writeList = <Item>(list: StoredList<Item>, scope: Scope, items: Item[]): Promise<void> =>
+  storage.set(keyOf(list, scope), JSON.stringify(items));
+
+/** Reads and writes lists while nobody else changes them. Throws when another account has taken over. */
+export const changingLists = (scope: Scope, task: () => Promise<void>): Promise<void> =>
+  exclusively('job time visits', async () => {
+    requireCurrent(scope);
+    await task();
+  });
