@@ -1,0 +1,306 @@
+import { act, cleanup, renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setClock } from '../../../tests/support/clock.ts';
+import { setOnline } from '../../../tests/support/network.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { __registerDialogHost } from '@/core/dialogs';
+import { setCachedDisplayName } from '@/core/identity';
+import { getQueue } from '@/core/offline/queue';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { t } from '@/i18n/messages';
+import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
+import { createShiftClock } from '../run/clock/shiftClock';
+import { createCrewLoader } from '../run/crewLoader';
+import { createCrewStore } from '../run/crewStore';
+import { risingSlots } from './runActions';
+import { useCrewActions } from './useCrewActions';
+
+type Job = Row<'jobs'>;
+
+const MONDAY = '2025-04-07';
+const NOW = '2025-04-06T23:40:00+00:00';
+const NINE = '2025-04-06T23:00:00+00:00';
+const NINE_TWENTY = '2025-04-06T23:20:00+00:00';
+const WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const { owner, office, crew } = people;
+const until = <T,>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
+const changed = t('phase3.bookingChanged');
+
+beforeEach(async () => {
+  setClock(`${MONDAY}T09:40[Australia/Brisbane]`);
+  setOnline(true);
+  await backend.regions.AU.db.query('truncate jobs, time_entries cascade');
+  await backend.regions.AU.db.query("update profiles set tzid = 'Australia/Brisbane'");
+  await backend.regions.AU.db.query(
+    "update profiles set push_token = 'ExponentPushToken[owner]' where id = $1",
+    [owner.id],
+  );
+  toldBefore = backend.regions.AU.outbox.list().length;
+  await phone.signIn('crew');
+  setCachedDisplayName('Cora');
+});
+afterEach(cleanup);
+
+/** A job of today that the member leads, for a client of its own. */
+async function book(fields: Partial<Job> = {}): Promise<string> {
+  const client = aClient();
+  const job = aJob({ client_id: client.id, scheduled_date: MONDAY, assigned_to: crew.id, ...fields });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [job]);
+  return job.id;
+}
+
+/** The member's run, once its first load is in. */
+async function open() {
+  const store = createCrewStore(MONDAY, crew.id);
+  const loader = createCrewLoader(store, createShiftClock(store));
+  onTestFinished(loader.open());
+  loader.view(MONDAY);
+  await until(() => expect(store.get().isLoading).toBe(false));
+  const requestClockIn = vi.fn();
+  const day = { store, reload: loader.fetchData, getToday: () => MONDAY, requestClockIn };
+  const { result } = renderHook(() => useCrewActions(day));
+  return {
+    store,
+    requestClockIn,
+    reload: loader.fetchData,
+    get actions() {
+      return result.current;
+    },
+    job: (id: string) => store.findJob(id),
+    tap(id: string, button: keyof JobCardCallbacks, text = '') {
+      const press = result.current.callbacksOf(store.findJob(id)!)[button] as (text: string) => void;
+      act(() => press(text));
+    },
+  };
+}
+
+/** The signal is back: all that has waited arrives, and nobody is blamed for anything. */
+async function reconnect() {
+  setOnline(true);
+  await syncOfflineActions();
+  expect(await getQueue()).toEqual([]);
+  expect(phone.toasts).toEqual([]);
+}
+
+/** What the owner's phone was told in this test. */
+function notices(): string[] {
+  const messages = backend.regions.AU.outbox.list();
+  return messages.slice(0, messages.length - toldBefore).map(({ subject, body }) => `${subject}: ${body}`);
+}
+let toldBefore = 0;
+
+test('a job that is started online and finished without signal keeps both times', async () => {
+  const id = await book();
+  const run = await open();
+  run.tap(id, 'onStart');
+  await until(async () => expect(await phone.read(id)).toMatchObject({ started_at: NOW }));
+  setOnline(false);
+  setClock(`${MONDAY}T10:10[Australia/Brisbane]`);
+  run.tap(id, 'onCompleteDone');
+  await until(async () => expect(await getQueue()).toHaveLength(1));
+  await reconnect();
+  expect(await phone.read(id)).toMatchObject({
+    status: 'completed',
+    started_at: NOW,
+    completed_at: '2025-04-07T00:10:00+00:00',
+  });
+});
+
+test('a start completes the job that the member runs, not one that they help with', async () => {
+  const [helped, own, next] = [
+    await book({ started_at: NINE, assigned_to: office.id, helper_id: crew.id, sort_order: 1 }),
+    await book({ started_at: NINE, sort_order: 2 }),
+    await book({ started_at: NINE, completed_at: NINE_TWENTY, sort_order: 3 }),
+  ];
+  const run = await open();
+  run.tap(next, 'onStart');
+  await until(async () =>
+    expect(await Promise.all([helped, own, next].map(phone.read))).toMatchObject([
+      { status: 'pending', completed_at: null },
+      { status: 'completed', completed_at: NOW },
+      { status: 'pending', started_at: NOW, completed_at: null },
+    ]),
+  );
+});
+
+describe('on an older list', () => {
+  test.each<[string, keyof JobCardCallbacks, Partial<Job>, toasts: string[]]>([
+    ['a job that is done', 'onSkip', { status: 'completed', completed_at: NINE }, [changed]],
+    ['a job that is done', 'onStart', { status: 'completed', completed_at: NINE }, [changed]],
+    ['a job that is done', 'onCompleteDone', { status: 'completed', completed_at: NINE }, []],
+    ['a job that was given to somebody else', 'onCompleteDone', { assigned_to: office.id }, [changed]],
+    ['a job that was given to somebody else', 'onNotesChange', { assigned_to: office.id }, [changed]],
+  ])('%s: %s changes nothing', async (_which, button, change, toasts) => {
+    const id = await book();
+    const run = await open();
+    await phone.elsewhere(id, change);
+    const before = await phone.read(id);
+    run.tap(id, button, 'Weather');
+    await until(() => expect(backend.faults.requests(WRITE)).toHaveLength(2)); // the office's and this one
+    await until(() => expect(phone.toasts).toEqual(toasts));
+    await run.reload();
+    expect(await phone.read(id)).toEqual(before);
+    expect(notices()).toEqual([]);
+  });
+
+  test('skipping the rest leaves alone what was done or given away, and reports what it skipped', async () => {
+    const [done, given, running, stopped, paid, helped] = [
+      await book(),
+      await book(),
+      await book({ started_at: NINE }),
+      await book({ started_at: NINE, completed_at: NINE_TWENTY }),
+      await book({ payment_status: 'paid' }),
+      await book({ assigned_to: office.id, helper_id: crew.id }),
+    ];
+    const run = await open();
+    await phone.elsewhere(done, { status: 'completed', completed_at: NINE });
+    await phone.elsewhere(given, { assigned_to: office.id });
+    run.actions.skipRemaining('  Flooded ');
+    await until(() => expect(notices()).toEqual(['Cora skipped 2 remaining jobs: Reason: Flooded']));
+
+    const skipped = { status: 'skipped', skip_reason: 'Flooded' };
+    expect(await Promise.all([done, given, running, stopped, paid, helped].map(phone.read))).toMatchObject([
+      { status: 'completed', completed_at: NINE },
+      { status: 'pending' },
+      { ...skipped, completed_at: NOW },
+      { ...skipped, completed_at: NINE_TWENTY },
+      { status: 'pending' },
+      { status: 'pending' },
+    ]);
+    expect(phone.toasts).toEqual([changed]);
+  });
+});
+
+test('the rest is skipped without signal too', async () => {
+  const [running, untouched] = [await book({ started_at: NINE }), await book()];
+  const run = await open();
+  setOnline(false);
+  run.actions.skipRemaining('');
+  await until(async () => expect(await getQueue()).toHaveLength(2));
+  await reconnect();
+  expect(await Promise.all([running, untouched].map(phone.read))).toMatchObject([
+    { status: 'skipped', skip_reason: 'Other', completed_at: NOW },
+    { status: 'skipped', skip_reason: 'Other', completed_at: null },
+  ]);
+  expect(notices()).toEqual([]);
+});
+
+describe('Undo', () => {
+  test.each<[string, Partial<Job>, Partial<Job>]>([
+    [
+      'keeps the times of a job that was started',
+      { status: 'completed', started_at: NINE, completed_at: NINE_TWENTY },
+      { status: 'pending', started_at: NINE, completed_at: NINE_TWENTY },
+    ],
+    [
+      'clears the finish of one that never was',
+      { status: 'completed', completed_at: NINE_TWENTY },
+      { status: 'pending', started_at: null, completed_at: null },
+    ],
+    [
+      'takes back a skip',
+      { status: 'skipped', skip_reason: 'Weather' },
+      { status: 'pending', skip_reason: null },
+    ],
+  ])('%s, with and without signal', async (_name, before, after) => {
+    const ids = [await book(before), await book(before)];
+    const run = await open();
+    run.tap(ids[0]!, 'onUncomplete');
+    await until(async () => expect(await phone.read(ids[0]!)).toMatchObject(after));
+    setOnline(false);
+    run.tap(ids[1]!, 'onUncomplete');
+    await until(async () => expect(await getQueue()).toHaveLength(1));
+    await reconnect();
+    expect(await phone.read(ids[1]!)).toMatchObject(after);
+  });
+
+  test('never reopens a job that was billed, even if the phone doesn’t know it yet', async () => {
+    const done = { status: 'completed', completed_at: NINE } as const;
+    const [known, unknown] = [await book({ ...done, payment_status: 'invoiced' }), await book(done)];
+    const run = await open();
+    await phone.elsewhere(unknown, { payment_status: 'invoiced' });
+    run.tap(known, 'onUncomplete');
+    run.tap(unknown, 'onUncomplete');
+    await until(() => expect(phone.toasts).toEqual([t('crew.cantUndoBody'), changed]));
+    expect(await Promise.all([known, unknown].map(phone.read))).toMatchObject([done, done]);
+  });
+});
+
+test('a season’s visit that is finished without signal is counted later, as of the tap', async () => {
+  const client = aClient();
+  const plan = aSeasonalPlan({ client_id: client.id });
+  await backend.insert('clients', [client]);
+  await backend.insert('seasonal_plans', [plan]);
+  const id = await book({ client_id: client.id, seasonal_plan_id: plan.id });
+  const run = await open();
+  setOnline(false);
+  run.tap(id, 'onCompleteDone');
+  await until(() => expect(phone.toasts.splice(0)).toEqual([t('seasonals.completeQueued')]));
+  expect(run.job(id)?.status).toBe('pending');
+  setClock(`${MONDAY}T17:00[Australia/Brisbane]`);
+  await reconnect();
+  expect(await phone.read(id)).toMatchObject({
+    status: 'completed',
+    payment_status: 'prepaid',
+    completed_at: NOW,
+  });
+});
+
+describe('a new order', () => {
+  test.each([
+    ['keeps the places that the jobs have', [10, 30, 20], [10, 20, 30]],
+    ['parts jobs that share a place', [1, 1, 2], [1, 2, 3]],
+    ['begins at 1', [0, 0, 5], [1, 2, 5]],
+  ])('%s', (_name, places, slots) => expect(risingSlots(places)).toEqual(slots));
+
+  test.each(['online', 'offline'])('holds after a reload when it was saved %s', async (way) => {
+    for (const sort_order of [1, 1]) await book({ sort_order });
+    const run = await open();
+    const swapped = [...run.store.get().jobs].reverse();
+    setOnline(way === 'online');
+    run.actions.saveRunOrder(swapped);
+    if (way === 'offline') {
+      await until(() => expect(phone.toasts.splice(0)).toEqual([t('crew.orderSavedLocally')]));
+      await reconnect();
+    }
+    await until(async () =>
+      expect(await Promise.all(swapped.map(({ id }) => phone.read(id)))).toMatchObject([
+        { sort_order: 1 },
+        { sort_order: 2 },
+      ]),
+    );
+    await run.reload();
+    expect(run.store.get().jobs.map(({ id }) => id)).toEqual(swapped.map(({ id }) => id));
+  });
+});
+
+test('the first start explains the times, and a later one asks once a day to clock in', async () => {
+  const ask = vi.fn(async () => true);
+  onTestFinished(__registerDialogHost(ask));
+  const [first, second, third] = [await book(), await book(), await book()];
+  const run = await open();
+  run.tap(first, 'onStart');
+  await until(() => expect(run.actions.isTipShown).toBe(true));
+  expect(ask).not.toHaveBeenCalled();
+  run.tap(second, 'onStart');
+  await until(() => expect(run.requestClockIn).toHaveBeenCalledOnce());
+  run.tap(third, 'onStart');
+  await until(async () => expect((await phone.read(third)).started_at).toBe(NOW));
+  expect(ask).toHaveBeenCalledOnce();
+});
+
+test('the owner hears of a skip', async () => {
+  const id = await book();
+  const run = await open();
+  const { clientName } = run.job(id)!;
+  run.tap(id, 'onSkip', 'Weather');
+  await until(() => expect(notices()).toEqual([`Cora skipped a job: ${clientName} — Weather`]));
+});
