@@ -1,8 +1,5 @@
 import { readNumber, round2Money } from '@/core/money';
-import {
-  itemColumns,
-  snapshotColumns,
-} from '../../../supabase/functions/_shared/invoices/financials';
+import { itemColumns, snapshotColumns } from '../../../supabase/functions/_shared/invoices/financials';
 import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
 import type { Invoice, InvoiceSendRequest } from '../types';
 
