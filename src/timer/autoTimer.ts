@@ -1,3 +1,6 @@
+import { storage } from '@/platform/storage';
+import { ENABLED_KEY } from './eventQueue';
+
 // Jobs are timed by hand: nothing watches where the worker is yet.
 
 /** Called while the app's code loads. */
@@ -6,7 +9,8 @@ export function registerAutoTimerTask(): void {}
 /** Called while the app's code loads. Answers whether the system may wake the app in the background. */
 export const installHeadlessKeepAlive = (): boolean => false;
 
-export const isAutoTimerEnabled = async (): Promise<boolean> => false;
+export const isAutoTimerEnabled = async (): Promise<boolean> =>
+  (await storage.get(ENABLED_KEY).catch(() => null)) === '1';
 
 export async function autoTimerForeground(): Promise<void> {}
 
