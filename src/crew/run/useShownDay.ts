@@ -46,7 +46,7 @@ export function useReturnToDay(
   const followedAlert = useRef(alert);
 
   const arrive = useEffectEvent((isBack: boolean) => {
-    const isLedByAlert = followedAlert.current !== alert;
+    const isLedByAlert = !!params?.date && followedAlert.current !== alert;
     followedAlert.current = alert;
     if (!isBack) return;
     if (isLedByAlert || shown.isBrowsing || shown.day === today) void reload();

@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../../tests/support/backend.ts';
+import { setClock } from '../../../../tests/support/clock.ts';
+import { crewPhone } from '../../../../tests/support/crewDay.ts';
+import { MONDAY, until } from '../../../../tests/support/homeDay.ts';
+import { setOnline } from '../../../../tests/support/network.ts';
+import { people } from '../../../../tests/support/people.ts';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { storage } from '@/platform/storage';
+
+const CLOCK_IN = { method: 'POST', path: '/rest/v1/time_entries' };
+const CLOCK_OUT = { path: '/rest/v1/rpc/crew_clock_out' };
+const NOTICE = { path: /send-push-notification/ };
+
+const backend = freshBackend();
+const phone = crewPhone(backend);
+const { owner, crew } = people;
+
+const shifts = () => phone.sql('select clock_in, clock_out, source, auto_clock_out from time_entries');
+const noticesSent = () => backend.faults.requests(NOTICE).length;
+const at = (time: string) => new Date(`${MONDAY}T${time}+10:00`);
+
+test('a shift is clocked in and out, and the owner told', async () => {
+  await phone.book('Abe', { status: 'completed' });
+  await phone.book('Bea', { status: 'skipped' });
+  await phone.book('Cal');
+  const run = await phone.open();
+  await run.clock.clockIn(MONDAY);
+  setClock(`${MONDAY}T11:45[Australia/Brisbane]`);
+  await run.clock.clockOut(MONDAY);
+  expect(await shifts()).toEqual([
+    { clock_in: at('09:40'), clock_out: at('11:45'), source: 'crew', auto_clock_out: false },
+  ]);
+  expect(phone.toasts).toEqual(['Time: 2h 5m\nJobs: 1 completed, 1 skipped']);
+  await until(() => expect(noticesSent()).toBe(2));
+});
+
+test.each(['cut', 'lost-answer'] as const)(
+  'without an answer (%s) the shift arrives later, and once',
+  async (fault) => {
+    const run = await phone.open();
+    const shownEnd = () => new Date(run.store.get().entry?.clock_out ?? 0);
+    backend.faults.next(CLOCK_IN, fault);
+    await run.clock.clockIn(MONDAY);
+    setClock(`${MONDAY}T12:40[Australia/Brisbane]`);
+    backend.faults.next(CLOCK_OUT, fault);
+    await run.clock.clockOut(MONDAY);
+    expect(shownEnd()).toEqual(at('12:40'));
+    await run.fetchData();
+    expect(shownEnd()).toEqual(at('12:40'));
+    await syncOfflineActions();
+    expect(await shifts()).toEqual([
+      expect.objectContaining({ clock_in: at('09:40'), clock_out: at('12:40') }),
+    ]);
+  },
+);
+
+test('a shift that the automatic clock has begun and ended is taken over', async () => {
+  const run = await phone.open();
+  const shift = { business_id: owner.id, user_id: crew.id, scheduled_date: MONDAY, source: 'auto' } as const;
+  const times = { clock_in: at('07:00').toISOString(), clock_out: at('09:00').toISOString() };
+  await backend.insert('time_entries', [{ ...shift, ...times, auto_clock_out: true }]);
+  await run.clock.clockIn(MONDAY);
+  expect(run.store.get().entry).toMatchObject({ source: 'auto', auto_clock_out: true });
+  expect(noticesSent()).toBe(0);
+
+  await run.clock.clockOut(MONDAY);
+  expect(await shifts()).toEqual([
+    { clock_in: at('07:00'), clock_out: at('09:40'), source: 'auto', auto_clock_out: false },
+  ]);
+});
+
+test('a region whose shifts have no source yet takes them too', async () => {
+  const run = await phone.open();
+  const body = { code: 'PGRST204', message: "Could not find the 'source' column of 'time_entries'" };
+  backend.faults.next(CLOCK_IN, { status: 400, body });
+  await run.clock.clockIn(MONDAY);
+  expect(await shifts()).toEqual([expect.objectContaining({ clock_in: at('09:40'), source: null })]);
+});
+
+test('a phone that can keep nothing more says so, and shows the shift as it was', async () => {
+  const run = await phone.open();
+  const isFull = () =>
+    vi.spyOn(storage, 'set').mockImplementation(async (key) => {
+      if (key.startsWith('tavrel_pending')) throw new Error('full');
+    });
+  setOnline(false);
+  backend.faults.next(CLOCK_IN, 'cut');
+  const full = isFull();
+  await run.clock.clockIn(MONDAY);
+  full.mockRestore();
+  expect(run.store.get().entry).toBeNull();
+  expect(phone.toasts).toEqual(["Couldn't save this change for later. Please try again."]);
+
+  setOnline(true);
+  await run.clock.clockIn(MONDAY);
+  backend.faults.next(CLOCK_OUT, 'cut');
+  isFull();
+  await run.clock.clockOut(MONDAY);
+  vi.mocked(storage.set).mockRestore();
+  expect(run.store.get().entry).toMatchObject({ clock_out: null });
+  expect(phone.toasts).toHaveLength(2);
+});
+
+test('a clock-out outlasts an app that is killed, and a member who signs out, while it is on the way', async () => {
+  const run = await phone.open();
+  await run.clock.clockIn(MONDAY);
+  setClock(`${MONDAY}T12:40[Australia/Brisbane]`);
+  const stalled = backend.faults.next(CLOCK_OUT, 'stall');
+  const clockOut = run.clock.clockOut(MONDAY);
+  await until(() => expect(backend.faults.requests(CLOCK_OUT)).toHaveLength(1));
+  await phone.signIn('office');
+  backend.faults.reset();
+  stalled.release();
+  await clockOut;
+  expect(phone.toasts).toEqual([]);
+  await syncOfflineActions();
+  expect(await shifts()).toEqual([expect.objectContaining({ clock_out: null })]);
+
+  await phone.signIn('crew');
+  setClock(`${MONDAY}T17:00[Australia/Brisbane]`);
+  await phone.open();
+  await syncOfflineActions();
+  expect(await shifts()).toEqual([expect.objectContaining({ clock_out: at('12:40') })]);
+});
