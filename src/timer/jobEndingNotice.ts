@@ -20,5 +20,20 @@ export async function permissionAndAddressOk(notifications: {
   return (await notifications.readPermission()).granted || null;
 }
 
-/** Takes back the notices that the arrival at a job has planned. Arrivals plan none yet. */
+// Arrivals plan no notices yet. None of these throws.
+
+export async function onJobArrival(
+  _jobId: string,
+  _arrivedAt: string,
+  _workerId: string,
+  _businessId?: string | null,
+): Promise<void> {}
+
+/** Takes back the notices that the arrival at a job has planned. */
 export async function onJobDeparture(_jobId: string): Promise<void> {}
+
+/** The worker may still be on site: only the notice of the next stop is taken back. */
+export async function onJobExitUnproven(_jobId: string): Promise<void> {}
+
+/** Takes back all of them. */
+export async function clearJobEndingNotice(): Promise<void> {}
