@@ -79,7 +79,7 @@ const mayPassLater = (failure: unknown): boolean =>
   (failure instanceof DataError && !!failure.status && !failure.code);
 
 /** Returns the changed row; nothing when the job is gone, or no longer fits the change. */
-async function send(tap: Tap, { onlyIf = (update) => update, check, ms = WRITE_MS }: WriteOptions) {
+async function send(tap: Tap, { onlyIf = (update) => update, check, ms }: WriteOptions) {
   const { change, member } = tap;
   const version = change.known ? versionFor(await readStoredJob(change.id), change.known) : null;
   await check?.(version);
@@ -93,7 +93,7 @@ async function send(tap: Tap, { onlyIf = (update) => update, check, ms = WRITE_M
     update = guardedUpdate(sender, { ...change, patch }).eq('updated_at', version);
   }
   tap.wasSent = true;
-  const limit = change.timerGuard ? TIMER_STEP_MS : ms;
+  const limit = ms ?? (change.timerGuard ? TIMER_STEP_MS : WRITE_MS);
   const [row] = await withTimeout(sender.ask(onlyIf(update).select()), limit);
   return row;
 }

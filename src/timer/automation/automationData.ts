@@ -11,10 +11,10 @@ const IDS_A_CALL = 50;
 const MOST_VISITS = 200;
 
 const COLUMNS = `id, status, archived, scheduled_date, sort_order, duration_minutes, assigned_to, helper_id,
-  seasonal_plan_id, started_at, completed_at, lat, lng, clients(lat, lng)` as const;
+  seasonal_plan_id, started_at, completed_at, property_id, lat, lng, clients(name, lat, lng)` as const;
 
 /** The jobs of these days, as far as the member may see them. */
-export const loadDayJobs = (businessId: string, days: readonly string[]) =>
+export const loadDayJobs = (businessId: string, days: readonly string[], ms = CALL_MS) =>
   readAllPages(
     () =>
       getClient()
@@ -24,7 +24,7 @@ export const loadDayJobs = (businessId: string, days: readonly string[]) =>
         .in('scheduled_date', days)
         .not('archived', 'is', true)
         .order('id'),
-    { ms: CALL_MS },
+    { ms },
   );
 
 /** The owner's recorded stays since then that are over and weren't shared out yet, the earliest first. */
@@ -42,9 +42,9 @@ export const loadOwnersStays = (ownerId: string, since: number) =>
     CALL_MS,
   );
 
-export async function loadVisits(jobIds: readonly string[]) {
+export async function loadVisits(jobIds: readonly string[], ms = CALL_MS) {
   const reads = piecesOf(jobIds, IDS_A_CALL).map((p_job_ids) =>
-    dataOf(getClient().rpc('get_job_time_visits', { p_job_ids, p_limit: MOST_VISITS }), CALL_MS),
+    dataOf(getClient().rpc('get_job_time_visits', { p_job_ids, p_limit: MOST_VISITS }), ms),
   );
   return (await Promise.all(reads)).flat();
 }

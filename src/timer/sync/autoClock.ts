@@ -1,25 +1,172 @@
-import type { VisitLog } from '../rules';
+import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
+import { isMissingFunctionError } from '@/core/dbErrors';
+import { logger } from '@/core/logging/logger';
+import { messageOf } from '@/core/net';
+import { storage } from '@/platform/storage';
+import { loadVisits } from '../automation/automationData';
+import { automationAllowed } from '../eventQueue';
+import { instantOf, MINUTE_MS, type VisitLog } from '../rules';
+import { currentScope, isCurrent, type Scope } from '../store/lists';
+import { notifyAutoClock } from './autoClockChanges';
+import { clockDayKey } from './clockDay';
+import { groupVisitsByBusinessDay, type ShiftSpan } from './shiftSpans';
+import { loadTimedJobs, loadVisitedJobIds, type Member, mergeIntoShift } from './syncData';
 
-/** Whether the member's visits clock them on and off. They do until the member says otherwise. */
-export async function isAutoClockEnabled(_userId?: string | null): Promise<boolean> {
-  throw new Error('not built yet');
+// A member's visits also clock them on and off for the day.
+
+const offKey = (userId: string) => `AUTOCLOCK_DISABLED_${userId}`;
+const sinceKey = (userId: string) => `AUTOCLOCK_SINCE_${userId}`;
+
+/** Members are clocked on and off by their visits until they say otherwise. */
+export const isAutoClockEnabled = async (userId?: string | null): Promise<boolean> =>
+  !!userId && (await storage.get(offKey(userId)).catch(() => null)) !== '1';
+
+export async function setAutoClockEnabled(userId: string, enabled: boolean): Promise<void> {
+  if (enabled) {
+    // First, so that the days on which it was off are left alone even if the app is killed here.
+    await storage.set(sinceKey(userId), clockDayKey(new Date()));
+    await storage.remove(offKey(userId));
+  } else {
+    await storage.set(offKey(userId), '1');
+  }
+  logger.logEvent(enabled ? 'autoclock_enabled' : 'autoclock_disabled');
 }
 
-export async function setAutoClockEnabled(_userId: string, _enabled: boolean): Promise<void> {
-  throw new Error('not built yet');
+/** The first day whose earlier visits may still be added: today, when none is known yet. */
+export async function getAutoClockSince(userId: string): Promise<string> {
+  const today = clockDayKey(new Date());
+  try {
+    const since = await storage.get(sinceKey(userId));
+    if (isIsoDay(since)) return since;
+    await storage.set(sinceKey(userId), today);
+  } catch {
+    // The next call asks again.
+  }
+  return today;
 }
 
-/** Puts the member's visits into their shifts. Answers how many days have changed. */
+type Gate = () => Promise<boolean>;
+
+/** Puts the member's visits into their shifts, and answers how many days have changed. `gate` is asked for each. */
 export async function applyAutoClock(
-  _userId: string,
-  _visits: readonly VisitLog[],
-  _businessId?: string | null,
-  _gate?: () => Promise<boolean>,
+  userId: string,
+  visits: readonly VisitLog[],
+  businessId = userId,
+  gate?: Gate,
 ): Promise<number> {
-  throw new Error('not built yet');
+  const own = visits.filter(({ workerId }) => workerId === userId);
+  if (!own.length || !(await isAutoClockEnabled(userId))) return 0;
+  await getAutoClockSince(userId);
+  const spans = groupVisitsByBusinessDay(await onScheduledDay(own, businessId));
+  return mergeSpans({ user: userId, business: businessId }, spans, gate);
 }
 
-/** Does the same for the visits of the last days, at most every half hour. */
-export async function backfillAutoClock(_now = Date.now()): Promise<number> {
-  throw new Error('not built yet');
+/** The visits on the day of their job, and before it was completed: who comes back later may only chat. */
+async function onScheduledDay(visits: readonly VisitLog[], businessId: string): Promise<VisitLog[]> {
+  const jobs = await loadTimedJobs(businessId, [...new Set(visits.map(({ jobId }) => jobId))]);
+  return visits.filter(({ jobId, arrivedAt }) => {
+    const job = jobs.find(({ id }) => id === jobId);
+    if (!job?.scheduled_date || job.scheduled_date !== clockDayKey(arrivedAt)) return false;
+    return !(job.status === 'completed' && instantOf(arrivedAt) >= instantOf(job.completed_at));
+  });
+}
+
+let isMissingLogged = false;
+/** What each day's shift was like when it was last heard of, by member and day. */
+const knownShifts = new Map<string, string>();
+
+async function mergeSpans(
+  member: Member,
+  spans: readonly ShiftSpan[],
+  gate: Gate = async () => true,
+): Promise<number> {
+  let days = 0;
+  try {
+    for (const span of spans) {
+      if (!(await gate())) break;
+      if (await changesShift(member, span)) days += 1;
+    }
+  } catch (failure) {
+    if (!isMissingFunctionError(failure, 'auto_clock_merge')) throw failure;
+    if (!isMissingLogged) logger.logEvent('autoclock_unavailable', { code: Object(failure).code });
+    isMissingLogged = true;
+  } finally {
+    // Also when a later day has failed: the next time, these days are no news any more.
+    if (days) {
+      logger.logEvent('autoclock_merged', { days });
+      notifyAutoClock(member.user);
+    }
+  }
+  return days;
+}
+
+async function changesShift({ user, business }: Member, span: ShiftSpan): Promise<boolean> {
+  const shifts = await mergeIntoShift({ user, business }, span).catch((failure) => {
+    if (Object(failure).code !== '22023') throw failure;
+    logger.logEvent('autoclock_rejected', { day: span.day });
+    return [];
+  });
+  const shift = shifts.find(({ user_id, business_id }) => user_id === user && business_id === business);
+  if (!shift) return false;
+  const { id, clock_in, clock_out, source, auto_clock_out } = shift;
+  const key = `${business}:${user}:${span.day}`;
+  const state = JSON.stringify([id, clock_in, clock_out, source, auto_clock_out]);
+  const isNews = knownShifts.get(key) !== state;
+  knownShifts.set(key, state);
+  return isNews;
+}
+
+const LEAST_PAUSE_MS = 30 * MINUTE_MS;
+const LOOK_BACK_MS = 96 * 60 * MINUTE_MS;
+const BACKFILL_CALL_MS = 15_000;
+const lastBackfills = new Map<string, number>();
+
+/**
+ * The same for the visits of today and the two days before, in case some were saved without it. Runs at most every
+ * half hour, and never throws.
+ */
+export async function backfillAutoClock(now = Date.now()): Promise<number> {
+  const member = currentScope();
+  // In both directions: the phone's clock may have been set back.
+  if (!member || Math.abs(now - (lastBackfills.get(member.key) ?? -Infinity)) < LEAST_PAUSE_MS) return 0;
+  lastBackfills.set(member.key, now);
+  try {
+    const days = await backfill(member, now);
+    if (days) logger.logEvent('autoclock_backfilled', { days });
+    return days;
+  } catch (failure) {
+    logger.logEvent('autoclock_backfill_fail', { error: messageOf(failure).slice(0, 80) || 'unknown' });
+    return 0;
+  }
+}
+
+async function backfill(member: Scope, now: number): Promise<number> {
+  const { user, business } = member;
+  if (!(await isAutoClockEnabled(user)) || !(await automationAllowed())) return 0;
+  const today = clockDayKey(new Date(now));
+  const since = await getAutoClockSince(user);
+  const days = [0, -1, -2]
+    .map((offset) => getBusinessDateOffset(today, offset))
+    .filter((day) => day >= since);
+  if (!days.length) return 0;
+
+  const from = now - LOOK_BACK_MS;
+  const jobIds = await loadVisitedJobIds(business, user, from);
+  const visits = (await loadVisits(jobIds, BACKFILL_CALL_MS))
+    .filter((visit) => visit.worker_id === user && !visit.ignored && instantOf(visit.arrived_at) >= from)
+    .map((visit): VisitLog => ({
+      jobId: visit.job_id,
+      workerId: user,
+      arrivedAt: visit.arrived_at,
+      departedAt: visit.departed_at,
+      source: 'auto',
+      ...(visit.inferred_exit && { inferredExit: true }),
+    }));
+  const spans = groupVisitsByBusinessDay(await onScheduledDay(visits, business));
+  const isStillOn = async () => (await automationAllowed()) && isCurrent(member);
+  return mergeSpans(
+    member,
+    spans.filter(({ day }) => days.includes(day)),
+    isStillOn,
+  );
 }

@@ -1,12 +1,161 @@
-/** Starts and stops the timer of a job that the worker has reached or left. It never throws. */
-export async function runBackgroundPassWithin(
-  _event: { jobId: string; workerId: string; businessId: string },
-  _deadline = Date.now() + 9000,
-): Promise<void> {
-  throw new Error('not built yet');
+import { getBusinessDateOffset, getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
+import { initRegionalClient } from '@/core/backend/client';
+import { getCachedUserId, hydrateAuthCache } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { messageOf, withTimeout } from '@/core/net';
+import { type CachedJob, getCachedJobs } from '@/core/offline/caches';
+import { writeJob } from '@/jobs/writes/writeJob';
+import { exclusively } from '@/platform/lock';
+import { loadDayJobs } from '../automation/automationData';
+import { jobsWithNeighbours } from '../automation/neighbours';
+import { runTimerAutomation } from '../automation/runAutomation';
+import { automationAllowed, readEventQueue } from '../eventQueue';
+import { onJobDeparture } from '../jobEndingNotice';
+import { notifyJobTimerWrite } from '../jobTimerWrites';
+import { instantOf, MINUTE_MS } from '../rules';
+import { runsJob, type TimerStep } from '../steps';
+import { getJobTimeVisits } from '../store/jobVisits';
+import { currentScope } from '../store/lists';
+import { noteRetry, oweTimerWrites, readOwedWrites, settleTimerWrites } from './owedWrites';
+import { loadTimedJobs } from './syncData';
+import { syncTimeLogs } from './syncTimeLogs';
+
+// The system wakes the app for seconds: then arrivals and departures must start and stop timers without any screen.
+// What there was no time for is noted on the phone, and tried again when the app is woken the next time.
+
+const PASS_MS = 9000;
+const CALL_MS = 8000;
+
+interface Pass {
+  jobIds: readonly string[];
+  workerId: string;
+  businessId: string;
+  /** In milliseconds. */
+  deadline: number;
+  /** Nothing is owed any more for the jobs of a pass that ends well. */
+  settles?: boolean;
 }
 
-/** Catches up on what earlier passes had no time for. It never throws. */
-export async function runBackgroundTimerMaintenance(_deadline: number): Promise<void> {
-  throw new Error('not built yet');
+/** Starts and stops the timer of a job that the worker has reached or left. Ends at the deadline, and never throws. */
+export const runBackgroundPassWithin = (
+  { jobId, workerId, businessId }: { jobId: string; workerId: string; businessId: string },
+  deadline = Date.now() + PASS_MS,
+): Promise<void> => until(deadline, runPass({ jobIds: [jobId], workerId, businessId, deadline }));
+
+/** Catches up on what earlier passes had no time for. Ends at the deadline, and never throws. */
+export const runBackgroundTimerMaintenance = (deadline: number): Promise<void> =>
+  until(deadline, maintain(deadline));
+
+/** The work itself may go on: it looks at the deadline between its steps. */
+const until = (deadline: number, work: Promise<void>): Promise<void> =>
+  withTimeout(work.catch(logFailure), Math.max(deadline - Date.now(), 0)).catch(() => {});
+
+const logFailure = (failure: unknown): void =>
+  logger.logEvent('autotimer_background_fail', { error: messageOf(failure).slice(0, 80) || 'unknown' });
+
+const runPass = (pass: Pass): Promise<void> =>
+  exclusively('background timer pass', async () => {
+    if (Date.now() < pass.deadline) await workTimers(pass);
+  });
+
+/** After a start in the background no screen has done it. */
+async function wake(): Promise<void> {
+  await initRegionalClient();
+  if (!getCachedUserId()) await hydrateAuthCache();
 }
+
+async function isAllowed({ workerId, businessId }: Pick<Pass, 'workerId' | 'businessId'>): Promise<boolean> {
+  if (!(await automationAllowed())) return false;
+  const scope = currentScope();
+  return scope?.user === workerId && scope.business === businessId;
+}
+
+async function workTimers(pass: Pass): Promise<void> {
+  const { workerId, businessId, deadline } = pass;
+  const allowed = () => isAllowed(pass);
+  const mayGoOn = async () => Date.now() < deadline && (await allowed()) && Date.now() < deadline;
+
+  await wake();
+  if (!(await mayGoOn())) return;
+  await oweTimerWrites(pass.jobIds);
+  const synced = await syncTimeLogs({ allowed, deadline });
+  if (synced.jobIds.length) await oweTimerWrites(synced.jobIds);
+  const jobIds = [...new Set([...synced.jobIds, ...pass.jobIds])];
+
+  if (!(await mayGoOn())) return;
+  const jobs = await loadTimedJobs(businessId, jobIds, CALL_MS);
+  const visits = await getJobTimeVisits(jobIds);
+  const visitsByJob = new Map(jobIds.map((id) => [id, visits.filter(({ job_id }) => job_id === id)]));
+  if (!(await mayGoOn())) return;
+
+  if (jobs.length && visits.length) {
+    const days = [...new Set(jobs.flatMap(({ scheduled_date }) => scheduled_date ?? []))];
+    // Only the owner's jobs can have neighbours.
+    const dayJobs =
+      workerId === businessId && days.length ? await loadDayJobs(businessId, days, CALL_MS) : [];
+    if (Date.now() >= deadline) return;
+    const neighbours = jobsWithNeighbours(dayJobs, workerId, businessId);
+    const context = { business: businessId, user: workerId, neighbours };
+    const steps = await runTimerAutomation(jobs, visitsByJob, context, resolveBusinessTz(), async (step) => {
+      if (!(await mayGoOn())) throw new Error('autotimer_cancelled');
+      await writeStep(step, businessId);
+    });
+    for (const { jobId, kind, inferred, patch } of steps) {
+      logger.logEvent('autotimer_timer_step', { kind, inferred, background: true });
+      if (patch.completed_at) await onJobDeparture(jobId);
+    }
+  }
+  if (pass.settles && !synced.failed && Date.now() < deadline) await settleTimerWrites(new Set(jobIds));
+}
+
+async function writeStep({ jobId: id, patch, guard }: TimerStep, businessId: string): Promise<void> {
+  try {
+    await writeJob({ id, patch, timerGuard: guard }, { ms: CALL_MS, keepsAnyFailure: true });
+  } finally {
+    notifyJobTimerWrite(businessId);
+  }
+}
+
+/** After an arrival or a departure its timer may be due any minute. */
+const RECENT_MS = 20 * MINUTE_MS;
+const RETRY_MS = 5 * MINUTE_MS;
+const OWED_FOR_MS = 12 * 60 * MINUTE_MS;
+const DAYS_BACK = 2;
+
+async function maintain(deadline: number): Promise<void> {
+  const isOver = () => Date.now() >= deadline;
+  if (isOver()) return;
+  await wake();
+  const scope = currentScope();
+  if (!scope || isOver()) return;
+  const member = { workerId: scope.user, businessId: scope.business };
+  if (!(await isAllowed(member)) || isOver()) return;
+
+  const events = (await readEventQueue()).filter(
+    ({ workerId, businessId }) =>
+      (!workerId || workerId === member.workerId) && (!businessId || businessId === member.businessId),
+  );
+  const owed = await readOwedWrites();
+  const now = Date.now();
+  const isRecent = events.some(({ at }) => now - instantOf(at) <= RECENT_MS);
+  const isRetry = !isRecent && !!owed && now - owed.since <= OWED_FOR_MS && now - owed.last >= RETRY_MS;
+  if (!(isRecent || isRetry) || isOver()) return;
+  if (isRetry) await noteRetry();
+
+  const today = getBusinessToday();
+  const isDue = (job: CachedJob) =>
+    job.status === 'pending' &&
+    !job.archived &&
+    runsJob(job, member.workerId, member.businessId) &&
+    ((job.started_at && !job.completed_at) || isWithin(job.scheduled_date, today));
+  const jobIds = new Set([
+    ...events.map(({ jobId }) => jobId),
+    ...(owed?.jobIds ?? []),
+    ...(await getCachedJobs()).filter(isDue).map(({ id }) => id),
+  ]);
+  if (!jobIds.size) return settleTimerWrites(jobIds);
+  await runPass({ ...member, jobIds: [...jobIds], deadline, settles: true });
+}
+
+const isWithin = (day: string | null | undefined, today: string): boolean =>
+  !!day && day <= today && day >= getBusinessDateOffset(today, -DAYS_BACK);

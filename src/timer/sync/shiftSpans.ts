@@ -1,0 +1,47 @@
+import { compareTexts } from '@/core/compareTexts';
+import { instantOf, type VisitLog } from '../rules';
+import { clockDayKey } from './clockDay';
+
+/** What a member's visits of one day say about their shift. */
+export interface ShiftSpan {
+  day: string;
+  arrivedAt: string;
+  /** The last departure; null while the member is at a job, and when none was seen. */
+  departedAt: string | null;
+  /** Since when the member is at a job again. */
+  openSince: string | null;
+}
+
+type ClockedVisit = Pick<VisitLog, 'arrivedAt' | 'departedAt' | 'inferredExit' | 'overlap'>;
+
+/** By the clock's days, the earliest first. */
+export function groupVisitsByBusinessDay(visits: readonly ClockedVisit[], zone?: string | null): ShiftSpan[] {
+  const byDay = new Map<string, ClockedVisit[]>();
+  for (const visit of visits) {
+    if (visit.overlap || Number.isNaN(instantOf(visit.arrivedAt))) continue;
+    const day = clockDayKey(visit.arrivedAt, zone);
+    byDay.set(day, [...(byDay.get(day) ?? []), visit]);
+  }
+  return [...byDay].map(([day, ofDay]) => spanOf(day, ofDay)).sort((a, b) => compareTexts(a.day, b.day));
+}
+
+function spanOf(day: string, visits: readonly ClockedVisit[]): ShiftSpan {
+  const arrivals = visits.map(({ arrivedAt }) => instantOf(arrivedAt));
+  const lastArrival = Math.max(...arrivals);
+  const isOpen = visits.some((visit) => !visit.departedAt && instantOf(visit.arrivedAt) === lastArrival);
+  const departures = visits.flatMap(({ arrivedAt, departedAt, inferredExit }) => {
+    const departed = instantOf(departedAt);
+    // An inferred end is a guess: nobody is clocked off by it.
+    return !inferredExit && departed >= instantOf(arrivedAt) ? departed : [];
+  });
+  const lastDeparture = Math.max(...departures);
+  return {
+    day,
+    arrivedAt: isoOf(Math.min(...arrivals)),
+    departedAt: !isOpen && departures.length ? isoOf(lastDeparture) : null,
+    // Only what lies after the end of a shift opens it again, and at the next job a visit may begin at that moment.
+    openSince: isOpen ? isoOf(Math.max(lastArrival, lastDeparture + 1)) : null,
+  };
+}
+
+const isoOf = (instant: number): string => new Date(instant).toISOString();
