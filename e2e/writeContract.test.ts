@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openClient, showSeasons } from './support/clientList.ts';
 import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sees, sheet } from './support/fingers.ts';
+import { button, drag, sees, sheet } from './support/fingers.ts';
 
 const demo = freshDemo();
 
@@ -52,7 +52,12 @@ test('the business sends a PDF of its own', async () => {
   await button(sheet(phone), 'Send').tap();
   await button(sheet(phone), 'Send by email').tap();
   await sees(phone, 'Contract emailed to Abe.');
-  await contract('Sent').tap();
+  await contract('Sent').waitFor();
+  await dana.query('update contracts set viewed_at = now() where user_id = $1');
+  const pull = () => drag(phone, button(phone, 'Add property'), 0, 300);
+  await pull(); // only to the top
+  await pull();
+  await contract('Viewed').tap();
   await button(sheet(phone), 'View').tap();
   const [request] = await Promise.all([
     phone.context().waitForEvent('request', (each) => /contract-documents.*token=/.test(each.url())),

@@ -87,7 +87,7 @@ function Body(props: PageProps) {
       {failure ? <RetryRow message={failure} onRetry={refetch} style={styles.failure} /> : null}
       <ScrollView
         {...messagesInView.scroller}
-        refreshControl={<PullToReload refreshing={isPulled} onRefresh={() => whilePulled(refetch)} />}
+        refreshControl={<PullToReload refreshing={isPulled} onRefresh={() => whilePulled(page.reloadAll)} />}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.body, { paddingBottom: bottom + Spacing.xl }]}
       >

@@ -183,6 +183,18 @@ test.each([
   await screen.findByText(warning);
 });
 
+test('a list that couldn’t be read again keeps what it had, and a tap tries once more', async () => {
+  const { refresh, change } = await open();
+  backend.faults.next({ path: '/rest/v1/contracts' }, 'cut', { times: Infinity });
+  await refresh();
+  await shows(/^Service agreement.*, Draft/);
+  backend.faults.reset();
+  await change(`status = 'sent'`);
+  press(/^Couldn’t load contracts/);
+  await shows(/^Service agreement.*, Not sent/);
+  expect(screen.queryByText(/^Couldn’t load contracts/)).toBeNull();
+});
+
 test('a check that fails on a weak signal hides the list, but never what is being written', async () => {
   const { refresh } = await open();
   press('New contract');

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import type { SavedClient } from '@/clients/types';
@@ -143,7 +144,7 @@ function ContractList(props: ListProps) {
         <Text style={texts.hint}>{t(scope ? 'seasonals.documentsEmpty' : 'contracts.empty')}</Text>
       ) : null}
       {loadFailed && (shown.length || !loading) ? (
-        <Text style={texts.hint}>{t('contracts.loadFailed')}</Text>
+        <RetryRow message={t('contracts.loadFailed')} onRetry={() => void state.refresh()} />
       ) : null}
       {plan && !scope && !isUnread && !contractForPlan(contracts, plan.id) ? (
         <Text style={texts.hint}>{t('contracts.planHint', { service })}</Text>

@@ -11,7 +11,7 @@ import {
 import { cancelContract, linkSeasonalPlan, sendContract } from '../contractActions';
 import { buildContractViewUrl, type Contract } from '../contractRow';
 import { CONTRACT_SEND_LABEL, contractFailureText } from '../labels';
-import type { ContractFailure } from '../result';
+import type { ContractErrorCode, ContractFailure } from '../result';
 import { deleteDraft } from '../store';
 import { handOff, inviteClient, nameInSentence, type Recipient, textFrom } from './handOff';
 import { actionsFor, CONTRACT_ACTIONS, type ContractAction, DESTRUCTIVE } from './menu';
@@ -25,6 +25,9 @@ interface Options {
   onEdit: (draft: Contract) => void;
 }
 
+/** The contract is no longer as the list shows it. */
+const OUTDATED: ContractErrorCode[] = ['draft_changed', 'not_found', 'not_sendable'];
+
 /** What a tap on a contract offers, and does. */
 export function useContractActions({ recipient, planId, refresh, onView, onEdit }: Options) {
   const [busyId, setBusyId] = useState<string | null>(null);
@@ -34,7 +37,11 @@ export function useContractActions({ recipient, planId, refresh, onView, onEdit 
     setBusyId(contract.id);
     await task().finally(() => setBusyId(null));
   };
-  const tellFailure = (failure: ContractFailure) => toastError(contractFailureText(failure));
+
+  function tellFailure(failure: ContractFailure): void {
+    toastError(contractFailureText(failure));
+    if (OUTDATED.includes(failure.code)) void refresh();
+  }
 
   const send = (contract: Contract) =>
     whileBusy(contract, async () => {
@@ -47,11 +54,7 @@ export function useContractActions({ recipient, planId, refresh, onView, onEdit 
       if (!channel) return;
       const version = contract.status === 'draft' ? contract.updated_at : null;
       const sent = await sendContract(contract.id, channel, version);
-      if (!sent.ok) {
-        tellFailure(sent);
-        if (sent.code === 'draft_changed') void refresh();
-        return;
-      }
+      if (!sent.ok) return tellFailure(sent);
       await inviteClient(contract, recipient, channel, sent.value);
       void refresh();
     });
