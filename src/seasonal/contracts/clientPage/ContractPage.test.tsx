@@ -47,3 +47,11 @@ test('who cancels on a page that was left open too long is told so', async () =>
   });
   expect((await now()).status).toBe('signed');
 });
+
+test('who accepts what was withdrawn meanwhile reads so where they tapped', async () => {
+  const { act } = await openPage();
+  await act({ action: 'cancel' });
+  type('Type your full name', 'Gil Park');
+  press('Accept');
+  expect(await screen.findAllByText(/withdrew this agreement/)).toHaveLength(2);
+});

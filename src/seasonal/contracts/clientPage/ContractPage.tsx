@@ -71,9 +71,9 @@ export function ContractPage({ query }: { query: URLSearchParams }) {
               />
             </>
           ) : (
-            // Whoever has just accepted is down here, far below the banner.
+            // Whoever has just tapped "Accept" is down here, far below the banner.
             <Text style={paperStyles.boldBody}>
-              {page.standing === 'signed' ? standing.text : signatureText(page)}
+              {(page.standing !== 'signed' && signatureText(page)) || standing.text}
             </Text>
           )
         }

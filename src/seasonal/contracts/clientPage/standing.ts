@@ -3,14 +3,14 @@ import { formatContractDate } from '../../../../supabase/functions/_shared/contr
 import type { ContractPage } from '../../../../supabase/functions/_shared/contracts/pageWire';
 import type { Standing } from '../../../../supabase/functions/_shared/documents/wire';
 
-/** "Accepted on March 2, 2026 by Gil Park." */
+/** "Accepted on March 2, 2026 by Gil Park." Empty before that. */
 export const signatureText = ({ signature, language }: ContractPage): string =>
   signature
     ? t('contractPage.signed', {
         date: formatContractDate(signature.day, language),
         name: signature.name,
       })
-    : t('contracts.notSignedYet');
+    : '';
 
 /** How the contract stands, in the words that its client reads first. */
 export function standingOf(page: ContractPage): Standing {
