@@ -89,6 +89,12 @@ test('the main screens and the wizard can be used without seeing them', async ()
     .first()
     .waitFor();
   await expectAccessible(phone, 'calendar');
+  await fromMenu(phone, 'Team');
+  await button(phone, /^Tom/).tap();
+  await expectAccessible(phone, 'a member of the team');
+  await button(sheet(phone), /^Change colour/).tap();
+  await expectAccessible(phone, 'colours');
+  await button(sheet(phone), 'Close').tap();
   await fromMenu(phone, /^Invoices/);
   await sees(phone, 'Owed (2)');
   await expectAccessible(phone, 'invoices');

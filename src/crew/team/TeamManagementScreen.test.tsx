@@ -1,4 +1,8 @@
-import { NavigationContainer } from '@react-navigation/native';
+import {
+  createNavigationContainerRef,
+  NavigationContainer,
+  type NavigationContainerRefWithCurrent,
+} from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -29,13 +33,17 @@ afterEach(() => {
 
 const Stack = createNativeStackNavigator<Routes>();
 
-const open = () =>
+const open = (ref?: NavigationContainerRefWithCurrent<Routes>) =>
   render(
     <SafeAreaProvider initialMetrics={phoneFrame}>
       <DialogProvider>
         <MenuProvider>
-          <NavigationContainer>
+          <NavigationContainer
+            ref={ref}
+            initialState={{ routes: [{ name: 'Calendar' }, { name: 'TeamManagement' }] }}
+          >
             <Stack.Navigator screenOptions={{ headerShown: false }}>
+              <Stack.Screen name="Calendar">{() => null}</Stack.Screen>
               <Stack.Screen name="TeamManagement" component={TeamManagementScreen} />
             </Stack.Navigator>
           </NavigationContainer>
@@ -54,6 +62,15 @@ const type = async (label: string, value: string) =>
   fireEvent.change(await screen.findByLabelText(label, { selector: 'input' }), { target: { value } });
 const agree = async (name: string) =>
   fireEvent.click(within(await screen.findByRole('dialog', { name: /\?$/ })).getByRole('button', { name }));
+
+test('the office is sent back to where it came from', async () => {
+  await phone.signIn('office');
+  setCachedRole('office');
+  const navigation = createNavigationContainerRef<Routes>();
+  open(navigation);
+  await screen.findByText('Team management is only available to the account owner.');
+  await waitFor(() => expect(navigation.getCurrentRoute()?.name).toBe('Calendar'));
+});
 
 test('a rate is read from what was typed, and a colour is made dark enough', async () => {
   open();
