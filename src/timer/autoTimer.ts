@@ -1,20 +1,314 @@
+import { getBusinessToday } from '@/core/businessDay';
+import { getCachedRole, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { pause } from '@/core/net';
+import { getAppState } from '@/platform/appState';
 import { storage } from '@/platform/storage';
+import { settleNeighbourSplits } from './automation/settleSplits';
+import {
+  type AutoTimerStatus,
+  getAutoTimerStatus,
+  NOTHING_WATCHED,
+  reportAutoTimer,
+} from './autoTimerStatus';
 import { ENABLED_KEY } from './eventQueue';
+import {
+  autoTimerCapable,
+  autoTimerDeliverySafe,
+  autoTimerLocationAvailable,
+  getPermissionState,
+} from './fences/permission';
+import { geofencesRegistered, stopGeofencing, syncGeofences } from './fences/registration';
+import { buildTargets, type FenceTarget } from './fences/targets';
+import { clearJobEndingNotice } from './jobEndingNotice';
+import { forgetKilled, isKilled, refreshExitProof } from './remoteSwitches';
+import { MINUTE_MS } from './rules';
+import { currentScope, isCurrent, type Scope } from './store/lists';
+import { syncVisitCorrections } from './store/syncCorrections';
+import { syncTimeLogs } from './sync/syncTimeLogs';
 
-// Jobs are timed by hand: nothing watches where the worker is yet.
+// Keeps the phone's fences in step with the worker's jobs while the automatic timer is switched on. The backend, the
+// phone and its user may all change meanwhile, so each refresh looks again before it acts.
 
-/** Called while the app's code loads. */
-export function registerAutoTimerTask(): void {}
+/** For whom the fences were set. */
+const WORKER_KEY = 'AUTOTIMER_WORKER_ID';
+/** Who had the timer on when they signed out: it is switched on again once they are back. */
+const RESTORE_KEY = 'AUTOTIMER_RESTORE_FOR';
 
-/** Called while the app's code loads. Answers whether the system may wake the app in the background. */
-export const installHeadlessKeepAlive = (): boolean => false;
+const MAINTENANCE_MS = MINUTE_MS;
+const LEAST_PAUSE_MS = MINUTE_MS;
+const STUCK_MS = 90_000;
+/** Systems lose fences now and then. */
+const RENEWAL_MS = 120 * MINUTE_MS;
+const DRAIN_PAUSE_MS = 5 * MINUTE_MS;
+const SIGN_OUT_MS = 15_000;
+
+type RefreshReason =
+  | 'toggle-on'
+  | 'toggle-off'
+  | 'settings'
+  | 'retry'
+  | 'foreground'
+  | 'maintenance'
+  | 'schedule-change'
+  | 'mileage-on';
+/** The user waits for these. */
+const FORCED = new Set<RefreshReason>(['toggle-on', 'toggle-off', 'settings', 'retry']);
+
+interface Refresh {
+  reason: RefreshReason;
+  startedAt: number;
+  /** Whose jobs they are; null when nobody is signed in. */
+  scope: Scope | null;
+  epoch: number;
+}
+
+/** Rises when the user turns the switch, and when they sign out: what began before must not turn it back. */
+let epoch = 0;
+let running: Refresh | null = null;
+let waiting: RefreshReason | null = null;
+let signOuts = 0;
+let maintaining: ReturnType<typeof setInterval> | undefined;
+let drainedAt = 0;
+let isStoppedAsUnsafe = false;
+
+const NO_FENCES = { signature: null as string | null, day: null as string | null, at: 0 };
+/** The fences that were set last. */
+let registered = NO_FENCES;
+
+/** In both directions, as the phone's clock may have been set back. */
+const timeSince = (at: number): number => Math.abs(Date.now() - at);
 
 export const isAutoTimerEnabled = async (): Promise<boolean> =>
   (await storage.get(ENABLED_KEY).catch(() => null)) === '1';
 
-export async function autoTimerForeground(): Promise<void> {}
+/** The user's switch. Refresh afterwards. */
+export async function setAutoTimerEnabled(isOn: boolean): Promise<void> {
+  epoch += 1;
+  await storage.remove(RESTORE_KEY).catch(() => {});
+  await storage.set(ENABLED_KEY, isOn ? '1' : '0');
+  if (!isOn) await clearJobEndingNotice();
+  logger.logEvent(isOn ? 'autotimer_enabled' : 'autotimer_disabled');
+}
 
-export async function autoTimerSignOut(): Promise<void> {}
+const switchOffSilently = (): Promise<void> => storage.set(ENABLED_KEY, '0').catch(() => {});
 
-/** After a change to the jobs that it would watch. */
-export async function refreshAutoTimer(_reason: string): Promise<void> {}
+/** After a change to the jobs that it watches, say. It never throws: the status tells what went wrong. */
+export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
+  if (!autoTimerCapable() || signOuts) return;
+  const isForced = FORCED.has(reason);
+  if (running) {
+    const ms = timeSince(running.startedAt);
+    if (ms < STUCK_MS) {
+      if (isForced) waiting = reason;
+      return;
+    }
+    logger.logEvent('autotimer_refresh_stuck', { reason, ms });
+  }
+  const isNewDay = registered.day !== null && registered.day !== getBusinessToday();
+  if (!isForced && !isNewDay && timeSince(registered.at) < LEAST_PAUSE_MS) return;
+
+  const refresh: Refresh = { reason, startedAt: Date.now(), scope: currentScope(), epoch };
+  running = refresh;
+  try {
+    await updateFences(refresh, isForced);
+  } catch {
+    if (isLatest(refresh)) forgetSignature();
+    report(refresh, { state: 'error' });
+  }
+  if (!isLatest(refresh)) return;
+  running = null;
+  if (isOwn(refresh)) void drainTimers();
+  const next = waiting;
+  waiting = null;
+  if (next) void refreshAutoTimer(next);
+}
+
+const isLatest = (refresh: Refresh): boolean => refresh === running;
+/** Whether the same member is still signed in, too. */
+const isOwn = (refresh: Refresh): boolean => isLatest(refresh) && !!refresh.scope && isCurrent(refresh.scope);
+
+const forgetSignature = (): void => void (registered = { ...registered, signature: null });
+
+/** A refresh that was overtaken has nothing to say. */
+function report(refresh: Refresh, news: Partial<AutoTimerStatus>): void {
+  if (isLatest(refresh)) reportAutoTimer(news);
+}
+
+/** Takes the fences away, and says why. */
+async function stopWatching(refresh: Refresh, news: Partial<AutoTimerStatus>): Promise<void> {
+  if (!isLatest(refresh)) return;
+  forgetSignature();
+  await stopGeofencing();
+  report(refresh, news);
+}
+
+async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> {
+  const { reason, scope } = refresh;
+  keepMaintaining();
+  if (!(await autoTimerDeliverySafe())) {
+    if (!isStoppedAsUnsafe) {
+      forgetSignature();
+      isStoppedAsUnsafe = await stopGeofencing();
+    }
+    report(refresh, { state: 'needs-update', ...NOTHING_WATCHED });
+    return;
+  }
+
+  if (scope) await restoreAfterSignIn(scope.user, refresh.epoch);
+  if (!scope || !(await isAutoTimerEnabled())) {
+    await stopWatching(refresh, { state: 'off', ...NOTHING_WATCHED });
+    return;
+  }
+  if (await isKilled()) {
+    await stopWatching(refresh, { state: 'paused' });
+    return;
+  }
+  void refreshExitProof();
+
+  const permission = await getPermissionState();
+  if (!isOwn(refresh)) return;
+  if (permission !== 'granted') {
+    await switchOffSilently();
+    logger.logEvent('autotimer_perm_revoked');
+    await stopWatching(refresh, { state: 'permission', count: 0 });
+    return;
+  }
+  if (!(await autoTimerLocationAvailable())) {
+    forgetSignature();
+    report(refresh, { state: 'location-off' });
+    return;
+  }
+
+  if (isForced || getAutoTimerStatus().state === 'off') report(refresh, { state: 'checking' });
+  const targets = await buildTargets();
+  if (!isOwn(refresh)) return;
+  if (!targets) {
+    report(refresh, { state: 'error' });
+    return;
+  }
+  if (!(await isAutoTimerEnabled())) {
+    await stopWatching(refresh, { state: 'off', count: 0 });
+    return;
+  }
+
+  const { list, dropped, missing, missingNames, limitedNames } = targets;
+  const left = { missing, limited: dropped, missingNames, limitedNames };
+  const signature = signatureOf(list);
+  const today = getBusinessToday();
+  const isSame = !isForced && signature === registered.signature && today === registered.day;
+  if (isSame && !(list.length && (await areFencesDue(refresh, list.length)))) {
+    report(refresh, { state: 'ready', count: list.length, ...left });
+    return;
+  }
+
+  await storage.set(WORKER_KEY, scope.user);
+  if (!isOwn(refresh) || !(await isAutoTimerEnabled())) return;
+  const ok = await syncGeofences(list);
+  if (!isLatest(refresh)) {
+    forgetSignature();
+    return;
+  }
+  if (!isOwn(refresh) || !(await isAutoTimerEnabled())) {
+    await stopWatching(refresh, { state: 'off', count: 0 });
+    return;
+  }
+  registered = ok ? { signature, day: today, at: Date.now() } : { ...NO_FENCES, at: registered.at };
+  report(refresh, ok ? { state: 'ready', count: list.length, ...left } : { state: 'error', ...left });
+  logger.logEvent('autotimer_geofences_synced', { count: list.length, dropped, ok, reason });
+}
+
+/** The same for the same jobs in the same order, each within a metre. */
+const signatureOf = (targets: readonly FenceTarget[]): string =>
+  targets.map(({ jobId, lat, lng }) => `${jobId}:${lat.toFixed(5)}:${lng.toFixed(5)}`).join('|');
+
+/** Whether the same fences must be set anew: they are old, or the system has lost them. */
+async function areFencesDue(refresh: Refresh, count: number): Promise<boolean> {
+  if (timeSince(registered.at) >= RENEWAL_MS) return true;
+  if ((await geofencesRegistered()) !== false) return false;
+  if (isLatest(refresh)) logger.logEvent('autotimer_fences_lost', { count, reason: refresh.reason });
+  return true;
+}
+
+async function restoreAfterSignIn(userId: string, since: number): Promise<void> {
+  const worker = await storage.get(RESTORE_KEY).catch(() => null);
+  if (!worker) return;
+  const forget = () => storage.remove(RESTORE_KEY).catch(() => {});
+  if (worker !== userId) {
+    await forget();
+    return;
+  }
+  if ((await isAutoTimerEnabled()) || getCachedRole() === 'deactivated') return;
+  const permission = await getPermissionState();
+  if (permission === 'unavailable') return;
+  if (permission !== 'granted') {
+    await forget();
+    logger.logEvent('autotimer_restore_skipped', { reason: 'permission' });
+    return;
+  }
+  if (signOuts || epoch !== since || getCachedUserId() !== userId) return;
+  try {
+    await storage.set(ENABLED_KEY, '1');
+  } catch {
+    return; // the next refresh tries again
+  }
+  await forget();
+  logger.logEvent('autotimer_restored_after_signin');
+}
+
+/** Sends what the timer has recorded and what users have corrected. It never throws. */
+async function drainTimers({ force = false } = {}): Promise<void> {
+  if (!force && timeSince(drainedAt) < DRAIN_PAUSE_MS) return;
+  drainedAt = Date.now();
+  await syncTimeLogs();
+  await syncVisitCorrections();
+  await settleNeighbourSplits();
+}
+
+function keepMaintaining(): void {
+  maintaining ??= setInterval(() => {
+    if (getAppState() !== 'active') return;
+    void drainTimers();
+    const { state } = getAutoTimerStatus();
+    const isNewDay = registered.day !== getBusinessToday();
+    if (isNewDay || state === 'error' || state === 'location-off') void refreshAutoTimer('maintenance');
+  }, MAINTENANCE_MS);
+}
+
+/** Each time that the app comes to the front. It never throws. */
+export async function autoTimerForeground(): Promise<void> {
+  keepMaintaining();
+  await refreshAutoTimer('foreground');
+  await drainTimers({ force: true });
+}
+
+/** Call it while it is still known who is signed in. It never throws. */
+export async function autoTimerSignOut(): Promise<void> {
+  const userId = getCachedUserId();
+  const own = ++epoch;
+  signOuts += 1;
+  clearInterval(maintaining);
+  maintaining = undefined;
+
+  const wasOn = await isAutoTimerEnabled();
+  const worker = (await storage.get(WORKER_KEY).catch(() => null)) ?? userId;
+  if (wasOn && worker && own === epoch) await storage.set(RESTORE_KEY, worker).catch(() => {});
+  await switchOffSilently();
+  await stopGeofencing();
+  await storage.remove(WORKER_KEY).catch(() => {});
+  await clearJobEndingNotice();
+  registered = NO_FENCES;
+  drainedAt = 0;
+  forgetKilled();
+  reportAutoTimer({ state: 'off', ...NOTHING_WATCHED });
+  if (wasOn) logger.logEvent('autotimer_signout_teardown');
+
+  // A refresh that was under way may have set fences again.
+  const since = Date.now();
+  while (running && timeSince(since) < SIGN_OUT_MS) await pause(100);
+  if (own === epoch) {
+    await switchOffSilently();
+    await stopGeofencing();
+  }
+  signOuts -= 1;
+}

@@ -1,3 +1,10 @@
+import { getClient } from '@/core/backend/state';
+import { resolveBusinessTz } from '@/core/businessDay';
+import { dataOf } from '@/core/net';
+import { getJobTimeVisits, refreshJobTimeVisits } from './store/jobVisits';
+import { currentScope } from './store/lists';
+import { averageVisitMinutes } from './visits';
+
 export interface OnSiteAverage {
   avgMinutes: number;
   /** The visits that it was taken from. */
@@ -11,8 +18,41 @@ export interface OnSiteMatch {
   hasHelper?: boolean;
 }
 
-/** How long such a visit to the client usually takes. Null for now: times on site aren't recorded yet. */
-export const getClientAverageOnSiteMinutes = (
-  _clientId: string,
-  _match?: OnSiteMatch,
-): Promise<OnSiteAverage | null> => Promise.resolve(null);
+const MOST_JOBS = 20;
+const READ_MS = 10_000;
+
+/** How long such a visit to the client usually takes. Null when that isn't known, or can't be read. */
+export async function getClientAverageOnSiteMinutes(
+  clientId: string,
+  match?: OnSiteMatch,
+): Promise<OnSiteAverage | null> {
+  const business = currentScope()?.business;
+  if (!business || !clientId) return null;
+  try {
+    const jobs = await loadLastJobs(business, clientId, match);
+    if (!jobs.length) return null;
+    const ids = jobs.map(({ id }) => id);
+    await refreshJobTimeVisits(ids);
+    return averageVisitMinutes(jobs, await getJobTimeVisits(ids), resolveBusinessTz());
+  } catch {
+    return null;
+  }
+}
+
+/** Those with further services took longer for another reason. */
+function loadLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
+  let query = getClient()
+    .from('jobs')
+    .select('id, started_at, completed_at, assigned_to, helper_id, scheduled_date')
+    .match({ user_id: business, client_id: clientId, status: 'completed' })
+    .not('archived', 'is', true)
+    .is('extra_items', null)
+    .is('unit_line_items', null);
+  if (match) {
+    const { serviceType, propertyId, hasHelper } = match;
+    if (serviceType) query = query.eq('service_type', serviceType);
+    query = propertyId ? query.eq('property_id', propertyId) : query.is('property_id', null);
+    query = hasHelper ? query.not('helper_id', 'is', null) : query.is('helper_id', null);
+  }
+  return dataOf(query.order('scheduled_date', { ascending: false }).limit(MOST_JOBS), READ_MS);
+}

@@ -1,40 +1,18 @@
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { closePage, moveTo as movePhone } from '../../../tests/support/browserPlace';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Fence } from './types';
 
 const HOME = 10;
 const JOB = 10.01;
 const fence = (id: string, latitude: number): Fence => ({ id, latitude, longitude: 20, radius: 150 });
 
-/** The browser's own watch. As browsers do, it first tells that it has no position. */
-const watches = new Map<number, [PositionCallback, PositionErrorCallback | null | undefined]>();
-let latitude: number;
-const tell = ([onPosition, onError]: [PositionCallback, PositionErrorCallback | null | undefined]) => {
-  onError?.({ code: 2 } as GeolocationPositionError);
-  onPosition({ coords: { latitude, longitude: 20 } } as GeolocationPosition);
-};
-function moveTo(place: number): void {
-  latitude = place;
-  [...watches.values()].forEach(tell);
-}
-Object.defineProperty(navigator, 'geolocation', {
-  configurable: true,
-  value: {
-    watchPosition(...callbacks: [PositionCallback, PositionErrorCallback]) {
-      const id = watches.size + 1;
-      watches.set(id, callbacks);
-      queueMicrotask(() => watches.has(id) && tell(callbacks));
-      return id;
-    },
-    clearWatch: (id: number) => watches.delete(id),
-  },
-});
-afterAll(() => Reflect.deleteProperty(navigator, 'geolocation'));
+const moveTo = (latitude: number) => movePhone(latitude, 20);
 
 let heard: string[];
 
 /** Opens the page, or opens it again. */
 async function openPage() {
-  watches.clear();
+  closePage();
   vi.resetModules();
   const { fences } = await import('.');
   for (const task of ['timer', 'mileage']) {
@@ -49,7 +27,7 @@ async function openPage() {
 beforeEach(() => {
   localStorage.clear();
   heard = [];
-  latitude = HOME;
+  moveTo(HOME);
 });
 
 async function news(): Promise<string[]> {
@@ -78,7 +56,8 @@ test('a page that is opened again reports what was crossed meanwhile', async () 
   await news();
   await openPage();
   expect(await news()).toEqual([]);
-  latitude = JOB;
+  closePage();
+  moveTo(JOB);
   const reopened = await openPage();
   expect(await news()).toEqual(['timer exit home', 'timer enter job']);
   expect(await reopened.isWatching('timer')).toBe(true);

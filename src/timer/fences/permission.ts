@@ -1,0 +1,34 @@
+import { holdsAndroidPermission } from '@/platform/androidPermission';
+import { backgroundLocation } from '@/platform/backgroundLocation';
+import type { BackgroundLocation, LocationPermission } from '@/platform/backgroundLocation/types';
+import { fences } from '@/platform/fences';
+
+/** "unavailable" where there is no location, or the phone gave no answer. */
+export type TimerPermission = LocationPermission | 'unavailable';
+
+/** Whether this phone, or browser, can notice arrivals at all. */
+export const autoTimerCapable = (): boolean => !!fences && !!backgroundLocation;
+
+/** Without it, an Android phone forgets all fences when it is started anew. */
+export const autoTimerDeliverySafe = (): Promise<boolean> =>
+  holdsAndroidPermission('android.permission.RECEIVE_BOOT_COMPLETED').catch(() => false);
+
+export const autoTimerLocationAvailable = async (): Promise<boolean> =>
+  (await backgroundLocation?.isSwitchedOn().catch(() => false)) ?? false;
+
+/** Asks the user nothing. */
+export const getPermissionState = (): Promise<TimerPermission> =>
+  answerOf((location) => location.readPermission());
+
+export const requestAutoTimerPermissions = (): Promise<TimerPermission> =>
+  answerOf((location) => location.askPermission());
+
+async function answerOf(
+  question: (location: BackgroundLocation) => Promise<LocationPermission>,
+): Promise<TimerPermission> {
+  try {
+    return backgroundLocation ? await question(backgroundLocation) : 'unavailable';
+  } catch {
+    return 'unavailable';
+  }
+}

@@ -1,0 +1,73 @@
+import { withTimeout } from '@/core/net';
+import { fences } from '@/platform/fences';
+import { storage } from '@/platform/storage';
+import { randomUuid } from '@/platform/uuid';
+import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
+import { AUTOTIMER_RULES } from '../rules';
+import { currentScope } from '../store/lists';
+import { autoTimerCapable, autoTimerDeliverySafe } from './permission';
+import type { FenceTarget } from './targets';
+
+export const FENCE_TASK = 'tavrel-autotimer-geofence';
+const REGISTRATION_KEY = 'AUTOTIMER_REGISTRATION_V2';
+/** Of the ids of fences: what their parts mean. */
+const VERSION = 'v2';
+const ANSWER_MS = 5000;
+
+/** Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Answers whether they stand. */
+export async function syncGeofences(targets: readonly FenceTarget[]): Promise<boolean> {
+  if (!fences || !autoTimerCapable()) return false;
+  if (!(await autoTimerDeliverySafe())) {
+    await stopGeofencing();
+    return false;
+  }
+  const scope = currentScope();
+  if (!scope) return false;
+  if (!targets.length) {
+    await stopGeofencing(); // a phone refuses an empty list
+    return true;
+  }
+  const registration = randomUuid();
+  try {
+    const watched = targets.slice(0, await autoTimerRegionCap()).map(({ jobId, lat, lng }) => ({
+      id: [VERSION, registration, jobId].join(':'),
+      latitude: lat,
+      longitude: lng,
+      radius: AUTOTIMER_RULES.geofenceRadiusM,
+    }));
+    await storage.set(REGISTRATION_KEY, [registration, scope.user, scope.business].join(':'));
+    await fences.watch(FENCE_TASK, watched);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Answers whether no fence is left. */
+export async function stopGeofencing(): Promise<boolean> {
+  await storage.remove(REGISTRATION_KEY).catch(() => {});
+  try {
+    await fences?.stop(FENCE_TASK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Whether the system still watches them. Null when it doesn't say. */
+export const geofencesRegistered = async (): Promise<boolean | null> =>
+  fences && withTimeout(fences.isWatching(FENCE_TASK), ANSWER_MS).catch(() => null);
+
+interface FencedJob {
+  jobId: string;
+  workerId: string;
+  businessId: string;
+}
+
+/** The job that a fence stands for, and its worker. Null for a fence of an earlier registration. */
+export async function jobOfFence(fenceId: string): Promise<FencedJob | null> {
+  const [version, registration, jobId, ...unknown] = fenceId.split(':');
+  const [current, workerId, businessId] = ((await storage.get(REGISTRATION_KEY)) ?? '').split(':');
+  if (version !== VERSION || !jobId || unknown.length || !workerId || !businessId) return null;
+  return registration === current ? { jobId, workerId, businessId } : null;
+}

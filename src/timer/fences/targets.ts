@@ -1,0 +1,122 @@
+import { getBusinessDateOffset, getBusinessToday } from '@/core/businessDay';
+import { compareTexts } from '@/core/compareTexts';
+import { embeddedRow } from '@/core/embedded';
+import { isOffice } from '@/core/identity';
+import { isPlaced } from '@/scheduling/travel';
+import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
+import { loadDayJobs } from '../automation/automationData';
+import { workedBy } from '../automation/neighbours';
+import { getJobTimeVisits } from '../store/jobVisits';
+import { currentScope, type Scope } from '../store/lists';
+
+// Which of the worker's jobs get a fence: those of today and tomorrow, as far as the phone's fences go.
+
+export interface FenceTarget {
+  jobId: string;
+  lat: number;
+  lng: number;
+}
+
+export interface FenceCandidate extends FenceTarget {
+  date: string;
+  /** Its place in the day's run. */
+  order: number;
+  completed: boolean;
+  /** The worker is on site. */
+  inProgress: boolean;
+}
+
+export interface FenceTargetSet {
+  /** In the order of the days and runs. */
+  list: FenceTarget[];
+  /** How many more jobs there are than fences. */
+  dropped: number;
+  /** How many jobs have no usable position. */
+  missing: number;
+  /** The clients of today's jobs among them. */
+  missingNames?: string[];
+  limitedNames?: string[];
+}
+
+const READ_MS = 12_000;
+
+/** Null when the jobs could not be read. */
+export async function buildTargets(): Promise<FenceTargetSet | null> {
+  const scope = currentScope();
+  if (!scope || isOffice()) return { list: [], dropped: 0, missing: 0 };
+  const today = getBusinessToday();
+  const jobs = await loadWorkersJobs(scope, today).catch(() => null);
+  if (!jobs) return null;
+
+  const candidates = jobs.flatMap((job) => candidateOf(job) ?? []);
+  const cap = await autoTimerRegionCap();
+  const kept = pickFenceTargets(
+    candidates.length > cap ? await withProgress(candidates, today, scope) : candidates,
+    cap,
+  );
+
+  const placed = new Set(candidates.map(({ jobId }) => jobId));
+  const watched = new Set(kept.map(({ jobId }) => jobId));
+  const todays = jobs.filter((job) => job.scheduled_date === today);
+  return {
+    list: kept.map(({ jobId, lat, lng }) => ({ jobId, lat, lng })),
+    dropped: candidates.length - kept.length,
+    missing: jobs.length - candidates.length,
+    missingNames: clientNames(todays.filter((job) => !placed.has(job.id) && job.status !== 'completed')),
+    limitedNames: clientNames(todays.filter((job) => placed.has(job.id) && !watched.has(job.id))),
+  };
+}
+
+type Job = Awaited<ReturnType<typeof loadDayJobs>>[number];
+
+async function loadWorkersJobs({ user, business }: Scope, today: string): Promise<Job[]> {
+  const jobs = await loadDayJobs(business, [today, getBusinessDateOffset(today, 1)], READ_MS);
+  return jobs.filter(
+    (job) =>
+      (job.status === 'pending' || (job.status === 'completed' && job.scheduled_date === today)) &&
+      workedBy(job, user, business),
+  );
+}
+
+/** Null for a job whose place isn't known. */
+function candidateOf(job: Job): FenceCandidate | null {
+  // Not the client's for another property: that is elsewhere.
+  const place = job.property_id ? job : embeddedRow(job.clients);
+  if (!job.scheduled_date || !isPlaced(place)) return null;
+  return {
+    jobId: job.id,
+    lat: place.lat,
+    lng: place.lng,
+    date: job.scheduled_date,
+    order: job.sort_order ?? 0,
+    completed: job.status === 'completed',
+    inProgress: false,
+  };
+}
+
+async function withProgress(
+  candidates: FenceCandidate[],
+  today: string,
+  { user }: Scope,
+): Promise<FenceCandidate[]> {
+  const todays = candidates.filter(({ date }) => date === today).map(({ jobId }) => jobId);
+  const visits = await getJobTimeVisits(todays).catch(() => []);
+  const open = visits.filter((visit) => visit.worker_id === user && !visit.departed_at && !visit.ignored);
+  const inProgress = new Set(open.map(({ job_id }) => job_id));
+  return candidates.map((candidate) => ({ ...candidate, inProgress: inProgress.has(candidate.jobId) }));
+}
+
+const clientNames = (jobs: readonly Job[]): string[] => [
+  ...new Set(jobs.flatMap((job) => embeddedRow(job.clients)?.name.trim() || [])),
+];
+
+/** Leaves out finished jobs first, then the last of the run. A job at which the worker is goes last of all. */
+export function pickFenceTargets(candidates: readonly FenceCandidate[], cap: number): FenceCandidate[] {
+  const kept = [...candidates].sort((a, b) => compareTexts(a.date, b.date) || a.order - b.order);
+  while (kept.length > cap) {
+    const done = kept.findIndex(({ completed, inProgress }) => completed && !inProgress);
+    const last = kept.findLastIndex(({ inProgress }) => !inProgress);
+    kept.splice(done >= 0 ? done : last, 1); // -1, when the worker is at every job, takes the last
+  }
+  return kept;
+}

@@ -1,0 +1,106 @@
+import { moveTo } from '../../../tests/support/browserPlace';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { fences } from '@/platform/fences';
+import { storage } from '@/platform/storage';
+import { ENABLED_KEY, EXIT_PROOF_CACHE_KEY, readEventQueue } from '../eventQueue';
+import * as notices from '../jobEndingNotice';
+import * as pass from '../sync/backgroundPass';
+import { FENCE_TASK, stopGeofencing, syncGeofences } from './registration';
+import { registerAutoTimerTask } from './task';
+
+const JOB = { jobId: 'job', lat: 10, lng: 20 };
+const FAR = { jobId: 'far', lat: 11, lng: 20 };
+
+const followed = vi.spyOn(pass, 'runBackgroundPassWithin').mockResolvedValue();
+const arrived = vi.spyOn(notices, 'onJobArrival');
+const left = vi.spyOn(notices, 'onJobDeparture');
+const maybeLeft = vi.spyOn(notices, 'onJobExitUnproven');
+const logged = vi.spyOn(logger, 'logEvent').mockReturnValue();
+const checks = () => logged.mock.calls.filter(([name]) => name.startsWith('autotimer_exit_proof'));
+
+/** A busy machine takes its time. */
+const until = <Answer,>(check: () => Answer | Promise<Answer>) => vi.waitFor(check, { timeout: 20_000 });
+
+registerAutoTimerTask();
+
+beforeEach(async () => {
+  await stopGeofencing();
+  await storage.remove(...(await storage.keys()));
+  await storage.set(ENABLED_KEY, '1');
+  vi.clearAllMocks();
+  setCachedUserId('kit');
+  setCachedBusinessId('joy');
+  moveTo(0, 0);
+});
+
+/** What is queued, once there is so much. */
+const queued = (count: number) =>
+  until(async () => {
+    const events = await readEventQueue();
+    expect(events).toHaveLength(count);
+    return events.map(({ type, jobId, proven }) => `${type} ${jobId}${proven ? ', proven' : ''}`).join('; ');
+  });
+
+test('departures from jobs that were never reached cost no more than their place in the queue', async () => {
+  const targets = Array.from({ length: 100 }, (_, i) => ({ jobId: `job ${i}`, lat: 10 + i, lng: 20 }));
+  expect(await syncGeofences(targets)).toBe(true);
+  expect(await queued(100)).toMatch(/^exit job 0; exit job 1;/);
+  await until(() => expect(maybeLeft).toHaveBeenCalledTimes(100));
+  expect([followed, left, arrived].map((call) => call.mock.calls.length)).toEqual([0, 0, 0]);
+  expect(checks()).toEqual([]);
+});
+
+test.each([
+  ['may act', '1', 'exit job, proven', left],
+  ['is only tried out', '0', 'exit job', maybeLeft],
+])('a proof of departure that %s', async (_how, isOn, exit, notice) => {
+  await storage.set(EXIT_PROOF_CACHE_KEY, isOn);
+  await syncGeofences([JOB]);
+  await queued(1);
+  moveTo(JOB.lat, JOB.lng);
+  await queued(2);
+  await until(() => expect(followed).toHaveBeenCalledTimes(1));
+  expect(arrived).toHaveBeenCalledWith('job', expect.any(String), 'kit', 'joy');
+
+  notice.mockClear();
+  moveTo(JOB.lat + 0.01, JOB.lng);
+  await until(() => expect(followed).toHaveBeenCalledTimes(2));
+  expect(await queued(3)).toBe(`exit job; enter job; ${exit}`);
+  expect(notice).toHaveBeenCalledExactlyOnceWith('job');
+
+  // Back at once: it was wrong.
+  moveTo(JOB.lat, JOB.lng);
+  await until(() => expect(followed).toHaveBeenCalledTimes(3));
+  const acted = isOn === '1';
+  expect(checks()).toEqual([
+    ['autotimer_exit_proof', expect.objectContaining({ how: 'clear', acted })],
+    ['autotimer_exit_proof_wrong', { how: 'clear', acted, secs: 0 }],
+  ]);
+});
+
+test('a crossing counts only for the newest fences, and while the timer is on', async () => {
+  await syncGeofences([JOB]);
+  await queued(1);
+  const [old] = JSON.parse(localStorage.getItem('phone.fences')!)[FENCE_TASK];
+  await syncGeofences([FAR]);
+  await queued(2);
+  await fences!.watch(FENCE_TASK, [old, { ...old, id: 'job' }, { ...old, id: `${old.id}:more` }]);
+  moveTo(JOB.lat, JOB.lng);
+
+  await syncGeofences([FAR]);
+  expect(await queued(3)).toBe('exit job; exit far; exit far');
+  await storage.set(ENABLED_KEY, '0');
+  moveTo(FAR.lat, FAR.lng);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await queued(3);
+});
+
+test('without jobs there are no fences, and a phone that is signed out sets none', async () => {
+  await syncGeofences([JOB]);
+  expect(await syncGeofences([])).toBe(true);
+  expect(await fences!.isWatching(FENCE_TASK)).toBe(false);
+  setCachedUserId(null);
+  expect(await syncGeofences([JOB])).toBe(false);
+});

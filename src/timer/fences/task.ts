@@ -1,0 +1,109 @@
+import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
+import { backgroundLocation } from '@/platform/backgroundLocation';
+import { fences } from '@/platform/fences';
+import type { Crossing } from '@/platform/fences/types';
+import { storage } from '@/platform/storage';
+import { drainMileageFences, queueMileageFence } from '@/utils/mileage/jobFences';
+import {
+  appendGeofenceEvent,
+  ENABLED_KEY,
+  EXIT_PROOF_CACHE_KEY,
+  hasQueuedEnter,
+  markExitProven,
+  recordArrivalSeen,
+} from '../eventQueue';
+import { onJobArrival, onJobDeparture, onJobExitUnproven } from '../jobEndingNotice';
+import { instantOf } from '../rules';
+import { runBackgroundPassWithin } from '../sync/backgroundPass';
+import { proveDeparture } from './departure';
+import { autoTimerDeliverySafe } from './permission';
+import { rememberProof, takeProof } from './proofs';
+import { FENCE_TASK, jobOfFence, stopGeofencing } from './registration';
+
+// The system wakes the app for each arrival and departure, and soon stops it again. So the crossing is stored first,
+// and all else gets a share of the time.
+
+const AWAKE_MS = 13_000;
+const MILEAGE_MS = 1500;
+const PROOF_MS = 3000;
+const NOTICE_MS = 1500;
+/** Kept for what follows the proof. */
+const AFTER_PROOF_MS = 3000;
+const LEAST_PASS_MS = 1000;
+
+/** Call it while the app's code loads. It never throws. */
+export function registerAutoTimerTask(): void {
+  if (!fences) return;
+  void autoTimerDeliverySafe().then((isSafe) => isSafe || stopGeofencing());
+  try {
+    // Nobody waits for a crossing: what fails has queued it, or the next one makes good for it.
+    fences.onCrossing(FENCE_TASK, (crossing) => followCrossing(crossing).catch(() => {}));
+  } catch {
+    // The rest of the app must start all the same.
+  }
+}
+
+async function followCrossing({ type, fence }: Crossing): Promise<void> {
+  const now = Date.now();
+  const deadline = now + AWAKE_MS;
+  const left = () => Math.max(deadline - Date.now(), 0);
+  const at = new Date(now).toISOString();
+
+  const job = await jobOfFence(fence.id);
+  if (!job || (await storage.get(ENABLED_KEY)) !== '1') return;
+  const { jobId, workerId, businessId } = job;
+  const eventId = await appendGeofenceEvent({ ...job, type, at }, { stampOnStore: true });
+  if (type === 'enter') await recordArrivalSeen(workerId, at);
+
+  const mileageMs = Math.min(left(), MILEAGE_MS);
+  await atMost(
+    mileageMs,
+    queueMileageFence(workerId, businessId, { ref: jobId, type, at }).then(() =>
+      drainMileageFences(Date.now() + mileageMs),
+    ),
+  );
+
+  if (type === 'enter') {
+    await checkLastProof(jobId, at);
+    await atMost(Math.min(left(), NOTICE_MS), onJobArrival(jobId, at, workerId, businessId));
+  } else {
+    // Each new set of fences reports a departure from every job where the worker isn't.
+    const isOrphan = !(await hasQueuedEnter(jobId, workerId, at));
+    const hasLeft =
+      !isOrphan && !!eventId && (await findProof(jobId, eventId, fence, at, left() - AFTER_PROOF_MS));
+    await atMost(Math.min(left(), NOTICE_MS), hasLeft ? onJobDeparture(jobId) : onJobExitUnproven(jobId));
+    if (isOrphan) return;
+  }
+  if (left() > LEAST_PASS_MS) await runBackgroundPassWithin(job, deadline);
+}
+
+const atMost = (ms: number, work: Promise<unknown>): Promise<unknown> =>
+  withTimeout(work, ms).catch(() => {});
+
+/** Who is back so soon had not left. */
+async function checkLastProof(jobId: string, at: string): Promise<void> {
+  const proof = await takeProof(jobId, at).catch(() => undefined);
+  if (!proof) return;
+  const { how, acted } = proof;
+  const secs = Math.round((instantOf(at) - instantOf(proof.at)) / 1000);
+  logger.logEvent('autotimer_exit_proof_wrong', { how, acted, secs });
+}
+
+/** Whether the phone's position proves the departure, and it may stop the timer at once. */
+async function findProof(
+  jobId: string,
+  eventId: string,
+  fence: Crossing['fence'],
+  at: string,
+  budgetMs: number,
+): Promise<boolean> {
+  if (!backgroundLocation) return false;
+  const budget = Math.min(budgetMs, PROOF_MS);
+  const proof = await proveDeparture(backgroundLocation, fence, budget, instantOf(at));
+  const acted = proof.proven && (await storage.get(EXIT_PROOF_CACHE_KEY)) === '1';
+  if (acted) await markExitProven(eventId);
+  if (proof.proven) await rememberProof(jobId, { at, how: proof.how, acted }).catch(() => {});
+  logger.logEvent('autotimer_exit_proof', { ...proof, acted });
+  return acted;
+}

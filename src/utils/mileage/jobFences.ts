@@ -1,0 +1,44 @@
+import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
+import { fences } from '@/platform/fences';
+import { storage } from '@/platform/storage';
+
+// What the mileage recorder and the job timer share: the phone's fences, and news of each crossing.
+
+/** Those that the recorder sets for itself while it is armed. */
+const RECORDER_FENCES = 2;
+
+/** How many fences the job timer may set. */
+export async function autoTimerRegionCap(): Promise<number> {
+  const limit = fences?.limit ?? 0;
+  return (await isRecorderArmed()) ? limit - RECORDER_FENCES : limit;
+}
+
+async function isRecorderArmed(): Promise<boolean> {
+  if (!MILEAGE_ENABLED || !MILEAGE_RECORDER_RUNTIME) return false;
+  try {
+    const [on, armed] = await Promise.all([
+      storage.get('MILEAGE_RECORDER_ON'),
+      storage.get('MILEAGE_RECORDER_ARMED_V1'),
+    ]);
+    return on === '1' && !!armed;
+  } catch {
+    return true; // one fence too many would cost the timer all of them
+  }
+}
+
+interface JobFenceEvent {
+  /** The job's id. */
+  ref: string;
+  type: 'enter' | 'exit';
+  at: string;
+}
+
+/** Drives are not recorded yet: nobody needs to know where they began and ended. */
+export async function queueMileageFence(
+  _workerId: string,
+  _businessId: string,
+  _event: JobFenceEvent,
+): Promise<void> {}
+
+/** Gives the recorder what was queued, until the deadline in milliseconds. */
+export async function drainMileageFences(_deadline: number): Promise<void> {}
