@@ -5,6 +5,7 @@ import { button, drag, sees, sheet } from './support/fingers.ts';
 import { card, listed } from './support/home.ts';
 import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
 import type { Phone } from './support/phone.ts';
+import { signInToTeam } from './support/signIn.ts';
 
 const demo = freshDemo();
 
@@ -40,12 +41,7 @@ const stateOf = async (client: string) =>
 
 test('a crew member clocks in by PIN and puts the run into their own order', async () => {
   phone = await demo.newPhone('AU', { tzid: joy.tzid });
-  await button(phone, 'LOG IN').tap();
-  await phone.getByRole('link', { name: 'Log in here' }).tap();
-  await phone.getByLabel('Business email').fill(joy.email);
-  await phone.getByLabel('Your name').fill('kit');
-  await phone.getByLabel('Password', { exact: true }).fill('kit-pass-1');
-  await button(phone, 'TEAM LOG IN').tap();
+  await signInToTeam(phone, joy.email, 'kit', 'kit-pass-1');
   await phone.getByRole('heading', { name: 'My Run' }).waitFor();
   await sees(phone, '0/4 done');
 

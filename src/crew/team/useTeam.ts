@@ -29,12 +29,11 @@ export function useTeam() {
   }, [businessId]);
 
   const learnRest = useStableCallback(() => {
-    if (data && businessId) setCachedHasOperators(hasFieldCrew(data));
-    if (businessId) {
-      countUnassigned(businessId, getBusinessToday()).then(setUnassignedCount, (error) =>
-        console.error('[TeamMgmt] Failed to fetch unassigned count:', error),
-      );
-    }
+    if (!businessId) return;
+    if (data) setCachedHasOperators(hasFieldCrew(data));
+    countUnassigned(businessId, getBusinessToday()).then(setUnassignedCount, (error) =>
+      console.error('[TeamMgmt] Failed to fetch unassigned count:', error),
+    );
     if (ownerEmail) return;
     // The login details say what is missing.
     getUserSafe().then(
