@@ -1,5 +1,5 @@
 import { beforeEach, vi } from 'vitest';
-import { setCachedTzid } from '@/core/identity';
+import { getCachedUserId, setCachedTzid } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 import { appendGeofenceEvent, ENABLED_KEY } from '@/timer/eventQueue';
@@ -32,7 +32,7 @@ export function timerPhone(backend: TestBackend) {
     vi.spyOn(logger, 'logEvent').mockImplementation((name, payload) => void logged.push([name, payload]));
   });
 
-  const spans = async (table: 'job_time_logs' | 'time_entries', from: string, to: string) => {
+  const spans = async (from: string, to: string, table: string) => {
     const time = (column: string) => `to_char(${column} at time zone 'UTC', 'DD HH24:MI')`;
     const rows = await sql(
       `select ${time(from)} || '-' || coalesce(${time(to)}, '') as span from ${table} order by ${from}`,
@@ -46,14 +46,14 @@ export function timerPhone(backend: TestBackend) {
     job: (fields: Parameters<typeof phone.job>[0] = {}) => phone.job({ assigned_to: crew.id, ...fields }),
     /** What was logged under that name. */
     logged: (name: string) => logged.flatMap(([event, payload]) => (event === name ? (payload ?? {}) : [])),
-    /** The phone comes to a job, and maybe leaves it. */
+    /** The phone of whoever is signed in comes to a job, and maybe leaves it. */
     async stay(jobId: string, from: string, to?: string, proven?: boolean) {
-      const event = { jobId, workerId: crew.id, businessId: owner.id };
+      const event = { jobId, workerId: getCachedUserId()!, businessId: owner.id };
       await appendGeofenceEvent({ ...event, type: 'enter', at: at(from) });
       if (to) await appendGeofenceEvent({ ...event, type: 'exit', at: at(to), proven });
     },
     /** As the backend has them, such as "09:00-10:00", or "09:00-" for one that goes on. */
-    visits: () => spans('job_time_logs', 'arrived_at', 'departed_at'),
-    shifts: () => spans('time_entries', 'clock_in', 'clock_out'),
+    visits: () => spans('arrived_at', 'departed_at', 'job_time_logs where removed_at is null'),
+    shifts: () => spans('clock_in', 'clock_out', 'time_entries'),
   };
 }

@@ -16,6 +16,7 @@ import { instantOf, MINUTE_MS } from '../rules';
 import { runsJob, type TimerStep } from '../steps';
 import { getJobTimeVisits } from '../store/jobVisits';
 import { currentScope } from '../store/lists';
+import type { JobTimeVisit } from '../visits';
 import { noteRetry, oweTimerWrites, readOwedWrites, settleTimerWrites } from './owedWrites';
 import { loadTimedJobs } from './syncData';
 import { syncTimeLogs } from './syncTimeLogs';
@@ -32,7 +33,7 @@ interface Pass {
   businessId: string;
   /** In milliseconds. */
   deadline: number;
-  /** Nothing is owed any more for the jobs of a pass that ends well. */
+  /** Once it has ended well, nothing is owed for its jobs any more. */
   settles?: boolean;
 }
 
@@ -71,7 +72,7 @@ async function isAllowed({ workerId, businessId }: Pick<Pass, 'workerId' | 'busi
 }
 
 async function workTimers(pass: Pass): Promise<void> {
-  const { workerId, businessId, deadline } = pass;
+  const { deadline } = pass;
   const allowed = () => isAllowed(pass);
   const mayGoOn = async () => Date.now() < deadline && (await allowed()) && Date.now() < deadline;
 
@@ -82,30 +83,35 @@ async function workTimers(pass: Pass): Promise<void> {
   if (synced.jobIds.length) await oweTimerWrites(synced.jobIds);
   const jobIds = [...new Set([...synced.jobIds, ...pass.jobIds])];
 
-  if (!(await mayGoOn())) return;
-  const jobs = await loadTimedJobs(businessId, jobIds, CALL_MS);
   const visits = await getJobTimeVisits(jobIds);
-  const visitsByJob = new Map(jobIds.map((id) => [id, visits.filter(({ job_id }) => job_id === id)]));
+  if (!(await mayGoOn())) return;
+  if (visits.length) await followVisits(pass, jobIds, visits, mayGoOn);
+  if (pass.settles && !synced.failed && (await mayGoOn())) await settleTimerWrites(new Set(jobIds));
+}
+
+async function followVisits(
+  { workerId, businessId }: Pass,
+  jobIds: readonly string[],
+  visits: readonly JobTimeVisit[],
+  mayGoOn: () => Promise<boolean>,
+): Promise<void> {
+  const jobs = await loadTimedJobs(businessId, jobIds, CALL_MS);
+  // Only an owner's jobs can have neighbours.
+  const days = workerId === businessId ? jobs.flatMap(({ scheduled_date }) => scheduled_date ?? []) : [];
+  const dayJobs = days.length ? await loadDayJobs(businessId, [...new Set(days)], CALL_MS) : [];
+  const neighbours = jobsWithNeighbours(dayJobs, workerId, businessId);
   if (!(await mayGoOn())) return;
 
-  if (jobs.length && visits.length) {
-    const days = [...new Set(jobs.flatMap(({ scheduled_date }) => scheduled_date ?? []))];
-    // Only the owner's jobs can have neighbours.
-    const dayJobs =
-      workerId === businessId && days.length ? await loadDayJobs(businessId, days, CALL_MS) : [];
-    if (Date.now() >= deadline) return;
-    const neighbours = jobsWithNeighbours(dayJobs, workerId, businessId);
-    const context = { business: businessId, user: workerId, neighbours };
-    const steps = await runTimerAutomation(jobs, visitsByJob, context, resolveBusinessTz(), async (step) => {
-      if (!(await mayGoOn())) throw new Error('autotimer_cancelled');
-      await writeStep(step, businessId);
-    });
-    for (const { jobId, kind, inferred, patch } of steps) {
-      logger.logEvent('autotimer_timer_step', { kind, inferred, background: true });
-      if (patch.completed_at) await onJobDeparture(jobId);
-    }
+  const visitsByJob = new Map(jobIds.map((id) => [id, visits.filter(({ job_id }) => job_id === id)]));
+  const context = { business: businessId, user: workerId, neighbours };
+  const steps = await runTimerAutomation(jobs, visitsByJob, context, resolveBusinessTz(), async (step) => {
+    if (!(await mayGoOn())) throw new Error('autotimer_cancelled');
+    await writeStep(step, businessId);
+  });
+  for (const { jobId, kind, inferred, patch } of steps) {
+    logger.logEvent('autotimer_timer_step', { kind, inferred, background: true });
+    if (patch.completed_at) await onJobDeparture(jobId);
   }
-  if (pass.settles && !synced.failed && Date.now() < deadline) await settleTimerWrites(new Set(jobIds));
 }
 
 async function writeStep({ jobId: id, patch, guard }: TimerStep, businessId: string): Promise<void> {
