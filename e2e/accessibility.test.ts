@@ -239,6 +239,20 @@ test('the received payments can be read and paid out without seeing them', async
   await expectAccessible(phone, 'paid work', { include: '[role=dialog]' });
 });
 
+test('a crew member’s run and its clock can be used without seeing them', async () => {
+  const sam = await samsBusiness(demo);
+  await sam.query(
+    "update business_members set clock_pin_hash = 'any' where business_id = $1 and user_id = $2",
+    sam.ids.Tom,
+  );
+  const phone = await sam.phoneOf('Tom');
+  await card(phone, 'Bo').waitFor();
+  await expectAccessible(phone, 'the run');
+  await button(phone, /^CLOCK IN/).tap();
+  await sees(sheet(phone), 'Enter your 4-digit PIN');
+  await expectAccessible(phone, 'the PIN pad', { include: '[role=dialog]' });
+});
+
 test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {
   const phone = await demo.phoneOf('owner');
   await phone.setViewportSize({ width: 320, height: 640 });

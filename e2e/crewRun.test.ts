@@ -117,6 +117,7 @@ test('work that was finished without a signal stays finished, and the owner can 
   await joy.query('update time_entries set clock_out = null where business_id = $1');
   await pullToReload();
   await clockOut();
-  const shifts = await joy.query('select user_id, clock_out from time_entries where business_id = $1');
-  expect(shifts).toEqual([{ user_id: kit, clock_out: expect.any(Date) }]);
+  await expect
+    .poll(() => joy.query('select user_id, clock_out from time_entries where business_id = $1'))
+    .toEqual([{ user_id: kit, clock_out: expect.any(Date) }]);
 });

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -36,11 +36,10 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   const zone = resolveClockTz(state.zone);
 
   const getToday = useStableCallback(() => today);
-  const startShift = useStableCallback(() => void requestClockIn());
   const actions = useCrewActions(
     useMemo(
-      () => ({ store, reload: fetchData, getToday, requestClockIn: startShift }),
-      [store, fetchData, getToday, startShift],
+      () => ({ store, reload: fetchData, getToday, requestClockIn }),
+      [store, fetchData, getToday, requestClockIn],
     ),
   );
   const { jobTimes, minuteTick } = useJobTimers({
@@ -51,6 +50,15 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
     publishTimerSteps: actions.applyStepsLocally,
     reload: fetchData,
   });
+
+  // The spinner pushes the list down: the loads that nobody asked for must not move a card under the thumb.
+  const isFirstLoad = state.isLoading && !state.jobs.length;
+  const [isPulled, setIsPulled] = useState(false);
+  async function pull(): Promise<void> {
+    setIsPulled(true);
+    await fetchData();
+    setIsPulled(false);
+  }
 
   const shared = {
     isOffline: state.isOffline,
@@ -76,7 +84,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
         ListHeaderComponent={
           <>
             <DayBar
-              day={state.day}
+              day={shown.day}
               isToday={isToday}
               onStep={shown.step}
               onToday={isToday ? fetchData : shown.toToday}
@@ -86,8 +94,8 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
             {isToday && state.isDayKnown ? (
               <ClockBanner
                 entry={state.entry}
-                onClockIn={startShift}
-                onClockOut={() => void requestClockOut()}
+                onClockIn={requestClockIn}
+                onClockOut={requestClockOut}
                 onViewHours={() => navigation.navigate('MyHours', { date: today })}
               />
             ) : null}
@@ -101,7 +109,7 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
         }
         ListEmptyComponent={<NoJobs isLoading={state.isLoading} />}
         keyboardShouldPersistTaps="handled"
-        refreshControl={<PullToReload refreshing={state.isLoading} onRefresh={fetchData} />}
+        refreshControl={<PullToReload refreshing={isPulled || isFirstLoad} onRefresh={pull} />}
         contentContainerStyle={styles.list}
       />
       <RunSheets actions={actions} />

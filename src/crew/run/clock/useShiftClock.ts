@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -50,14 +51,15 @@ export function useShiftClock(store: CrewStore, clock: ShiftClock, today: string
     if (await confirmDialog({ title, message, confirmText: t(texts.action) })) pass();
   }
 
-  function requestClockOut(): Promise<void> {
+  const requestClockIn = useOneAtATime(() => confirmClockAction('in', () => void clock.clockIn(today)));
+  const requestClockOut = useOneAtATime(() => {
     const duration = formatElapsedSince(store.get().entry?.clock_in);
     const subtitle = duration ? t('crew.shiftSoFar', { duration }) : undefined;
     return confirmClockAction('out', () => void clock.clockOut(today), subtitle);
-  }
+  });
 
   return {
-    requestClockIn: () => confirmClockAction('in', () => void clock.clockIn(today)),
+    requestClockIn,
     requestClockOut,
     /** For the PIN pad. */
     pin: {
