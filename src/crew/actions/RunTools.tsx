@@ -62,7 +62,7 @@ export function RunTools({ actions }: { actions: CrewActions }) {
         </View>
       ) : null}
       {isTipShown ? (
-        <Pressable role="button" aria-label={tip} onPress={hideTip}>
+        <Pressable role="button" aria-label={tip} onPress={hideTip} style={styles.tip}>
           <InlineError variant="banner" message={tip} />
         </Pressable>
       ) : null}
@@ -73,5 +73,6 @@ export function RunTools({ actions }: { actions: CrewActions }) {
 const styles = StyleSheet.create({
   box: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   row: { flexDirection: 'row', gap: Spacing.sm },
+  tip: { marginBottom: Spacing.sm },
   half: { flexGrow: 1, flexShrink: 1 },
 });

@@ -3,74 +3,50 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
+import { crewPhone } from '../../../tests/support/crewDay.ts';
+import { JOB_WRITE, MONDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
-import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedDisplayName } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
 import type { JobCardCallbacks } from '@/run/cards/jobCard/types';
-import { createShiftClock } from '../run/clock/shiftClock';
-import { createCrewLoader } from '../run/crewLoader';
-import { createCrewStore } from '../run/crewStore';
 import { risingSlots } from './runActions';
 import { useCrewActions } from './useCrewActions';
 
 type Job = Row<'jobs'>;
 
-const MONDAY = '2025-04-07';
 const NOW = '2025-04-06T23:40:00+00:00';
 const NINE = '2025-04-06T23:00:00+00:00';
 const NINE_TWENTY = '2025-04-06T23:20:00+00:00';
-const WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
 
 const backend = freshBackend();
-const phone = offlinePhone(backend);
+const phone = crewPhone(backend);
 const { owner, office, crew } = people;
-const until = <T,>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 10_000, interval: 10 });
 const changed = t('phase3.bookingChanged');
 
 beforeEach(async () => {
-  setClock(`${MONDAY}T09:40[Australia/Brisbane]`);
-  setOnline(true);
-  await backend.regions.AU.db.query('truncate jobs, time_entries cascade');
-  await backend.regions.AU.db.query("update profiles set tzid = 'Australia/Brisbane'");
-  await backend.regions.AU.db.query(
-    "update profiles set push_token = 'ExponentPushToken[owner]' where id = $1",
-    [owner.id],
-  );
+  await phone.sql("update profiles set push_token = 'ExponentPushToken[owner]' where id = $1", owner.id);
   toldBefore = backend.regions.AU.outbox.list().length;
-  await phone.signIn('crew');
   setCachedDisplayName('Cora');
 });
 afterEach(cleanup);
 
-/** A job of today that the member leads, for a client of its own. */
-async function book(fields: Partial<Job> = {}): Promise<string> {
-  const client = aClient();
-  const job = aJob({ client_id: client.id, scheduled_date: MONDAY, assigned_to: crew.id, ...fields });
-  await backend.insert('clients', [client]);
-  await backend.insert('jobs', [job]);
-  return job.id;
-}
+const book = (fields?: Partial<Job>) => phone.book('Ada', fields);
 
 /** The member's run, once its first load is in. */
 async function open() {
-  const store = createCrewStore(MONDAY, crew.id);
-  const loader = createCrewLoader(store, createShiftClock(store));
-  onTestFinished(loader.open());
-  loader.view(MONDAY);
-  await until(() => expect(store.get().isLoading).toBe(false));
+  const { store, fetchData: reload } = await phone.open();
   const requestClockIn = vi.fn();
-  const day = { store, reload: loader.fetchData, getToday: () => MONDAY, requestClockIn };
+  const day = { store, reload, getToday: () => MONDAY, requestClockIn };
   const { result } = renderHook(() => useCrewActions(day));
   return {
     store,
     requestClockIn,
-    reload: loader.fetchData,
+    reload,
     get actions() {
       return result.current;
     },
@@ -144,7 +120,7 @@ describe('on an older list', () => {
     await phone.elsewhere(id, change);
     const before = await phone.read(id);
     run.tap(id, button, 'Weather');
-    await until(() => expect(backend.faults.requests(WRITE)).toHaveLength(2)); // the office's and this one
+    await until(() => expect(backend.faults.requests(JOB_WRITE)).toHaveLength(2)); // the office's and this one
     await until(() => expect(phone.toasts).toEqual(toasts));
     await run.reload();
     expect(await phone.read(id)).toEqual(before);
@@ -235,11 +211,10 @@ describe('Undo', () => {
 });
 
 test('a season’s visit that is finished without signal is counted later, as of the tap', async () => {
-  const client = aClient();
-  const plan = aSeasonalPlan({ client_id: client.id });
-  await backend.insert('clients', [client]);
+  const id = await book();
+  const plan = aSeasonalPlan({ client_id: (await phone.read(id)).client_id! });
   await backend.insert('seasonal_plans', [plan]);
-  const id = await book({ client_id: client.id, seasonal_plan_id: plan.id });
+  await phone.elsewhere(id, { seasonal_plan_id: plan.id });
   const run = await open();
   setOnline(false);
   run.tap(id, 'onCompleteDone');
@@ -300,7 +275,6 @@ test('the first start explains the times, and a later one asks once a day to clo
 test('the owner hears of a skip', async () => {
   const id = await book();
   const run = await open();
-  const { clientName } = run.job(id)!;
   run.tap(id, 'onSkip', 'Weather');
-  await until(() => expect(notices()).toEqual([`Cora skipped a job: ${clientName} — Weather`]));
+  await until(() => expect(notices()).toEqual(['Cora skipped a job: Ada — Weather']));
 });

@@ -1,0 +1,92 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { crewPhone } from '../../../tests/support/crewDay.ts';
+import { until } from '../../../tests/support/homeDay.ts';
+import { people } from '../../../tests/support/people.ts';
+import '../../../tests/support/screens.ts';
+import { findAndPress, press } from '../../../tests/support/taps.ts';
+import { getQueue } from '@/core/offline/queue';
+import { syncOfflineActions } from '@/core/offline/replay';
+import { setOnline } from '../../../tests/support/network.ts';
+import { t } from '@/i18n/messages';
+import { minutesOf } from './crewEdit';
+import { OperatorEditJobModal } from './OperatorEditJobModal';
+
+const backend = freshBackend();
+const phone = crewPhone(backend);
+const calls = { onClose: vi.fn(), onUpdate: vi.fn() };
+
+beforeEach(async () => {
+  vi.clearAllMocks();
+  await phone.sql('truncate user_services');
+  await phone.sql(
+    "insert into user_services (user_id, service_name) values ($1, 'Hedge trimming')",
+    people.owner.id,
+  );
+});
+afterEach(cleanup);
+
+async function openEditor() {
+  const id = await phone.book('Abe', { service_type: 'Mowing', duration_minutes: 45, notes: 'Gate 5528' });
+  const run = await phone.open();
+  await act(async () => render(<OperatorEditJobModal visible job={run.store.findRow(id)!} {...calls} />));
+  return id;
+}
+
+const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const save = () => press('SAVE CHANGES');
+
+test('what the member left as it was stays as the office has changed it since', async () => {
+  const id = await openEditor();
+  await phone.elsewhere(id, { notes: 'Gate 9999' });
+  fireEvent.focus(screen.getByLabelText('Description'));
+  type('Description', '');
+  await findAndPress(/^Hedge trimming/);
+  expect(screen.getByLabelText('DURATION (MINS)')).toHaveProperty('value', '60');
+  save();
+  await until(() => expect(calls.onClose).toHaveBeenCalledOnce());
+  expect(calls.onUpdate).toHaveBeenCalledOnce();
+  expect(await phone.read(id)).toMatchObject({
+    service_type: 'Hedge trimming',
+    duration_minutes: 60,
+    notes: 'Gate 9999',
+    edited_by: people.crew.id,
+    edit_reason: 'Crew edit',
+  });
+});
+
+test('without signal the change waits on the phone', async () => {
+  const id = await openEditor();
+  setOnline(false);
+  type('THIS VISIT', 'Dog inside');
+  save();
+  await until(() => expect(calls.onClose).toHaveBeenCalledOnce());
+  expect(calls.onUpdate).toHaveBeenCalledOnce();
+  expect(phone.toasts).toEqual([t('alerts.savedOfflineSync')]);
+  setOnline(true);
+  await syncOfflineActions();
+  expect(await getQueue()).toEqual([]);
+  expect(await phone.read(id)).toMatchObject({ notes: 'Dog inside', duration_minutes: 45 });
+});
+
+test('a job that was given to somebody else stays in the editor, which says so', async () => {
+  const id = await openEditor();
+  await phone.elsewhere(id, { assigned_to: people.office.id });
+  type('THIS VISIT', 'Dog inside');
+  save();
+  await screen.findByText(t('phase3.bookingChanged'));
+  expect(screen.getByLabelText('THIS VISIT')).toHaveProperty('value', 'Dog inside');
+  expect(calls.onClose).not.toHaveBeenCalled();
+  expect((await phone.read(id)).notes).toBe('Gate 5528');
+});
+
+test.each([
+  ['', 60],
+  ['0', 60],
+  ['soon', 60],
+  ['-5', 60],
+  ['45', 45],
+  [' 90 min', 90],
+])('"%s" minutes are saved as %d', (typed, minutes) => expect(minutesOf(typed)).toBe(minutes));
