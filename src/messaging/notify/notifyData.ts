@@ -62,7 +62,7 @@ export const fetchClients = (businessId: string) =>
   );
 
 /** What notices need of the business. */
-export const fetchProfile = (businessId: string) =>
+export const fetchProfile = async (businessId: string) =>
   dataOf(
     getClient()
       .from('profiles')
