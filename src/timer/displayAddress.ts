@@ -1,4 +1,4 @@
-interface PlacedJob {
+export interface PlacedJob {
   property_id?: string | null;
   location_address?: string | null;
 }

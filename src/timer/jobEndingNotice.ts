@@ -1,5 +1,265 @@
+import { getIsoDateInTz, resolveBusinessTz } from '@/core/businessDay';
+import { hydrateAuthCache } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { hydrateLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getShownCachedJobs, type ShownJob } from '@/jobs/cachedJobs';
+import { realAddress, realClientName } from '@/jobs/placeholders';
+import { localNotifications } from '@/platform/notifications';
 import { storage } from '@/platform/storage';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import { jobDisplayAddress, type PlacedJob } from './displayAddress';
+import { instantOf, MINUTE_MS, timerCheckAfterMs } from './rules';
+
+// A worker's arrival at a job plans two notices on the phone: one shortly before the job should end, and one for
+// who may have left without the phone noticing.
+
+export const JOB_ENDING_CHANNEL_ID = 'job-ending';
+export const JOB_NEXT_CHANNEL_ID = 'job-ending-next';
+/** A tap on such a notice offers the way home. */
+export const HEAD_HOME_NOTIFICATION_TYPE = 'head_home';
+
+const LEAD_MS = 15 * MINUTE_MS;
+/** What would have to be shown sooner isn't planned. */
+const LEAST_LEAD_MS = MINUTE_MS;
+const USUAL_MINUTES = 30;
+
+type Maybe = string | null | undefined;
+
+interface NamedClient {
+  name?: Maybe;
+  address_text?: Maybe;
+}
+
+export interface NoticeJob extends PlacedJob {
+  id: string;
+  archived?: boolean | null;
+  status?: Maybe;
+  scheduled_date?: Maybe;
+  duration_minutes?: unknown;
+  assigned_to?: Maybe;
+  helper_id?: Maybe;
+  sort_order?: unknown;
+  created_at?: Maybe;
+  service_type?: Maybe;
+  client_address?: Maybe;
+  client_name?: Maybe;
+  clients?: NamedClient | null;
+}
+
+export interface ArrivalInput {
+  jobId: string;
+  arrivedAtMs: number;
+  nowMs: number;
+  workerId: string;
+  workerIsOwner: boolean;
+  jobs: readonly NoticeJob[];
+  /** The business's day of the arrival. */
+  today: string;
+}
+
+export interface JobEndingPlan {
+  fireAtMs: number;
+  lastJob: boolean;
+  /** How many other jobs the worker still has that day. */
+  remaining: number;
+  next: NoticeJob | null;
+}
+
+const isPending = (job: NoticeJob): boolean => job.status === 'pending' && !job.archived;
+
+const arrivedJob = ({ jobs, jobId, today }: ArrivalInput): NoticeJob | undefined =>
+  jobs.find((job) => job.id === jobId && isPending(job) && !!today && job.scheduled_date === today);
+
+/** Work that was given to nobody is the owner's. */
+const isLead = ({ assigned_to }: NoticeJob, { workerId, workerIsOwner }: ArrivalInput): boolean =>
+  assigned_to ? assigned_to === workerId : workerIsOwner;
+
+export function planJobEndingNotice(input: ArrivalInput): JobEndingPlan | null {
+  const job = arrivedJob(input);
+  if (!job) return null;
+  const minutes = Number(job.duration_minutes) > 0 ? Number(job.duration_minutes) : USUAL_MINUTES;
+  const fireAtMs = input.arrivedAtMs + minutes * MINUTE_MS - LEAD_MS;
+  if (fireAtMs < input.nowMs + LEAST_LEAD_MS) return null;
+
+  const others = input.jobs
+    .filter(
+      (other) =>
+        other.id !== job.id &&
+        isPending(other) &&
+        other.scheduled_date === job.scheduled_date &&
+        (isLead(other, input) || other.helper_id === input.workerId),
+    )
+    .sort((a, b) => compareRunOrder(inRun(a), inRun(b)));
+  return { fireAtMs, lastJob: !others.length, remaining: others.length, next: others[0] ?? null };
+}
+
+/** A job without a place in the run comes after those that have one. */
+function inRun({ id, created_at, sort_order }: NoticeJob) {
+  const place = Number(sort_order || 999);
+  return { id, created_at, sort_order: Number.isFinite(place) ? place : 0 };
+}
+
+/** When to ask a worker who hasn't been seen leaving, in milliseconds. */
+export function planStillOnSite(input: ArrivalInput): number | null {
+  const job = arrivedJob(input);
+  if (!job || !isLead(job, input)) return null;
+  const fireAtMs = input.arrivedAtMs + timerCheckAfterMs(job.duration_minutes);
+  return fireAtMs < input.nowMs + LEAST_LEAD_MS ? null : fireAtMs;
+}
+
+export function nextStopContent(job: NoticeJob, addressAllowed: boolean): { title: string; body: string } {
+  if (!addressAllowed) return { title: t('upNext.title'), body: t('upNext.privateBody') };
+  const { clients: client } = job;
+  const address = jobDisplayAddress(job, client?.address_text) || job.client_address;
+  const where = address?.trim() || (client?.name || job.client_name)?.trim();
+  const service = job.service_type?.trim();
+  return where
+    ? { title: t('jobEnding.nextTitle', { where }), body: service || '' }
+    : { title: t('upNext.title'), body: service || t('upNext.fallbackBody') };
+}
+
+interface NoticeKind {
+  /** Where the phone keeps which notice of this kind it has planned last, and for when. */
+  marker: string;
+  idOf: (jobId: string) => string;
+}
+
+const ENDING_PREFIX = 'tavrel-job-ending-';
+export const noticeId = (jobId: string): string => ENDING_PREFIX + jobId;
+export const stillNoticeId = (jobId: string): string => `tavrel-still-on-site-${jobId}`;
+
+const ENDING: NoticeKind = { marker: 'JOB_ENDING_NOTICE_ACTIVE', idOf: noticeId };
+const STILL_ON_SITE: NoticeKind = { marker: 'STILL_ON_SITE_ACTIVE', idOf: stillNoticeId };
+
+let lastTurn: Promise<void> = Promise.resolve();
+
+/** One after another, so that a departure finds what the arrival before it has planned. Never fails. */
+function inTurn(task: () => Promise<void>): Promise<void> {
+  lastTurn = lastTurn.then(task).catch(() => {});
+  return lastTurn;
+}
+
+/** Plans the notices of a job that its worker has reached. */
+export const onJobArrival = (
+  jobId: string,
+  arrivedAt: string,
+  workerId: string,
+  businessId?: string | null,
+): Promise<void> =>
+  inTurn(async () => {
+    // The phone may have started the app for this arrival alone, without a screen that loads them.
+    await hydrateAuthCache();
+    await hydrateLanguage();
+    const input: ArrivalInput = {
+      jobId,
+      arrivedAtMs: instantOf(arrivedAt),
+      nowMs: Date.now(),
+      workerId,
+      workerIsOwner: !businessId || businessId === workerId,
+      jobs: (await getShownCachedJobs()).map(withRealTexts),
+      today: getIsoDateInTz(resolveBusinessTz(), arrivedAt),
+    };
+    await announceEnd(input).catch(() => {});
+    await askLater(input).catch(() => {});
+  });
+
+function withRealTexts(job: ShownJob): NoticeJob {
+  const client = { name: realClientName(job.clientName), address_text: realAddress(job.address) };
+  return { ...job, location_address: null, clients: client };
+}
+
+/** Takes back the notices of a job that its worker has left or finished. */
+export const onJobDeparture = (jobId: string): Promise<void> =>
+  inTurn(async () => {
+    await cancel(STILL_ON_SITE, jobId).catch(() => {});
+    await cancel(ENDING, jobId);
+  });
+
+/** The worker may still be on site: the question whether they are stays planned. */
+export const onJobExitUnproven = (jobId: string): Promise<void> => inTurn(() => cancel(ENDING, jobId));
+
+/** Takes back the notices of all jobs, also those that say where to go next and are shown already. */
+export const clearJobEndingNotice = (): Promise<void> =>
+  inTurn(async () => {
+    await cancel(STILL_ON_SITE).catch(() => {});
+    await cancel(ENDING).catch(() => {});
+    const shown = await localNotifications.shownIds();
+    const ours = shown.filter((id) => id.startsWith(ENDING_PREFIX));
+    await Promise.allSettled(ours.map((id) => localNotifications.dismiss(id)));
+  });
+
+async function announceEnd(input: ArrivalInput): Promise<void> {
+  if (await isTaken(ENDING, input)) return;
+  const plan = planJobEndingNotice(input);
+  if (!plan) return;
+  const { next, fireAtMs } = plan;
+  if (!next) {
+    await setChannel(JOB_ENDING_CHANNEL_ID, t('jobEnding.channelName'), false);
+    const content = { title: t('jobEnding.lastTitle'), body: t('jobEnding.lastBody') };
+    const data = { type: HEAD_HOME_NOTIFICATION_TYPE };
+    return planNotice(ENDING, input.jobId, fireAtMs, { ...content, data, channelId: JOB_ENDING_CHANNEL_ID });
+  }
+  if (!(await isUpNextEnabled(input.workerId))) return;
+  const isAllowed = await permissionAndAddressOk(localNotifications).catch(() => null);
+  await setChannel(JOB_NEXT_CHANNEL_ID, t('jobEnding.nextChannelName'), true);
+  await planNotice(ENDING, input.jobId, fireAtMs, {
+    ...nextStopContent(next, isAllowed === true),
+    data: runOf(input),
+    channelId: JOB_NEXT_CHANNEL_ID,
+  });
+}
+
+async function askLater(input: ArrivalInput): Promise<void> {
+  if (await isTaken(STILL_ON_SITE, input)) return;
+  const fireAtMs = planStillOnSite(input);
+  if (fireAtMs === null) return;
+  await setChannel(JOB_ENDING_CHANNEL_ID, t('jobEnding.channelName'), false);
+  await planNotice(STILL_ON_SITE, input.jobId, fireAtMs, {
+    title: t('jobEnding.stillTitle'),
+    body: t('jobEnding.stillBody'),
+    data: runOf(input),
+    channelId: JOB_ENDING_CHANNEL_ID,
+  });
+}
+
+/** The screen with the worker's day: the crew has its own. */
+const runOf = ({ workerIsOwner }: ArrivalInput) => ({ screen: workerIsOwner ? 'Home' : 'OperatorHome' });
+
+/** A notice can do without its channel's newest name. */
+const setChannel = (id: string, name: string, isPrivate: boolean): Promise<void> =>
+  localNotifications.setChannel(id, name, { isPrivate }).catch(() => {});
+
+async function planNotice(
+  { marker, idOf }: NoticeKind,
+  jobId: string,
+  atMs: number,
+  content: Omit<Parameters<typeof localNotifications.plan>[0], 'id'>,
+): Promise<void> {
+  await localNotifications.plan({ id: idOf(jobId), ...content }, atMs);
+  await storage.set(marker, `${jobId}|${new Date(atMs).toISOString()}`);
+}
+
+async function readMarker({ marker }: NoticeKind): Promise<{ jobId: string; atMs: number } | null> {
+  const text = await storage.get(marker);
+  if (!text) return null;
+  const [jobId = '', at] = text.split('|');
+  return { jobId, atMs: instantOf(at) };
+}
+
+/** A job has one notice of each kind, however often its worker comes back; and only one may lie ahead. */
+async function isTaken(kind: NoticeKind, { jobId, nowMs }: ArrivalInput): Promise<boolean> {
+  const planned = await readMarker(kind);
+  return !!planned && (planned.jobId === jobId || planned.atMs > nowMs);
+}
+
+/** Without a job, it takes back whichever is planned. */
+async function cancel(kind: NoticeKind, jobId?: string): Promise<void> {
+  const planned = await readMarker(kind);
+  if (!planned || (jobId !== undefined && planned.jobId !== jobId)) return;
+  await localNotifications.cancelPlanned(kind.idOf(planned.jobId)).catch(() => {});
+  await storage.remove(kind.marker);
+}
 
 const offKey = (userId: string) => `UP_NEXT_DISABLED_${userId}`;
 
@@ -19,21 +279,3 @@ export async function permissionAndAddressOk(notifications: {
 }): Promise<true | null> {
   return (await notifications.readPermission()).granted || null;
 }
-
-// Arrivals plan no notices yet. None of these throws.
-
-export async function onJobArrival(
-  _jobId: string,
-  _arrivedAt: string,
-  _workerId: string,
-  _businessId?: string | null,
-): Promise<void> {}
-
-/** Takes back the notices that the arrival at a job has planned. */
-export async function onJobDeparture(_jobId: string): Promise<void> {}
-
-/** The worker may still be on site: only the notice of the next stop is taken back. */
-export async function onJobExitUnproven(_jobId: string): Promise<void> {}
-
-/** Takes back all of them. */
-export async function clearJobEndingNotice(): Promise<void> {}
