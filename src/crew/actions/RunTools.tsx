@@ -1,21 +1,19 @@
 import { useState, useSyncExternalStore } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
-import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { ownPending } from '../run/crewJob';
 import type { CrewActions } from './useCrewActions';
 
-/** Above the list: reordering and skipping what is left of the run, and the tip on tracked times. */
+/** Above the list: reordering and skipping what is left of the run. */
 export function RunTools({ actions }: { actions: CrewActions }) {
-  const { day, openSheet, isTypingReason, isTipShown, hideTip } = actions;
+  const { day, openSheet, isTypingReason } = actions;
   const { jobs } = useSyncExternalStore(day.store.subscribe, day.store.get);
   // It stays for the next time.
   const [reason, setReason] = useState('');
   const count = ownPending(jobs).length;
-  const tip = t('crew.onSiteTrackingTip');
 
   function skipAll(): void {
     actions.setIsTypingReason(false);
@@ -60,11 +58,6 @@ export function RunTools({ actions }: { actions: CrewActions }) {
             style={styles.half}
           />
         </View>
-      ) : null}
-      {isTipShown ? (
-        <Pressable role="button" aria-label={tip} onPress={hideTip} style={styles.tip}>
-          <InlineError variant="banner" message={tip} />
-        </Pressable>
       ) : null}
     </>
   );

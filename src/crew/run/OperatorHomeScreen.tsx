@@ -17,6 +17,7 @@ import { resolveClockTz } from '@/timer/sync/clockDay';
 import { useJobTimers } from '@/timer/useJobTimers';
 import { RunSheets } from '../actions/RunSheets';
 import { RunTools } from '../actions/RunTools';
+import { StartTip } from '../actions/StartTip';
 import { type CrewActions, useCrewActions } from '../actions/useCrewActions';
 import { ClockPinModal } from '../clockPin/ClockPinModal';
 import { useShiftClock } from './clock/useShiftClock';
@@ -69,6 +70,8 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
   return (
     <View style={styles.screen}>
       <AppHeader title={t('crew.myRun')} />
+      {/* It answers a tap on a card, which may be far down the list: so it doesn't scroll. */}
+      <StartTip actions={actions} />
       <FlatList
         data={listedJobs(state.jobs)}
         keyExtractor={({ id }) => id}

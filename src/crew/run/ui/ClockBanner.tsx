@@ -46,7 +46,9 @@ export function ClockBanner({ entry, onClockIn, onClockOut, onViewHours }: Props
         <View style={styles.dot} />
         <View style={styles.texts}>
           <View style={styles.split}>
-            <Text style={styles.title}>{formatElapsedSince(entry.clock_in, now) ?? '0m'}</Text>
+            <Text style={[styles.title, styles.whole]}>
+              {formatElapsedSince(entry.clock_in, now) ?? '0m'}
+            </Text>
             <Text style={styles.side}>{t('crew.tapToClockOut')}</Text>
           </View>
           <Text style={styles.line}>{openText(entry)}</Text>
@@ -98,6 +100,7 @@ const styles = StyleSheet.create({
   dot: { width: 14, height: 14, borderRadius: 7, backgroundColor: Colors.white },
   texts: { flex: 1 },
   title: { ...boldText(20), color: Colors.white },
+  whole: { flexShrink: 0 },
   line: { ...boldText(15), color: Colors.white },
   split: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.md },
   side: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: Colors.white },
