@@ -140,7 +140,9 @@ create function invoices_to_remind() returns setof invoices
   select i.* from public.invoices i
   join public.profiles business on business.id = i.user_id
   join public.clients client on client.id = i.client_id
-  where i.type = 'invoice' and i.status in ('sent', 'failed') and (i.status = 'sent' or i.last_sent_at is not null)
+  where i.type = 'invoice' and i.status in ('sent', 'failed')
+    -- A client whose card was refused may not know of the invoice. A season's bills were agreed on.
+    and (i.status = 'sent' or num_nonnulls(i.last_sent_at, i.seasonal_plan_id) > 0)
     and i.paid_at is null and i.processing_at is null and i.total_amount > 0
     and i.issue_date >= current_date - 91
     and business.reminder_enabled and client.reminders_enabled

@@ -140,6 +140,15 @@ test.each([
   expect(season.mails()).toHaveLength(mails);
 });
 
+test('a client whose card was refused hears of the bill by its reminders', async () => {
+  const season = await aDueSeason();
+  await saveCard(backend, season.client, { platform_payment_method_id: 'pm_declines' });
+  await billSeasons();
+  await sql('update invoices set issue_date = issue_date - 3 where seasonal_plan_id = $1', season.plan.id);
+  await runServerJob(backend, 'send-payment-reminders');
+  expect(season.mails()).toMatchObject([{ subject: expect.stringMatching(/^Reminder: Invoice INV-/) }]);
+});
+
 test('with online payments off a saved card is left alone', async () => {
   const season = await aDueSeason();
   await saveCard(backend, season.client);
