@@ -10,9 +10,11 @@ import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '@/messaging/serverSm
 import { EmailSenderRow } from '@/messaging/settings/EmailSenderRow';
 import { ServerSmsSection } from '@/messaging/settings/ServerSmsSection';
 import { TeamRow } from './TeamRow';
+import { AutoTimerSection } from './timer/AutoTimerSection';
 import { SettingsGroup } from './ui/SettingsGroup';
+import { UpNextSection } from './UpNextSection';
 
-/** The owner's: language, the way to the team, how messages reach the clients, and sign-out. */
+/** The owner's: language, the way to the team, the phone's job timer and notices, how messages reach the clients, and sign-out. */
 export function SettingsScreen() {
   const styles = useThemedStyles(makeStyles);
   return (
@@ -22,6 +24,8 @@ export function SettingsScreen() {
         <SettingsGroup>
           <TeamRow />
         </SettingsGroup>
+        <AutoTimerSection />
+        <UpNextSection />
         {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
         <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
         <Button

@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { textStyles } from './textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from './theme';
 
@@ -7,18 +7,21 @@ interface Props {
   hint?: string;
   value: boolean;
   disabled?: boolean;
+  /** Does its work: it turns, and can't be pressed. */
+  busy?: boolean;
   onChange: (value: boolean) => void;
 }
 
 /** A switch that the whole row turns. */
-export function SwitchRow({ title, hint, value, disabled, onChange }: Props) {
+export function SwitchRow({ title, hint, value, disabled, busy, onChange }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
       role="switch"
       aria-label={title}
       aria-checked={value}
-      disabled={disabled}
+      aria-busy={busy}
+      disabled={disabled || busy}
       onPress={() => onChange(!value)}
       style={({ pressed }) => [styles.row, (pressed || disabled) && styles.dimmed]}
     >
@@ -26,9 +29,13 @@ export function SwitchRow({ title, hint, value, disabled, onChange }: Props) {
         <Text style={styles.title}>{title}</Text>
         {hint ? <Text style={styles.hint}>{hint}</Text> : null}
       </View>
-      <View style={[styles.track, value && styles.trackOn]}>
-        <View style={styles.thumb} />
-      </View>
+      {busy ? (
+        <ActivityIndicator color={styles.title.color} style={styles.spinner} />
+      ) : (
+        <View style={[styles.track, value && styles.trackOn]}>
+          <View style={styles.thumb} />
+        </View>
+      )}
     </Pressable>
   );
 }
@@ -49,6 +56,7 @@ const makeStyles = (colors: ThemePalette) =>
     texts: { flex: 1, gap: 2 },
     title: { ...boldText(16), color: colors.textPrimary },
     hint: textStyles(colors).hint,
+    spinner: { width: 52 },
     track: {
       width: 52,
       height: 32,

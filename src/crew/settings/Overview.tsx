@@ -4,16 +4,19 @@ import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
 import { signOutByHand } from '@/auth/signOut';
 import { confirmDialog } from '@/core/dialogs';
-import { getCachedDisplayName } from '@/core/identity';
+import { getCachedDisplayName, isOperator } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
 import { settings } from '@/core/settings';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { THEME_KEYS } from '@/settings/AppearanceSetting';
 import { SettingRow } from '@/settings/ui/SettingRow';
+import { AutoTimerSection } from '@/settings/timer/AutoTimerSection';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { UpNextSection } from '@/settings/UpNextSection';
 import { ClockPinRow } from './ClockPinRow';
 import { DeleteAccountRow } from './DeleteAccountRow';
+import { MileageEntryRow } from './MileageEntryRow';
 import { useOwnProfile } from './useOwnProfile';
 
 export type SectionName = 'language' | 'appearance' | 'support';
@@ -30,6 +33,13 @@ export function Overview({ onOpen, onChangePassword }: Props) {
   return (
     <>
       <ProfileCard />
+      {isOperator() ? (
+        <SettingsGroup padded title={t('settings.groupWork')}>
+          <AutoTimerSection bare />
+          <UpNextSection bare />
+          <MileageEntryRow />
+        </SettingsGroup>
+      ) : null}
       <SettingsGroup title={t('settings.groupApp')}>
         <SettingRow
           icon="language-outline"

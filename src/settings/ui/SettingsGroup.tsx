@@ -53,6 +53,6 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       backgroundColor: colors.bgCard,
     },
-    padded: { padding: 14 },
+    padded: { gap: Spacing.sm, padding: 14 },
     line: { height: StyleSheet.hairlineWidth, marginLeft: 14, backgroundColor: colors.border },
   });

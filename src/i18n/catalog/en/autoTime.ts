@@ -26,8 +26,8 @@ export const autoTime = {
   lastArrival: 'Last arrival seen on this phone: {when}',
   left: 'Left',
   limited: {
-    one: '{count} later job is outside the 20-job limit. Use its manual timer.',
-    other: '{count} later jobs are outside the 20-job limit. Use their manual timers.',
+    one: '{count} later job is outside the {limit}-job limit. Use its manual timer.',
+    other: '{count} later jobs are outside the {limit}-job limit. Use their manual timers.',
   },
   limitedNames: 'Over the limit today: {names}',
   loadFailed: 'Could not refresh the time records. Showing any times saved on this phone.',
@@ -69,6 +69,7 @@ export const autoTime = {
   timerInferred:
     'The phone missed the departure, so the timer stopped when you reached the next job. Check the Left time.',
   timerManual: 'by hand',
+  today: 'today',
   tooLong: 'A visit can be 12 hours at most.',
   useLatest: 'Load latest times',
   usual: {
@@ -76,4 +77,5 @@ export const autoTime = {
     other: 'Usual time here: {minutes} min · {count} visits · tap to use',
   },
   worker: 'Worker',
+  yesterday: 'yesterday',
 };

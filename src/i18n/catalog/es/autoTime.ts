@@ -29,8 +29,8 @@ export const autoTime: Translation<typeof english> = {
   lastArrival: 'Última llegada vista en este teléfono: {when}',
   left: 'Salida',
   limited: {
-    one: '{count} trabajo posterior pasa del límite de 20. Usa su cronómetro manual.',
-    other: '{count} trabajos posteriores pasan del límite de 20. Usa sus cronómetros manuales.',
+    one: '{count} trabajo posterior pasa del límite de {limit}. Usa su cronómetro manual.',
+    other: '{count} trabajos posteriores pasan del límite de {limit}. Usa sus cronómetros manuales.',
   },
   limitedNames: 'Fuera del límite hoy: {names}',
   loadFailed: 'No se pudieron actualizar las horas. Se muestran las guardadas en este teléfono.',
@@ -73,6 +73,7 @@ export const autoTime: Translation<typeof english> = {
   timerInferred:
     'El teléfono no vio la salida, así que el cronómetro paró al llegar al siguiente trabajo. Revisa la hora de salida.',
   timerManual: 'a mano',
+  today: 'hoy',
   tooLong: 'Una visita puede durar 12 horas como máximo.',
   useLatest: 'Cargar últimas horas',
   usual: {
@@ -80,4 +81,5 @@ export const autoTime: Translation<typeof english> = {
     other: 'Tiempo habitual aquí: {minutes} min · {count} visitas · toca para usar',
   },
   worker: 'Trabajador',
+  yesterday: 'ayer',
 };
