@@ -138,6 +138,7 @@ test("a season's offer names its visits, its bills and its terms", () => {
     total_visits: 10,
     visit_price_cents: 5000,
     start_date: '2025-02-03',
+    start_time: '14:05',
     billing_day: 15,
     monthly_amount_cents: 16667,
     total_payments: 3,
@@ -146,6 +147,7 @@ test("a season's offer names its visits, its bills and its terms", () => {
   };
   expect(written({ type: 'quote', quote_meta }).sections.flatMap(({ paragraphs }) => paragraphs)).toEqual([
     '10 visits (weekly) from 3 February 2025.',
+    'The first visit begins at about 2:05 pm.',
     '3 monthly bills of $166.67, the first on 15 February 2025.',
     'The last bill is only $166.66.',
     'Dogs stay inside.',

@@ -21,7 +21,7 @@ export function sectionsOf(records: DocumentRecords, words: Words, asksForPaymen
   ].filter(({ paragraphs }) => paragraphs.length);
 }
 
-function seasonOf(meta: unknown, { money, day }: Words): string[] {
+function seasonOf(meta: unknown, { money, day, time }: Words): string[] {
   const terms = seasonalQuoteTerms(meta);
   if (!terms) return [];
   const { total_visits: visits, total_payments: bills, monthly_amount_cents: monthly } = terms;
@@ -29,8 +29,8 @@ function seasonOf(meta: unknown, { money, day }: Words): string[] {
   const firstBill = day(terms.next_billing_date);
   return present([
     `${visits === 1 ? '1 visit' : `${visits} visits (${terms.frequency.toLowerCase()})`} from ${day(terms.start_date)}` +
-      (terms.end_date ? ` until ${day(terms.end_date)}` : '') +
-      (terms.start_time ? `, at ${terms.start_time}.` : '.'),
+      (terms.end_date ? ` until ${day(terms.end_date)}.` : '.'),
+    terms.start_time && `The first visit begins at about ${time(terms.start_time)}.`,
     bills === 1
       ? `One bill of ${money(fromCents(last))}, on ${firstBill}.`
       : `${bills} monthly bills of ${money(fromCents(monthly))}, the first on ${firstBill}.`,

@@ -6,6 +6,8 @@ export interface Words {
   money: (amount: number) => string;
   /** "10 April 2025" of "2025-04-10" */
   day: (day: string) => string;
+  /** "2:30 pm" of "14:30" */
+  time: (time: string) => string;
 }
 
 /** Figures and dates as they are written in the business's country. */
@@ -13,12 +15,16 @@ export function wordsOf(country: string | null): Words {
   const locale = getTaxConfig(country).currencyLocale;
   const figures = new Intl.NumberFormat(locale, { minimumFractionDigits: 2 });
   const days = new Intl.DateTimeFormat(locale, { dateStyle: 'long', timeZone: 'UTC' });
+  const times = new Intl.DateTimeFormat(locale, { timeStyle: 'short', timeZone: 'UTC' });
+  const written = (format: Intl.DateTimeFormat, text: string, moment: string) =>
+    Number.isNaN(Date.parse(moment)) ? text : format.format(new Date(moment));
   return {
     money(amount) {
       const rounded = round2Money(amount);
       return (rounded < 0 ? '-' : '') + getCurrencySymbol(country) + figures.format(Math.abs(rounded));
     },
-    day: (day) => (Number.isNaN(Date.parse(day)) ? day : days.format(new Date(day))),
+    day: (day) => written(days, day, day),
+    time: (time) => written(times, time, `2000-01-01T${time}Z`),
   };
 }
 

@@ -2,7 +2,6 @@ import { z } from 'zod';
 import { businessNameOf } from '../documents/records.ts';
 import { present, trimmed, wordsOf } from '../documents/words.ts';
 import { isArrivalOver } from '../sendTime.ts';
-import { getTaxConfig } from '../tax.ts';
 import { greeting } from './letter.ts';
 
 // The words of the mails that aren't about money, as plain text with an empty line between paragraphs.
@@ -39,7 +38,7 @@ export function bookingNotice(
 ): Notice {
   const { country } = visit.business;
   const name = businessNameOf(visit.business);
-  const { day } = wordsOf(country);
+  const { day, time } = wordsOf(country);
   const date = `${weekdayOf(visit.scheduled_date)}, ${day(visit.scheduled_date)}`;
   const from = previousDay && previousDay !== visit.scheduled_date ? ` from ${day(previousDay)}` : '';
   const isTold =
@@ -47,7 +46,7 @@ export function bookingNotice(
   const details = present([
     trimmed(visit.service_type) && `Service: ${trimmed(visit.service_type)}`,
     `Date: ${date}`,
-    `Time: ${isTold ? `about ${timeOf(eta, country)}` : 'to be confirmed'}`,
+    `Time: ${isTold ? `about ${time(eta)}` : 'to be confirmed'}`,
     trimmed(visit.address) && `Address: ${trimmed(visit.address)}`,
   ]);
   const opening = isReschedule ? `Your visit has moved${from} to ${date}.` : 'Your visit is booked.';
@@ -77,9 +76,3 @@ const signed = ({ client_name, business }: Parties, paragraphs: string[]): strin
 
 const weekdayOf = (day: string) =>
   new Date(day).toLocaleDateString('en', { weekday: 'long', timeZone: 'UTC' });
-
-const timeOf = (time: string, country: string | null) =>
-  new Date(`2000-01-01T${time}Z`).toLocaleTimeString(getTaxConfig(country).currencyLocale, {
-    timeStyle: 'short',
-    timeZone: 'UTC',
-  });
