@@ -7,7 +7,7 @@ import { SKIP_REASONS } from '@/run/cards/cardStatus';
 import { toastFailure } from '@/run/home/cards/toastFailure';
 import { NavigateSheet } from '@/run/home/order/NavigateSheet';
 import { ReorderSlotsModal } from '@/run/home/order/ReorderSlotsModal';
-import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import { OperatorEditJobModal } from '../edit/OperatorEditJobModal';
 import { ownPending } from '../run/crewJob';
 import type { CrewActions } from './useCrewActions';

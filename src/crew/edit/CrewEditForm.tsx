@@ -21,7 +21,7 @@ import { ServiceSelector } from '@/invoicing/lines/ServiceSelector';
 import { loadPresets } from '@/jobs/editor/editorData';
 import { JobNotesFields } from '@/jobs/fields/JobNotesFields';
 import type { JobRow } from '@/jobs/job';
-import { JobTimeVisits } from '@/timer/JobTimeVisits';
+import { JobTimeVisits } from '@/timer/editor/JobTimeVisits';
 import { getClientAverageOnSiteMinutes } from '@/timer/onSiteAverage';
 import { type CrewEdit, openEdit, saveCrewEdit, USUAL_MINUTES } from './crewEdit';
 

@@ -7,7 +7,7 @@ import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';
 import { jobLooksStripePaid } from '@/payments/paidReverts';
-import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import type { Page } from '../useClientPage';
 
 /** What a tap on a visit's card leads to. */

@@ -9,7 +9,7 @@ import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { Section } from '@/app/ui/Section';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { JobTimeVisits } from '@/timer/JobTimeVisits';
+import { JobTimeVisits } from '@/timer/editor/JobTimeVisits';
 import type { JobEditor } from '../useJobEditor';
 import { ClientName } from './ClientName';
 import { CrewSections } from './CrewSections';

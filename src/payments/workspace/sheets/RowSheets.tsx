@@ -3,7 +3,7 @@ import { alertDialog } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import { getInvoiceViewUrl, openInvoiceLink } from '@/invoicing/invoiceLinks';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
-import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import { InvoiceActionSheet } from '../../actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '../../PaidJobActionSheet';
 import {

@@ -3,7 +3,7 @@ import { isAdmin } from '@/core/identity';
 import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { useRebook } from '@/payments/rebook';
-import { TimeOverrideModal } from '@/timer/TimeOverrideModal';
+import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import { InvoiceSheets } from '../money/InvoiceSheets';
 import { NavigateSheet } from '../order/NavigateSheet';
 import { ReorderSlotsModal } from '../order/ReorderSlotsModal';

@@ -3,7 +3,12 @@ import { readTypedTimes } from './typedTimes';
 
 // 09:00 to 09:40 in Brisbane, looked at ten in the evening
 const stored = { start: '2026-03-01T23:00:07.123Z', finish: '2026-03-01T23:40:00.000Z' };
-const context = { day: '2026-03-02', zone: 'Australia/Brisbane', now: Date.parse('2026-03-02T12:00Z') };
+const context = {
+  day: '2026-03-02',
+  zone: 'Australia/Brisbane',
+  now: Date.parse('2026-03-02T12:00Z'),
+  noFinish: 'accept',
+} as const;
 
 test.each([
   [{ finish: '2:30 p. m.' }, { ...stored, finish: '2026-03-02T04:30:00.000Z' }],
