@@ -6,7 +6,8 @@ const FRESH_MS = 30_000;
  * What a start sends by POST or PATCH although it changes nothing that home or the bell show. A start writes
  * the phone's language to `profiles`; screens that change more of a profile reload by themselves.
  */
-const HARMLESS = /^(rpc\/get_\w+|rpc\/\w+_count|profiles|orvane-weights|sms-sender-setup)$/;
+const HARMLESS =
+  /^(rpc\/get_\w+|rpc\/\w+_count|rpc\/hours_accepted_breaks|profiles|orvane-weights|sms-sender-setup)$/;
 
 let doubts = 0;
 
