@@ -305,6 +305,8 @@ test('an accepted season begins on the agreed day, and at another time only when
   await confirm(phone);
   await isClosed(phone);
   await sees(phone, 'Active (2)');
+  // Nothing needs the owner any more, and no badge says otherwise.
+  await button(phone, 'Seasonal').waitFor();
 
   const plans = await plansOf(clients.Rae);
   const visits = await jobsOf(clients.Rae);

@@ -2,6 +2,7 @@ import { useFocusEffect, useNavigation } from '@react-navigation/native';
 import { useCallback, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useNeedsYou } from '@/app/attention/needsYou';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { Button } from '@/app/ui/Button';
@@ -59,6 +60,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const ownState = useSeasonals(undefined, !sharedState);
   const seasonals = sharedState ?? ownState;
   const { agreements, autoPay, loading, refresh } = seasonals;
+  const { refresh: recountAlerts } = useNeedsYou();
   // Also at the first focus: the host may have loaded them long ago.
   useFocusEffect(useCallback(() => void refresh(), [refresh]));
 
@@ -66,6 +68,12 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
   const [wizard, setWizard] = useState<Partial<QuickAddProps>>();
   const opened = agreements.find(({ key }) => key === openKey) ?? null;
   const closeSheet = () => setOpenKey(undefined);
+
+  function reloadChanged(): void {
+    void refresh();
+    // Else the count beside this list would lag behind it for up to a minute.
+    void recountAlerts();
+  }
 
   function open({ key, stage }: SeasonalAgreement): void {
     setOpenKey(key);
@@ -117,7 +125,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
         agreement={opened}
         autoPay={opened ? autoPay.get(opened.clientId) : undefined}
         onClose={closeSheet}
-        onChanged={refresh}
+        onChanged={reloadChanged}
         onBookFirstVisit={bookFirstVisit}
         onOpenClient={(clientId) => navigation.navigate('ClientDetails', { clientId })}
       />
@@ -128,7 +136,7 @@ function Agreements({ embedded = false, sharedState, searchQuery = '' }: Props) 
         onClose={() => setWizard(undefined)}
         onSuccess={() => {
           setWizard(undefined);
-          void refresh();
+          reloadChanged();
         }}
       />
     </>
