@@ -29,16 +29,20 @@ async function opened(fields: Partial<Row<'invoices'>> = {}) {
   };
 }
 
+/** In a zone whose day is not UTC's, and doesn't end during the test. */
+async function businessToday() {
+  const tzid = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
+  await setBusiness(backend, { tzid });
+  return Temporal.Now.plainDateISO(tzid);
+}
+
 test.each(['', 'unknown', '*', 'x\0'])('the token %j opens nothing', async (token) => {
   await aMailableInvoice(backend, { share_token: token === '' ? '' : null });
   expect(await ask({ action: 'read', token })).toEqual({ success: false, code: 'not_found' });
 });
 
 test("a quote is accepted through its last day in the business's zone, once", async () => {
-  // A zone whose day is not UTC's, and doesn't end during the test.
-  const tzid = new Date().getUTCHours() < 11 ? 'Etc/GMT+12' : 'Pacific/Kiritimati';
-  await setBusiness(backend, { tzid });
-  const today = Temporal.Now.plainDateISO(tzid);
+  const today = await businessToday();
   const expired = await opened({ type: 'quote', valid_until: today.subtract({ days: 1 }).toString() });
   expect(await expired.accept()).toEqual({ success: false, code: 'quote_expired' });
 
@@ -48,6 +52,31 @@ test("a quote is accepted through its last day in the business's zone, once", as
   expect(accepted_at).not.toBeNull();
   await quote.accept();
   expect(await quote.now()).toMatchObject({ status: 'sent', accepted_at });
+});
+
+test('a season is accepted through the day of its first visit', async () => {
+  const today = await businessToday();
+  const offerFrom = (start: Temporal.PlainDate) => {
+    const quote_meta = {
+      type: 'seasonal',
+      service_type: 'Mowing',
+      frequency: 'Weekly',
+      total_visits: 4,
+      visit_price_cents: 5000,
+      start_date: start.toString(),
+      billing_day: 1,
+      monthly_amount_cents: 20_000,
+      total_payments: 1,
+      next_billing_date: start.add({ months: 1 }).with({ day: 1 }).toString(),
+    };
+    return opened({ type: 'quote', quote_meta });
+  };
+  expect(await (await offerFrom(today)).accept()).toEqual({ success: true });
+  const late = await offerFrom(today.subtract({ days: 1 }));
+  expect(await late.accept()).toEqual({ success: false, code: 'quote_expired' });
+  expect((await late.read()).document.standing.text).toMatch(
+    /^The first visit was to be on .* for a new quote\.$/,
+  );
 });
 
 test.each([

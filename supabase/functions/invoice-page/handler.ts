@@ -1,6 +1,5 @@
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
-import { businessDayOf } from '../_shared/businessDay.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
 import { openPayPage, whyNoPayPage } from '../_shared/cards/payPage.ts';
 import type { Cards } from '../_shared/cards/processor.ts';
@@ -16,7 +15,6 @@ import {
 import type { AcceptAnswer, PageRequest, PayAnswer, ReadAnswer } from '../_shared/documents/wire.ts';
 import { present } from '../_shared/documents/words.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
-import { isExpiredOn } from '../_shared/invoices/quoteExpiry.ts';
 import { limit } from '../_shared/limits.ts';
 
 const PHOTO_SECONDS = 3600;
@@ -77,12 +75,13 @@ async function photosOf({ server }: Cards, invoice: Invoice): Promise<string[]> 
 }
 
 async function accept(cards: Cards, records: DocumentRecords, version: string): Promise<AcceptAnswer> {
-  const { invoice, business } = records;
+  const { invoice } = records;
   if (invoice.type !== 'quote' || invoice.status !== 'sent')
     return { success: false, code: 'not_acceptable' };
   if (invoice.accepted_at) return { success: true };
-  if (isExpiredOn(invoice, businessDayOf(business))) return { success: false, code: 'quote_expired' };
-  if (fingerprintOf(documentOf(records)) !== version) return { success: false, code: 'quote_changed' };
+  const document = documentOf(records);
+  if (document.action !== 'accept') return { success: false, code: 'quote_expired' };
+  if (fingerprintOf(document) !== version) return { success: false, code: 'quote_changed' };
 
   const { data: accepted } = await cards.server
     .from('invoices')

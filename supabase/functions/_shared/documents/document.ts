@@ -2,6 +2,7 @@ import { businessDayOf } from '../businessDay.ts';
 import { getInvoicingCapability } from '../invoices/capability.ts';
 import { invoiceAsksForPayment } from '../invoices/instructions.ts';
 import { isExpiredOn } from '../invoices/quoteExpiry.ts';
+import { seasonalQuoteTerms } from '../invoices/seasonTerms.ts';
 import { fromCents } from '../money.ts';
 import { getTaxConfig } from '../tax.ts';
 import { linesOf, totalsOf } from './amounts.ts';
@@ -28,7 +29,11 @@ export function documentOf(
     ? getTaxConfig(business.country).taxInvoiceTitle
     : 'INVOICE';
   const canAccept =
-    isQuote && invoice.status === 'sent' && !invoice.accepted_at && !isExpiredOn(invoice, today);
+    isQuote &&
+    invoice.status === 'sent' &&
+    !invoice.accepted_at &&
+    !isExpiredOn(invoice, today) &&
+    !missedStart(invoice, today);
   const canPay =
     isOwed && invoice.status !== 'draft' && !records.unmatched && getInvoicingCapability(business).stripe;
   return {
@@ -81,6 +86,12 @@ function factsOf({ invoice, business, client }: DocumentRecords, { day }: Words)
   ]);
 }
 
+/** The first visit's day of an offered season, once it is over: nobody could book that season any more. */
+function missedStart({ quote_meta }: DocumentRecords['invoice'], today: string): string | null {
+  const start = seasonalQuoteTerms(quote_meta)?.start_date;
+  return start && start < today ? start : null;
+}
+
 function quoteStanding(
   { invoice, business }: DocumentRecords,
   { day }: Words,
@@ -93,11 +104,13 @@ function quoteStanding(
       text: `Accepted on ${day(businessDayOf(business, new Date(invoice.accepted_at)))}.`,
     };
   }
-  if (!isExpiredOn(invoice, today)) return null;
-  return {
-    tone: 'warning',
-    text: `This quote was valid until ${day(invoice.valid_until!)}. Ask ${businessNameOf(business)} for a new one.`,
-  };
+  const start = missedStart(invoice, today);
+  const lapsed = isExpiredOn(invoice, today)
+    ? `This quote was valid until ${day(invoice.valid_until!)}.`
+    : start && `The first visit was to be on ${day(start)}.`;
+  return lapsed
+    ? { tone: 'warning', text: `${lapsed} Ask ${businessNameOf(business)} for a new quote.` }
+    : null;
 }
 
 const CLOSED: Record<string, Standing> = {
