@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import {
+  Platform,
   ScrollView,
   StyleSheet,
   type ScrollViewInstance,
@@ -17,6 +18,9 @@ export interface ScrollHandle {
   /** Scrolls just far enough to bring this part of the content into view. */
   show: (part: Measurable | null) => void;
 }
+
+// In a browser it would act on every scroll, and the browser itself scrolls to a field that is tapped.
+const DISMISS_MODE = Platform.OS === 'web' ? 'none' : 'on-drag';
 
 type Props = ScrollViewProps & { ref?: Ref<ScrollHandle> };
 
@@ -50,7 +54,7 @@ export function KeyboardSafeScrollView({ ref, style, onScroll, ...props }: Props
     <KeyboardSafeView>
       <ScrollView
         keyboardShouldPersistTaps="handled"
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={DISMISS_MODE}
         scrollEventThrottle={16}
         {...props}
         ref={scrollView}
