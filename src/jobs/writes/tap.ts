@@ -51,12 +51,12 @@ const isKept = async ({ id, _dirty }: CachedJob): Promise<boolean> =>
 
 /**
  * The replay compares versions alone. So a job that the phone's copy knows to be closed, though the screen didn't
- * at the tap, is not closed a second time.
+ * at the tap, is not started, or closed a second time.
  */
 export async function keepForLater(tap: Tap): Promise<Written> {
   const { change, member, wasSent, writtenAt } = tap;
-  const { id, patch, known, reanchor, moveGuard, timerGuard } = change;
-  if (closesJob(change)) {
+  const { id, patch, known, whilePending, reanchor, moveGuard, timerGuard } = change;
+  if (whilePending || closesJob(change)) {
     const job = isSignedIn(member) ? (await getCachedJobs()).find((job) => job.id === id) : await tap.job;
     if (job?.archived) return 'refused';
     if (job && isOneOf(CLOSED_STATUSES, job.status) && (await isKept(job))) {

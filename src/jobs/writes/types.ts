@@ -8,6 +8,8 @@ export interface JobChange<Patch = JobUpdate> {
   patch: Patch;
   /** The `updated_at` of the job as the member saw it. Without it, the phone's copy tells. */
   known?: string | null;
+  /** For a job that is still to be done. Else the change is refused. */
+  whilePending?: boolean;
   /** How the series follows if the change is queued. After "sent" that is left to the caller. */
   reanchor?: ReanchorIntent;
   /** With it the change is refused when anybody else has changed the job since `known`. */

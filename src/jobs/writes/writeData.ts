@@ -15,7 +15,10 @@ export const jobsUpdate = (patch: JobUpdate, client = getClient()) => client.fro
 export type Narrow = (update: ReturnType<typeof jobsUpdate>) => ReturnType<typeof jobsUpdate>;
 
 /** The update of one job, with the conditions that its status or timer step implies. */
-export function guardedUpdate({ client, businessId }: Sender, { id, patch, timerGuard }: JobChange) {
+export function guardedUpdate(
+  { client, businessId }: Sender,
+  { id, patch, whilePending, timerGuard }: JobChange,
+) {
   const update = jobsUpdate(patch, client).eq('id', id).eq('user_id', businessId);
   if (patch.status === 'completed') {
     return update.notIn('status', CLOSED_STATUSES).eq('archived', false);
@@ -23,6 +26,7 @@ export function guardedUpdate({ client, businessId }: Sender, { id, patch, timer
   if (patch.status === 'skipped') {
     return update.eq('status', 'pending').notIn('payment_status', SETTLED_STATES);
   }
+  if (whilePending) return update.eq('status', 'pending');
   if (!timerGuard) return update;
 
   const required = {

@@ -4,7 +4,7 @@ import type { ShownJob } from '@/jobs/cachedJobs';
 import { isToDo } from '@/jobs/status';
 import { notifyJobTimerWrite } from '@/timer/jobTimerWrites';
 import { applyTimerSteps, runsJob, type TimerStep } from '@/timer/steps';
-import { changeJob, showAndWrite, whilePending } from './taps';
+import { changeJob, showAndWrite } from './taps';
 import type { JobPatch, Run } from './types';
 
 const now = () => new Date().toISOString();
@@ -16,7 +16,7 @@ export async function startJob(run: Run, id: string): Promise<void> {
   const job = run.store.findJob(id);
   const isStopped = job?.completed_at && isToDo(job);
   const patch: JobPatch = { started_at: now(), ...(isStopped && { completed_at: null }) };
-  const starting = changeJob(run, { id, patch }, { after: closing, onlyIf: whilePending });
+  const starting = changeJob(run, { id, patch, whilePending: true }, { after: closing });
   const [written] = await Promise.all([starting, closing]);
   if (written !== 'refused') logger.logEvent('job_started', { job_id: id, online: written === 'sent' });
 }
@@ -24,7 +24,7 @@ export async function startJob(run: Run, id: string): Promise<void> {
 /** The job stays pending: it is stopped, not done. */
 export async function stopJob(run: Run, id: string): Promise<void> {
   if (!getCachedBusinessId()) return;
-  const written = await changeJob(run, { id, patch: { completed_at: now() } }, { onlyIf: whilePending });
+  const written = await changeJob(run, { id, patch: { completed_at: now() }, whilePending: true });
   if (written !== 'refused') logger.logEvent('job_stopped', { job_id: id, online: written === 'sent' });
 }
 
@@ -97,7 +97,7 @@ export async function overrideJobTime(
   if (!getCachedBusinessId()) return;
   const before = run.store.findJob(id);
   const patch = { ...edit, edited_by: getCachedUserId() };
-  if ((await changeJob(run, { id, patch })) === 'refused') return;
+  if ((await changeJob(run, { id, patch })) === 'refused') throw new Error('job_changed');
   logger.logEvent('job_time_overridden', {
     job_id: id,
     original_started_at: before?.started_at ?? null,

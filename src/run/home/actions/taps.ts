@@ -18,7 +18,6 @@ interface TapOptions {
 }
 
 const always: Narrow = (update) => update;
-export const whilePending: Narrow = (update) => update.eq('status', 'pending');
 
 /** Fails only when the queue can't take the change. */
 export async function showAndWrite(

@@ -168,7 +168,8 @@ describe('Done', () => {
     ['deleted', { archived: true }, (data, id) => data.markComplete(id, 'done')],
     ['done', { status: 'completed', completed_at: NINE }, (data, id) => data.markComplete(id, 'done')],
     ['done', { status: 'completed', completed_at: NINE }, (data, id) => data.skipJob(id, 'Rain')],
-  ])('offline doesn’t reopen what was %s elsewhere before a note was saved', async (_how, change, tap) => {
+    ['done', { status: 'completed', completed_at: NINE }, (data, id) => data.startJob(id)],
+  ])('offline doesn’t change what was %s elsewhere before a note was saved', async (_how, change, tap) => {
     const id = await phone.book();
     const home = await phone.open();
     await phone.elsewhere(id, change);
