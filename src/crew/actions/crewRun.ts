@@ -12,25 +12,30 @@ import type { CrewDay, CrewStore } from '../run/crewStore';
 /** A crew member's run. A job that was given to somebody else since it was loaded is not changed here. */
 export interface CrewRun extends Run {
   store: CrewStore;
-  /** Answers whether the visit is done now. */
-  completeSeasonal: (job: ShownJob) => Promise<boolean>;
 }
 
 export const crewRunOf = ({ store, reload }: Pick<CrewDay, 'store' | 'reload'>): CrewRun => ({
   store,
   reload,
   onlyIf: (update) => update.or(ownedOrHelping(getCachedUserId() ?? '')),
-  completeSeasonal: (job) => completeSeasonal(store, job),
+  completeSeasonal: (job) => completeSeasonal(store, job, 'auto-close'),
 });
 
-/** Without a network the completion waits on the phone. The visit stays open on the screen until its season counts it. */
-async function completeSeasonal(store: CrewStore, job: ShownJob): Promise<boolean> {
+/**
+ * Answers whether the visit is done now. Without a network its completion waits on the phone, and the visit stays open
+ * on the screen until its season counts it.
+ */
+export async function completeSeasonal(
+  store: CrewStore,
+  job: ShownJob,
+  cause: 'Done' | 'auto-close',
+): Promise<boolean> {
   const doneAt = job.completed_at ?? new Date().toISOString();
   try {
     await completeSeasonalOnline(store, job);
     return true;
   } catch (failure) {
-    console.warn('[Seasonal] Crew completion was not saved:', failure);
+    console.warn(`[Seasonal] Crew ${cause} was not saved:`, failure);
     const isKept = isOfflineFailure(failure) && (await isQueued(job.id, doneAt));
     if (isKept) toast(t('seasonals.completeQueued'));
     else toastError(t('seasonals.completeOnlineRequired'));

@@ -10,7 +10,7 @@ import { announceUpNext } from '@/run/home/upNext/notice';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
 import type { CrewDay } from '../run/crewStore';
 import { tellOwner } from '../tellOwner';
-import type { CrewRun } from './crewRun';
+import { completeSeasonal, type CrewRun } from './crewRun';
 
 // The taps on one job. Each shows at once, and fails only when the phone can't even keep it for later.
 
@@ -26,7 +26,7 @@ export function createMarkDone(run: CrewRun, { store, getToday }: CrewDay) {
     const job = store.findJob(id);
     if (!job) return;
     if (job.seasonal_plan_id) {
-      if (!(await run.completeSeasonal(job))) return;
+      if (!(await completeSeasonal(store, job, 'Done'))) return;
       announce(id);
       return logger.logEvent('job_completed_via_done', { job_id: id, seasonal: true });
     }

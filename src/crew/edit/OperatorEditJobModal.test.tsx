@@ -10,6 +10,7 @@ import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { setOnline } from '../../../tests/support/network.ts';
 import { t } from '@/i18n/messages';
+import { writeJob } from '@/jobs/writes/writeJob';
 import { minutesOf } from './crewEdit';
 import { OperatorEditJobModal } from './OperatorEditJobModal';
 
@@ -57,8 +58,9 @@ test('what the member left as it was stays as the office has changed it since', 
   });
 });
 
-test('without signal the change waits on the phone', async () => {
+test('without signal the change waits on the phone, also after a start that the editor doesn’t know of', async () => {
   const id = await openEditor();
+  await writeJob({ id, patch: { started_at: new Date().toISOString() } });
   setOnline(false);
   type('THIS VISIT', 'Dog inside');
   save();
@@ -68,6 +70,7 @@ test('without signal the change waits on the phone', async () => {
   setOnline(true);
   await syncOfflineActions();
   expect(await getQueue()).toEqual([]);
+  expect(phone.toasts).toHaveLength(1);
   expect(await phone.read(id)).toMatchObject({ notes: 'Dog inside', duration_minutes: 45 });
 });
 

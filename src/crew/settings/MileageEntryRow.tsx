@@ -1,3 +1,4 @@
+import { View } from 'react-native';
 import { openScreen } from '@/app/navigation/ref';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { useLoad } from '@/app/ui/useLoad';
@@ -12,6 +13,11 @@ export function MileageEntryRow() {
   const isOffered = MILEAGE_ENABLED && isOperator() && isMileageCountry(getCachedCountry());
   const { data: hasTrips } = useLoad(async () => isOffered && (await crewHasTrips()), [isOffered]);
   return hasTrips ? (
-    <SettingRow icon="car-outline" title={t('mileage.crewEntry')} onPress={() => openScreen('Mileage')} />
+    <View style={edgeToEdge}>
+      <SettingRow icon="car-outline" title={t('mileage.crewEntry')} onPress={() => openScreen('Mileage')} />
+    </View>
   ) : null;
 }
+
+/** It stands among switches, in a group that keeps room around them. */
+const edgeToEdge = { marginHorizontal: -14 };
