@@ -7,6 +7,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
 import { TUESDAY, until } from '../../../tests/support/homeDay.ts';
+import { setOnline } from '../../../tests/support/network.ts';
 import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import '../../../tests/support/screens.ts';
 import { button, findAndPress, press } from '../../../tests/support/taps.ts';
@@ -90,6 +91,16 @@ test('on the next morning the run is that day’s', async () => {
   act(() => void document.dispatchEvent(new Event('visibilitychange')));
   await screen.findByText('Bea');
   button('Today');
+});
+
+test('a day that could not be loaded is not said to be free', async () => {
+  setOnline(false);
+  open();
+  await screen.findByText(/^Could not load that day/);
+  expect(screen.queryByText('No jobs assigned')).toBeNull();
+  setOnline(true);
+  press('Retry');
+  await loaded();
 });
 
 const loaded = () => screen.findByText('No jobs assigned');

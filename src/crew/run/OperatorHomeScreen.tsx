@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { LoadFailed } from '@/app/ui/LoadFailed';
 import { type ThemePalette, Spacing, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
@@ -110,7 +111,14 @@ export function OperatorHomeScreen(props: ScreenProps<'OperatorHome'>) {
             <RunTools actions={actions} />
           </>
         }
-        ListEmptyComponent={<NoJobs isLoading={state.isLoading} />}
+        ListEmptyComponent={
+          // "No jobs" would send the member home.
+          state.isOffline && !state.isLoading ? (
+            <LoadFailed message={t('calendar.loadDayFailed')} onRetry={fetchData} />
+          ) : (
+            <NoJobs isLoading={state.isLoading} />
+          )
+        }
         keyboardShouldPersistTaps="handled"
         refreshControl={<PullToReload refreshing={isPulled || isFirstLoad} onRefresh={pull} />}
         contentContainerStyle={styles.list}

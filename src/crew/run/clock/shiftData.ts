@@ -6,7 +6,7 @@ import { isMissingClockColumn, withoutClockColumns } from '@/hours/clockColumns'
 const CLOCK_OUT_MS = 20_000;
 
 /** A member has one shift a day, whoever began it. */
-export interface ShiftKey {
+interface ShiftKey {
   user_id: string;
   business_id: string;
   scheduled_date: string;
