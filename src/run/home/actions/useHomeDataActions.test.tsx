@@ -311,6 +311,13 @@ describe('timers', () => {
     expect(phone.toasts).toEqual([t('phase3.bookingChanged'), t('phase3.bookingChanged')]);
   });
 
+  test('typed times of a job that was deleted elsewhere don’t count as saved', async () => {
+    const id = await phone.book();
+    const home = await phone.open();
+    await backend.regions.AU.db.query('delete from jobs where id = $1', [id]);
+    await expect(home.data.overrideJobTime(id, NINE, null)).rejects.toThrow('job_changed');
+  });
+
   test('a step is written where its guard holds, and else queued with it', async () => {
     const [id, moved] = [await phone.book(), await phone.book()];
     const home = await phone.open();
