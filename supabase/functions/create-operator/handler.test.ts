@@ -59,6 +59,37 @@ test('without a membership there is no sign-in either', async () => {
   expect((await create({ name: 'Lost' })).status).toBe(200);
 });
 
+test('who deleted their account can be added again, once, and keeps their hours', async () => {
+  const { db } = backend.regions.AU;
+  const { answer } = await create({ name: 'Ray' });
+  const { email } = await callFunction(backend, 'nobody', 'crew-login', {
+    businessEmail: people.owner.email,
+    crewUsername: 'ray',
+    password: kit.password,
+  });
+  const app = await backend.clientFor();
+  await app.auth.signInWithPassword({ email, password: kit.password });
+  await app.rpc('delete_user_account', { p_reason: 'trying', p_details: '' }).throwOnError();
+
+  backend.faults.next({ method: 'POST', path: '/rest/v1/business_members' }, { status: 503 });
+  expect((await create({ name: 'Ray' })).status).toBe(500);
+  const again = { name: 'Ray', password: 'another-pass', account_role: 'office' };
+  const answers = await Promise.all([create(again), create(again)]);
+  expect(answers.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 409]);
+  expect(answers.find(({ status }) => status === 200)?.answer).toEqual(answer);
+  const { rows } = await db.query(
+    `select user_id, role, is_active from business_members where display_name = 'Ray'`,
+  );
+  expect(rows).toEqual([{ user_id: answer.operator_id, role: 'office', is_active: true }]);
+  expect(
+    await callFunction(backend, 'nobody', 'crew-login', {
+      businessEmail: people.owner.email,
+      crewUsername: 'ray',
+      password: again.password,
+    }),
+  ).toMatchObject({ success: true });
+});
+
 test.each<[string, object, string]>([
   ['no name', { name: ' ' }, 'Name must be 1 to 80 characters'],
   ['a long name', { name: 'x'.repeat(81) }, 'Name must be 1 to 80 characters'],

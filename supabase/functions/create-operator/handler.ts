@@ -3,7 +3,14 @@ import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { crewNameProblem, MAX_CREW_NAME_LENGTH } from '../_shared/crew/accountRules.ts';
-import { addLogin, businessOfOwner, checkedPassword, memberNamed, refusal } from '../_shared/crew/logins.ts';
+import {
+  addLogin,
+  businessOfOwner,
+  checkedPassword,
+  memberNamed,
+  refusal,
+  worksElsewhere,
+} from '../_shared/crew/logins.ts';
 import { storableText } from '../_shared/storable.ts';
 
 const Body = z.object({
@@ -27,20 +34,23 @@ export const handler: Handler = async (request, env) => {
     throw refusal('invalidRequest');
   });
   const { password, ...member } = checked(body);
-  if (await memberNamed(server, business_id, member.display_name)) throw refusal('nameTaken', 409);
+  const known = await memberNamed(server, business_id, member.display_name);
+  if (known && !(await canReturn(server, business_id, known.user_id))) throw refusal('nameTaken', 409);
 
-  const user_id = crypto.randomUUID();
+  const user_id = known?.user_id ?? crypto.randomUUID();
   try {
     await addLogin(server, user_id, member.display_name, password);
     await server
       .from('business_members')
-      .insert({ ...member, business_id, user_id })
+      .upsert({ ...member, business_id, user_id, is_active: true }, { onConflict: 'business_id,user_id' })
       .throwOnError();
   } catch (error) {
+    const { code } = error as { code?: string };
+    // Two phones at once: the login of a member who returns is the other phone's.
+    if (code === 'email_exists') throw refusal('nameTaken', 409);
     // Should that fail too, a login is left that belongs nowhere, or a whole member, whom the owner then sees.
-    await removeLogin(server, user_id).catch(() => {});
-    // Two phones at once
-    throw (error as { code?: string }).code === '23505' ? refusal('nameTaken', 409) : error;
+    await removeLogin(server, user_id, !known).catch(() => {});
+    throw code === '23505' ? refusal('nameTaken', 409) : error;
   }
   return Response.json({ success: true, operator_id: user_id });
 };
@@ -70,8 +80,14 @@ function checked({
   };
 }
 
-/** The membership first: without a login, it would be a member who can't sign in. */
-async function removeLogin(server: SupabaseClient, user_id: string): Promise<void> {
-  await server.from('business_members').delete().eq('user_id', user_id).throwOnError();
+/** Who deleted their account can be added again, and has their old hours and visits back. */
+async function canReturn(server: SupabaseClient, business_id: string, user_id: string): Promise<boolean> {
+  const { error } = await server.auth.admin.getUserById(user_id);
+  return error?.status === 404 && !(await worksElsewhere(server, user_id, business_id));
+}
+
+/** A new membership goes first: without a login, it would be a member who can't sign in. */
+async function removeLogin(server: SupabaseClient, user_id: string, isNew: boolean): Promise<void> {
+  if (isNew) await server.from('business_members').delete().eq('user_id', user_id).throwOnError();
   await server.auth.admin.deleteUser(user_id);
 }

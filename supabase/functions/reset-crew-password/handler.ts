@@ -2,7 +2,14 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
-import { addLogin, businessOfOwner, checkedPassword, refusal, refuseWeak } from '../_shared/crew/logins.ts';
+import {
+  addLogin,
+  businessOfOwner,
+  checkedPassword,
+  refusal,
+  refuseWeak,
+  worksElsewhere,
+} from '../_shared/crew/logins.ts';
 
 const Body = z.object({ crewMemberId: z.guid(), newPassword: z.unknown() });
 
@@ -24,11 +31,18 @@ export const handler: Handler = async (request, env) => {
 };
 
 async function memberOf(server: SupabaseClient, businessId: string, membershipId: string) {
-  const memberships = () => server.from('business_members').select('business_id, user_id, display_name');
-  const { data: member } = await memberships().eq('id', membershipId).maybeSingle().throwOnError();
-  if (member?.business_id !== businessId || member.user_id === businessId) throw refusal('notTheirMember');
-  // Whoever sets the password can sign in, so it must open no other business.
-  const { data: all } = await memberships().eq('user_id', member.user_id).throwOnError();
-  if (all.length > 1) throw refusal('notTheirMember');
+  const { data: member } = await server
+    .from('business_members')
+    .select('user_id, display_name')
+    .match({ id: membershipId, business_id: businessId })
+    .maybeSingle()
+    .throwOnError();
+  if (
+    !member ||
+    member.user_id === businessId ||
+    (await worksElsewhere(server, member.user_id, businessId))
+  ) {
+    throw refusal('notTheirMember');
+  }
   return member;
 }

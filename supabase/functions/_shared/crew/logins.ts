@@ -38,6 +38,18 @@ export async function memberNamed(server: SupabaseClient, business_id: string, n
 
 export const comparable = (name: string) => name.trim().normalize().toLowerCase();
 
+/** Whoever sets a member's password can sign in as them, so it must open no other business. */
+export async function worksElsewhere(server: SupabaseClient, user_id: string, business_id: string) {
+  const { data: others } = await server
+    .from('business_members')
+    .select('id')
+    .eq('user_id', user_id)
+    .neq('business_id', business_id)
+    .limit(1)
+    .throwOnError();
+  return others.length > 0;
+}
+
 /** Makes a member's sign-in and profile. They sign in by name, so its address is one that no mail reaches. */
 export async function addLogin(server: SupabaseClient, id: string, name: string, password: string) {
   const email = `${id}@team.invalid`;
