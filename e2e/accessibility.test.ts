@@ -7,7 +7,7 @@ import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { faysBusiness } from './support/faysBusiness.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
-import { card, planTheDay } from './support/home.ts';
+import { card, jobAction, planTheDay } from './support/home.ts';
 import { finish, invoiceWizard, sendButton } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
@@ -251,6 +251,16 @@ test('a crew member’s run and its clock can be used without seeing them', asyn
   await button(phone, /^CLOCK IN/).tap();
   await sees(sheet(phone), 'Enter your 4-digit PIN');
   await expectAccessible(phone, 'the PIN pad', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Close').tap();
+  await jobAction(phone, 'Bo', 'Edit Job');
+  await sees(phone, 'SAVE CHANGES');
+  await expectAccessible(phone, 'a job’s editor', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Cancel').tap();
+  await button(phone, 'Settings').tap();
+  await sees(phone, 'Sign out');
+  await expectAccessible(phone, 'settings');
+  await button(phone, 'Delete account').tap();
+  await expectAccessible(phone, 'why an account is deleted', { include: '[role=dialog]' });
 });
 
 test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {
