@@ -17,7 +17,7 @@ import { queueInterruptedTaps } from '@/jobs/writes/tapJournal';
 import { isOnline } from '@/jobs/writes/turns';
 import { refreshAutoTimer } from '@/timer/autoTimer';
 import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
-import { queueInterruptedClockWrite, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
+import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
 import { keepPinHash, readCrewDay, readKeptPinHash } from './crewRunData';
@@ -127,7 +127,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     open(): () => void {
       isOpen = true;
       const memberId = getCachedUserId();
-      prepared = Promise.all([queueInterruptedTaps(), memberId && queueInterruptedClockWrite(memberId)]);
+      prepared = Promise.all([queueInterruptedTaps(), memberId && queueInterruptedClockWrites(memberId)]);
       return () => void (isOpen = false);
     },
     view(day: string): void {

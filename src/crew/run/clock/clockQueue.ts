@@ -17,24 +17,29 @@ export const queueClockWrite = (write: ClockWrite): Promise<void> =>
     : clockOutOffline(write.shift.id, write.at, write.shift.scheduled_date);
 
 // On a weak signal a write is on its way for many seconds before it fails and is queued. Until then it is noted
-// here, so that it outlives an app that is killed, and a member who signs out.
+// here, so that it outlives an app that is killed, and a member who signs out. A clock-out can follow while the
+// clock-in is still on its way.
 
-const keyOf = (userId: string) => `@clock_under_way_${userId}`;
+const keyOf = (userId: string, kind: ClockWrite['kind']) => `@clock_under_way_${userId}_${kind}`;
 
 export const noteClockWrite = (userId: string, write: ClockWrite): Promise<void> =>
-  storage.set(keyOf(userId), JSON.stringify(write)).catch(() => {});
+  storage.set(keyOf(userId, write.kind), JSON.stringify(write)).catch(() => {});
 
-export const forgetClockWrite = (userId: string): Promise<void> =>
-  storage.remove(keyOf(userId)).catch(() => {});
+export const forgetClockWrite = (userId: string, { kind }: ClockWrite): Promise<void> =>
+  storage.remove(keyOf(userId, kind)).catch(() => {});
 
 /** For a run that opens. What had arrived after all does no harm: the backend takes it once. */
-export async function queueInterruptedClockWrite(userId: string): Promise<void> {
-  const write = (await readCopy(keyOf(userId))) as ClockWrite | null;
-  if (!write) return;
-  await queueClockWrite(write).then(
-    () => forgetClockWrite(userId),
-    () => {}, // the next opening tries again
-  );
+export async function queueInterruptedClockWrites(userId: string): Promise<void> {
+  try {
+    for (const kind of ['in', 'out'] as const) {
+      const write = (await readCopy(keyOf(userId, kind))) as ClockWrite | null;
+      if (!write) continue;
+      await queueClockWrite(write);
+      await forgetClockWrite(userId, write);
+    }
+  } catch {
+    // The next opening tries again.
+  }
 }
 
 export const waitingClockChangesOf = async (day: string): Promise<QueuedAction[]> =>

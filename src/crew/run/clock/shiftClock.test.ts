@@ -5,6 +5,7 @@ import { crewPhone } from '../../../../tests/support/crewDay.ts';
 import { MONDAY, until } from '../../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../../tests/support/network.ts';
 import { people } from '../../../../tests/support/people.ts';
+import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { storage } from '@/platform/storage';
 
@@ -100,6 +101,31 @@ test('a phone that can keep nothing more says so, and shows the shift as it was'
   vi.mocked(storage.set).mockRestore();
   expect(run.store.get().entry).toMatchObject({ clock_out: null });
   expect(phone.toasts).toHaveLength(2);
+});
+
+test('a shift can be ended while its beginning is still on the way', async () => {
+  const run = await phone.open();
+  const stalled = backend.faults.next(CLOCK_IN, 'stall');
+  const clockIn = run.clock.clockIn(MONDAY);
+  await until(() => expect(backend.faults.requests(CLOCK_IN)).toHaveLength(1));
+  setClock(`${MONDAY}T09:41[Australia/Brisbane]`);
+  const clockOuts = [run.clock.clockOut(MONDAY), run.clock.clockOut(MONDAY)];
+  const ended = { clock_out: at('09:41').toISOString() };
+  expect(run.store.get().entry).toMatchObject(ended);
+
+  // The app is killed, and opened again.
+  phone.mount();
+  await until(async () => expect(await getQueue()).toHaveLength(2));
+
+  stalled.release();
+  await clockIn;
+  expect(run.store.get().entry).toMatchObject(ended);
+  await Promise.all(clockOuts);
+  await syncOfflineActions();
+  expect(await shifts()).toEqual([
+    expect.objectContaining({ clock_in: at('09:40'), clock_out: at('09:41') }),
+  ]);
+  expect(phone.toasts).toHaveLength(1);
 });
 
 test('a clock-out outlasts an app that is killed, and a member who signs out, while it is on the way', async () => {

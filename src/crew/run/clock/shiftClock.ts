@@ -40,8 +40,14 @@ export function createShiftClock(store: CrewStore) {
     const [member, revision] = [signedInMember(), getClientRevision()];
     const isCurrent = () => isSignedIn(member) && getClientRevision() === revision;
 
+    begun += 1;
+    const turn = begun;
+    // The answer to a clock-in must not open a shift that the member has ended since.
+    const isLatest = () => begun === turn;
+    const shown = Promise.all([setShift(userId, day, after), noteClockWrite(userId, write)]);
+
     async function run(): Promise<Shift | null> {
-      await Promise.all([setShift(userId, day, after), noteClockWrite(userId, write)]);
+      await shown;
       // A write that stops here stays noted, and goes on when the member is back.
       if (!isCurrent()) return null;
       const sent = await send().catch(() => null);
@@ -49,15 +55,14 @@ export function createShiftClock(store: CrewStore) {
       try {
         if (!sent) await queueClockWrite(write);
       } catch {
-        await Promise.all([setShift(userId, day, before), forgetClockWrite(userId)]);
+        await Promise.all([isLatest() && setShift(userId, day, before), forgetClockWrite(userId, write)]);
         toastError(t('common.offlineSaveFailed'));
         return null;
       }
-      await Promise.all([sent && setShift(userId, day, sent), forgetClockWrite(userId)]);
+      await Promise.all([sent && isLatest() && setShift(userId, day, sent), forgetClockWrite(userId, write)]);
       return isCurrent() ? (sent ?? after) : null;
     }
 
-    begun += 1;
     const writing = lastWrite.then(run).finally(() => (ended += 1));
     lastWrite = writing.catch(() => {});
     return writing;
