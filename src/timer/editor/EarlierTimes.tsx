@@ -13,7 +13,7 @@ export function EarlierTimes({ editor }: { editor: TimesEditor }) {
   const { history, earlierTimer, zone, canEdit, isBusy } = editor;
   if (!history.length && !earlierTimer) return null;
   return (
-    <View>
+    <View style={styles.section}>
       <Text role="heading" style={styles.title}>
         {t('autoTime.history')}
       </Text>
@@ -57,6 +57,7 @@ export function EarlierTimes({ editor }: { editor: TimesEditor }) {
 const makeStyles = (colors: ThemePalette) => {
   const { label, hint, body } = textStyles(colors);
   return StyleSheet.create({
+    section: { gap: Spacing.xs, marginTop: Spacing.md },
     title: label,
     hint,
     line: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },

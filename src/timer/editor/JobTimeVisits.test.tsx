@@ -148,6 +148,20 @@ test('after a failure, the next try sends what is left', async () => {
   expect(await stays()).toBe('10:00-10:50');
 });
 
+test('a correction that comes too late gives way to the newest times', async () => {
+  await open(twoStays.slice(1));
+  const refusal = { status: 400, body: { code: 'P0001', message: 'time_revision_conflict' } };
+  backend.faults.next({ path: '/rest/v1/rpc/save_job_time_visit' }, refusal);
+  await type(() => cells(/^Left /)[0]!, '10:50');
+  press('Save');
+  await screen.findByText(/^Your change was not applied because newer times/);
+  const left = () => screen.getByRole('button', { name: /^Left 10:30/ });
+  expect(left().hasAttribute('disabled')).toBe(true);
+  press('Load latest times');
+  await waitFor(() => expect(screen.queryByText(/^Your change was not applied/)).toBeNull());
+  await waitFor(() => expect(left().hasAttribute('disabled')).toBe(false));
+});
+
 test('a visit and the timer are cleared once the user has agreed', async () => {
   const { onSave } = await open(twoStays, { start: at('09:00'), finish: at('09:30'), done: true });
   answer = false;
