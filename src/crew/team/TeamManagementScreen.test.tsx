@@ -173,6 +173,8 @@ test('a refused password is told, and stays to be corrected', async () => {
   );
   await findAndPress('Update Password');
   await screen.findByText('That password is too easy to guess. Please choose a different one.');
+  // On a weak signal, it may be set although no answer comes.
+  backend.faults.next({ path: '/functions/v1/reset-crew-password' }, 'lost-answer');
   await findAndPress('Update Password');
   await screen.findByText('Password updated successfully.');
 });
@@ -187,6 +189,10 @@ test('a member who is switched off loses the work to come, and hears of it', asy
   open();
   await findAndPress(/^Cora Hedge/);
   await findAndPress(/^Deactivate/);
+  // On a weak signal, each write arrives, but its answer doesn't.
+  for (const table of ['business_members', 'jobs']) {
+    backend.faults.next({ method: 'PATCH', path: `/rest/v1/${table}` }, 'lost-answer');
+  }
   await agree('Deactivate');
   await screen.findByRole('button', { name: /^Cora Hedge.*INACTIVE/ });
   expect(await phone.read(led.id)).toMatchObject({ assigned_to: null });

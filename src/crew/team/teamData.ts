@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import type { Row, Update } from '@/core/database';
-import { dataOf } from '@/core/net';
+import { dataOf, isOfflineFailure } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
 import { updateJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -18,9 +18,24 @@ export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
       .order('display_name'),
   );
 
+/**
+ * For a write that does no harm twice. Without an answer it may have arrived all the same, so it is sent once more
+ * before the owner hears that nothing was changed.
+ */
+export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await write();
+  } catch (failure) {
+    if (!isOfflineFailure(failure)) throw failure;
+    return write();
+  }
+}
+
 // Row security can answer a refused update with success and no rows, so we ask for the row back.
 export const updateMember = (id: string, change: Update<'business_members'>) =>
-  dataOf(getClient().from('business_members').update(change).eq('id', id).select('id').single());
+  withSecondTry(() =>
+    dataOf(getClient().from('business_members').update(change).eq('id', id).select('id').single()),
+  );
 
 /** For a member who was just added, of whom only the user id is known. */
 export const setFirstRate = (businessId: string, userId: string, hourly_rate: number) =>
@@ -65,10 +80,12 @@ export async function assignUnassigned(businessId: string, today: string, userId
 /** Takes the member off all visits from today on, those that they lead first. */
 export async function unassignMember(businessId: string, today: string, userId: string): Promise<void> {
   for (const place of ['assigned_to', 'helper_id'] as const) {
-    await updateJobsOnline(
-      (job) => isPending(job) && job[place] === userId,
-      { [place]: null },
-      (update) => stillToDo(update, businessId, today).eq(place, userId),
+    await withSecondTry(() =>
+      updateJobsOnline(
+        (job) => isPending(job) && job[place] === userId,
+        { [place]: null },
+        (update) => stillToDo(update, businessId, today).eq(place, userId),
+      ),
     );
   }
 }

@@ -13,6 +13,7 @@ import { isRecord } from '@/core/json';
 import { t } from '@/i18n/messages';
 import { mapCreateOperatorError, passwordIssue } from '../accountForm';
 import { resetPassword } from '../logins';
+import { withSecondTry } from '../teamData';
 import type { Sheets } from '../useSheets';
 
 /** Sets a new password for a member. What was typed stays until it is saved. */
@@ -34,7 +35,7 @@ export function PasswordSheet({ sheets }: { sheets: Sheets }) {
     setError(issue ? t(issue.key, issue.vars) : '');
     if (issue) return;
     try {
-      const { isDone, body } = await resetPassword(member.id, password);
+      const { isDone, body } = await withSecondTry(() => resetPassword(member.id, password));
       if (!isDone) throw new Error(refusalIn(body));
       close();
       setText('');
