@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openClient, row } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, enter, sees, sheet } from './support/fingers.ts';
+import { button, enter, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { tab } from './support/home.ts';
 import { catchText, EMAIL, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import {
@@ -22,16 +22,6 @@ beforeEach(async () => {
 const cards = () => demo.backend.regions.AU.cards;
 const mails = () => demo.backend.regions.AU.outbox.list();
 const linkIn = (text: string) => /http\S+/.exec(text)![0];
-
-/** Switches to another app and back. */
-async function leaveAndReturn(phone: Phone): Promise<void> {
-  for (const state of ['hidden', 'visible']) {
-    await phone.evaluate((value) => {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange'));
-    }, state);
-  }
-}
 
 /** The card of a finished visit, while it is in this state. */
 const visit = (phone: Phone, service: string, state: string) =>

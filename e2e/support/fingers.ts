@@ -60,3 +60,13 @@ export async function drag(phone: Phone, target: Locator, right: number, down = 
   await finger.slideTo(right, down);
   await finger.lift();
 }
+
+/** Switches to another app and back. */
+export async function leaveAndReturn(phone: Phone): Promise<void> {
+  for (const state of ['hidden', 'visible']) {
+    await phone.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, state);
+  }
+}

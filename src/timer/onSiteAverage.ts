@@ -50,7 +50,7 @@ function loadLastJobs(business: string, clientId: string, match?: OnSiteMatch) {
     .is('unit_line_items', null);
   if (match) {
     const { serviceType, propertyId, hasHelper } = match;
-    if (serviceType) query = query.eq('service_type', serviceType);
+    if (serviceType !== undefined) query = query.eq('service_type', serviceType);
     query = propertyId ? query.eq('property_id', propertyId) : query.is('property_id', null);
     query = hasHelper ? query.not('helper_id', 'is', null) : query.is('helper_id', null);
   }

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { freshDemo } from './support/demo.ts';
+import { button, leaveAndReturn, sees, sheet } from './support/fingers.ts';
+import { card, jobAction, tab } from './support/home.ts';
+import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
+import type { Phone } from './support/phone.ts';
+import { HOME } from './support/samsBusiness.ts';
+
+const demo = freshDemo();
+
+async function turnOnTimers(phone: Phone, jobs: number): Promise<void> {
+  await button(phone, 'Settings').tap();
+  await phone.getByRole('switch', { name: 'Automatic job timers' }).tap();
+  await button(phone, 'Turn On').tap();
+  await sees(phone, `Ready for ${jobs} jobs today and tomorrow.`);
+  await button(phone, 'Home').tap();
+}
+
+/** Of today, on the clock of the business. */
+const at = ({ today, tzid }: JoysBusiness, time: string) =>
+  new Date(today.toZonedDateTime({ timeZone: tzid, plainTime: time }).epochMilliseconds);
+
+interface Timed {
+  status: string;
+  started_at: Date | null;
+  completed_at: Date | null;
+}
+
+const stateOf = async (joy: JoysBusiness, client: string) =>
+  (
+    await joy.query<Timed>(
+      'select j.* from jobs j join clients c on c.id = client_id where j.user_id = $1 and c.name = $2',
+      client,
+    )
+  )[0]!;
+
+const STAYS = `select c.name, round(extract(epoch from departed_at - arrived_at) / 60)::int as minutes
+  from job_time_logs l join jobs j on j.id = job_id join clients c on c.id = client_id
+  where l.user_id = $1 and removed_at is null order by name`;
+
+const minutesPast = (from: Date, to: Date | null) =>
+  to && Math.floor((to.getTime() - from.getTime()) / 60_000);
+
+test('a crew member’s phone times and completes the jobs that it comes to, and clocks them on', async () => {
+  const joy = await joysBusiness(demo);
+  const kit = await joy.hireKit();
+  const phone = await demo.phoneOfUser(kit, joy.tzid, 'AU', { time: '07:00', place: HOME });
+  await button(phone, 'Got it').tap();
+  await turnOnTimers(phone, 4);
+
+  const start = at(joy, '07:00');
+  await phone.moveTo(joy.placeOf('Bea'));
+  await expect
+    .poll(async () => (await phone.notices()).map(({ atMs }) => minutesPast(start, new Date(atMs))))
+    .toEqual([15, 120]);
+  expect((await phone.notices())[0]!.title).toMatch(/^1\d Bay St, Enmore up next/);
+
+  await phone.clock.setSystemTime(at(joy, '07:05'));
+  await expect
+    .poll(async () => minutesPast(start, (await stateOf(joy, 'Bea')).started_at), { timeout: 60_000 })
+    .toBe(0);
+  await phone.clock.setSystemTime(at(joy, '07:25'));
+  await phone.moveTo(joy.placeOf('Abe'));
+  await expect.poll(async () => (await stateOf(joy, 'Bea')).status).toBe('completed');
+  const { started_at, completed_at } = await stateOf(joy, 'Bea');
+  expect([started_at, completed_at].map((time) => minutesPast(start, time))).toEqual([0, 25]);
+  await sees(phone, '1/4 done');
+  await button(phone, /Tap to clock out/).waitFor(); // by the same visit
+});
+
+test('an owner’s stay between two neighbours is shared out once both are done', async () => {
+  const joy = await joysBusiness(demo);
+  const phone = await demo.phoneOfUser(joy.Joy, joy.tzid, 'AU', { time: '07:00', place: HOME });
+  await card(phone, 'Eve').waitFor();
+  await turnOnTimers(phone, 6);
+  await phone.moveTo(joy.placeOf('Eve'));
+  await expect.poll(async () => (await phone.notices()).length).toBeGreaterThan(0);
+  await phone.clock.setSystemTime(at(joy, '08:00'));
+  await leaveAndReturn(phone);
+  await expect.poll(async () => (await joy.query(STAYS)).length).toBe(1);
+  for (const neighbour of ['Eve', 'Flo']) {
+    expect((await stateOf(joy, neighbour)).started_at).toBeNull();
+    await button(card(phone, neighbour), 'Done').tap();
+  }
+  await phone.moveTo(HOME);
+  await expect.poll(() => joy.query(STAYS)).toEqual([{ name: 'Eve', minutes: 60 }]);
+  await phone.clock.setSystemTime(at(joy, '08:15'));
+  await leaveAndReturn(phone);
+  await expect
+    .poll(() => joy.query(STAYS))
+    .toEqual([
+      { name: 'Eve', minutes: 30 },
+      { name: 'Flo', minutes: 30 },
+    ]);
+  await tab(phone, /^Completed/).tap();
+  for (const neighbour of ['Eve', 'Flo']) {
+    await jobAction(phone, neighbour, 'Job times');
+    await sees(sheet(phone), /shared with neighbours/);
+    await button(sheet(phone), 'Close').tap();
+  }
+});
