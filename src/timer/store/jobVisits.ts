@@ -22,18 +22,25 @@ import { fetchVisits } from './visitData';
 
 const MOST_CACHED = 2000;
 
+let refreshes = 0;
+/** The refresh that each job's cached rows come from. The late answer to an earlier one must not replace them. */
+const newestOf = new Map<string, number>();
+
 /** Reads the jobs' visits from the backend, and keeps them on the phone. */
 export async function refreshJobTimeVisits(jobIds: readonly string[]): Promise<JobTimeVisit[]> {
   const scope = currentScope();
   if (!scope || !jobIds.length) return [];
+  const refresh = ++refreshes;
   const visits = await fetchVisits(jobIds, scope);
-  const refreshed = new Set(jobIds);
   await changingLists(scope, async () => {
+    const refreshed = new Set(jobIds.filter((id) => refresh > (newestOf.get(id) ?? 0)));
+    for (const id of refreshed) newestOf.set(id, refresh);
+    const fresh = visits.filter(({ job_id }) => refreshed.has(job_id));
     const others = (await readListOrNone(VISITS, scope))
       .filter(({ job_id }) => !refreshed.has(job_id))
       .sort((a, b) => instantOf(b.raw_arrived_at) - instantOf(a.raw_arrived_at));
-    const room = Math.max(MOST_CACHED - visits.length, 0);
-    await writeList(VISITS, scope, [...visits, ...others.slice(0, room)]);
+    const room = Math.max(MOST_CACHED - fresh.length, 0);
+    await writeList(VISITS, scope, [...fresh, ...others.slice(0, room)]);
   });
   notifyJobTimes();
   return visits;

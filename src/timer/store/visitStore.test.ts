@@ -174,6 +174,18 @@ test('a removed visit stays away, and reaches the backend with the next connecti
   expect(await shown()).toEqual([]);
 });
 
+test('an answer that comes late brings no removed visit back', async () => {
+  const [visit] = await recorded(aStay());
+  const asking = backend.faults.next(rpc('get_job_time_visits'), 'late-answer');
+  const early = refreshJobTimeVisits([job.id]);
+  await vi.waitFor(() => expect(asked('get_job_time_visits')).toBe(2));
+  await removeVisit(visit!);
+  await syncVisitCorrections();
+  asking.release();
+  await early;
+  expect(await shown()).toEqual([]);
+});
+
 test('the correction of a visit that only the phone knows waits for the visit', async () => {
   await stayHere(60, 40);
   const [visit] = await shown();
