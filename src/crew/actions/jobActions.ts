@@ -2,6 +2,7 @@ import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { isOneOf, type PaymentStatus } from '@/core/states';
 import { t } from '@/i18n/messages';
+import type { Narrow } from '@/jobs/writes/writeData';
 import { isPaid } from '@/run/home/actions/complete';
 import { skipPatch } from '@/run/home/actions/skip';
 import { changeJob } from '@/run/home/actions/taps';
@@ -52,7 +53,9 @@ export async function restoreJob(run: CrewRun, id: string): Promise<void> {
   if (job?.invoice_id || isOneOf(BILLED, job?.payment_status)) return toastError(t('crew.cantUndoBody'));
   const patch: JobPatch = { status: 'pending', skip_reason: null };
   if (!job?.started_at) Object.assign(patch, { started_at: null, completed_at: null });
-  await changeJob(run, { id, patch }, { onlyIf: (update) => update.notIn('payment_status', BILLED) });
+  // A job on a draft invoice still counts as unpaid.
+  const isUnbilled: Narrow = (update) => update.is('invoice_id', null).notIn('payment_status', BILLED);
+  await changeJob(run, { id, patch }, { onlyIf: isUnbilled });
 }
 
 export async function skipJob(run: CrewRun, id: string, reason: string): Promise<void> {

@@ -84,6 +84,7 @@ export function CrewEditForm({ job, onClose, onUpdate }: Props) {
           label={t('crew.durationMinsLabel')}
           placeholder={String(USUAL_MINUTES)}
           inputMode="numeric"
+          maxLength={4}
           value={edit.minutes}
           onChangeText={(minutes) => change({ minutes })}
         />

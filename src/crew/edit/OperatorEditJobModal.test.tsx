@@ -92,4 +92,5 @@ test.each([
   ['-5', 60],
   ['45', 45],
   [' 90 min', 90],
+  ['99999999999', 9999],
 ])('"%s" minutes are saved as %d', (typed, minutes) => expect(minutesOf(typed)).toBe(minutes));

@@ -21,7 +21,9 @@ export const openEdit = ({ service_type, duration_minutes, notes }: JobRow): Cre
   note: notes ?? '',
 });
 
-export const minutesOf = (typed: string): number => Number(/^\d+/.exec(typed.trim())?.[0]) || USUAL_MINUTES;
+/** Four digits at most: offline the phone would keep a number that the backend can't take, with the Done after it. */
+export const minutesOf = (typed: string): number =>
+  Number(/^\d{1,4}/.exec(typed.trim())?.[0]) || USUAL_MINUTES;
 
 /** What the member left as it was is not written: the office may have changed it since. */
 export function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
