@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { ModalHeader } from '@/app/ui/ModalHeader';
 import { useTheme } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
 import type { EditedJob } from './edit';
-import { EditorHeader } from './ui/EditorHeader';
 import { FullForm } from './ui/FullForm';
 import { ServiceView } from './ui/ServiceView';
 import { useJobEditor } from './useJobEditor';
@@ -41,7 +41,7 @@ export function EditJobModal({ visible, job, ...props }: Props) {
       onRequestClose={onClose}
     >
       <View style={[styles.screen, { backgroundColor: bgCard }]}>
-        <EditorHeader onCancel={onClose} />
+        <ModalHeader title={t('jobCard.editJobHeader')} backLabel={t('common.cancel')} onBack={onClose} />
         {opening.job ? <Editor key={opening.count} {...props} job={opening.job} /> : null}
       </View>
     </ModalLayer>

@@ -1,7 +1,8 @@
 import { useContext, useEffect, useEffectEvent, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { Icon } from '@/app/ui/Icon';
+import { ModalHeader } from '@/app/ui/ModalHeader';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { logger, VIEW } from '@/core/logging/logger';
@@ -72,26 +73,25 @@ function Editor<Job extends ReorderJob>({
   retime,
 }: Props<Job>) {
   const styles = useThemedStyles(makeStyles);
-  const insets = useContext(SafeAreaInsetsContext);
+  const paddingBottom = useContext(SafeAreaInsetsContext)?.bottom;
   const [draft, setDraft] = useState(() => openDraft(jobs));
   // The job stays, as the sheet still shows it on its way out.
   const [locking, setLocking] = useState<{ job: Job; isOpen: boolean }>();
   const isMultiCrew = new Set(draft.rows.map((row) => row.assigned_to).filter(Boolean)).size > 1;
 
   return (
-    <View style={[styles.page, { paddingBottom: insets?.bottom }]}>
-      <View style={[styles.header, { paddingTop: insets?.top }]}>
-        <Pressable role="button" onPress={onClose} style={styles.button}>
-          <Text style={styles.cancel}>{t('common.cancel')}</Text>
-        </Pressable>
-        <Text role="heading" style={styles.title}>
-          {t('home.reorderModalTitle')}
-        </Text>
-        <SaveButton
-          disabled={isOffline || !isChanged(draft)}
-          onPress={() => onConfirm([...draft.rows], lockChanges(draft))}
-        />
-      </View>
+    <View style={[styles.page, { paddingBottom }]}>
+      <ModalHeader
+        title={t('home.reorderModalTitle')}
+        backLabel={t('common.cancel')}
+        onBack={onClose}
+        action={{
+          testID: 'reorder-save',
+          label: t('common.save'),
+          disabled: isOffline || !isChanged(draft),
+          onPress: () => onConfirm([...draft.rows], lockChanges(draft)),
+        }}
+      />
       {isOffline ? (
         <View role="alert" style={styles.banner}>
           <Icon name="cloud-offline" size={20} color={styles.warning.color} />
@@ -152,36 +152,9 @@ const lockQuestion = (job: ReorderJob, lock: string | null) => ({
   note: job.frequency && !job.seasonal_plan_id ? t('lockJobs.recurringNote') : undefined,
 });
 
-function SaveButton({ disabled, onPress }: { disabled: boolean; onPress: () => void }) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <Pressable
-      role="button"
-      testID="reorder-save"
-      disabled={disabled}
-      onPress={onPress}
-      style={styles.button}
-    >
-      <Text style={[styles.save, disabled && styles.greyed]}>{t('common.save')}</Text>
-    </Pressable>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     page: { flex: 1, backgroundColor: colors.bgCanvas },
-    header: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      borderBottomWidth: StyleSheet.hairlineWidth,
-      borderBottomColor: colors.border,
-      backgroundColor: colors.bgCard,
-    },
-    button: { minWidth: 96, minHeight: 56, justifyContent: 'center', paddingHorizontal: Spacing.md },
-    cancel: { ...boldText(17), color: colors.textSecondary },
-    title: { flex: 1, ...boldText(18), textAlign: 'center', color: colors.textPrimary },
-    save: { ...boldText(17), textAlign: 'right', color: colors.primary },
-    greyed: { color: colors.textDisabled },
     help: { ...textStyles(colors).hint, paddingHorizontal: Spacing.md, paddingVertical: 12 },
     banner: {
       flexDirection: 'row',

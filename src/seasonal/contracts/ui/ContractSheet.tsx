@@ -1,10 +1,8 @@
-import { type ReactNode, useContext } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
-import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
-import { LinkButton } from '@/app/ui/LinkButton';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { ModalHeader } from '@/app/ui/ModalHeader';
+import { useTheme } from '@/app/ui/theme';
 import { ModalLayer } from '@/platform/layers';
 
 interface Props {
@@ -23,22 +21,11 @@ interface Props {
 
 /** The page over the whole screen on which a contract is read or written. */
 export function ContractSheet({ visible, title, backLabel, onBack, action, message, children }: Props) {
-  const styles = useThemedStyles(makeStyles);
-  const paddingTop = useContext(SafeAreaInsetsContext)?.top;
+  const { bgCanvas } = useTheme();
   return (
     <ModalLayer visible={visible} animationType="slide" aria-label={title} onRequestClose={onBack}>
-      <View style={[styles.page, { paddingTop }]}>
-        <View style={styles.header}>
-          <LinkButton label={backLabel} onPress={onBack} style={styles.side} />
-          <Text role="heading" numberOfLines={1} style={styles.title}>
-            {title}
-          </Text>
-          {action ? (
-            <LinkButton {...action} style={[styles.side, styles.end]} />
-          ) : (
-            <View style={styles.side} />
-          )}
-        </View>
+      <View style={[styles.page, { backgroundColor: bgCanvas }]}>
+        <ModalHeader title={title} backLabel={backLabel} onBack={onBack} action={action} />
         <InlineError variant="banner" message={message} />
         {children}
       </View>
@@ -46,18 +33,4 @@ export function ContractSheet({ visible, title, backLabel, onBack, action, messa
   );
 }
 
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    page: { flex: 1, backgroundColor: colors.bgCanvas },
-    header: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      paddingHorizontal: Spacing.md,
-      borderBottomWidth: 1,
-      borderBottomColor: colors.border,
-      backgroundColor: colors.bgCard,
-    },
-    side: { minWidth: 64 },
-    end: { justifyContent: 'flex-end' },
-    title: { ...textStyles(colors).label, flex: 1, textAlign: 'center' },
-  });
+const styles = StyleSheet.create({ page: { flex: 1 } });
