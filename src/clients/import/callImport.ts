@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { callFunctionDirectly } from '@/core/backend/directCall';
+import { getClient } from '@/core/backend/state';
 import { abortAfter, isOfflineFailure, withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ImportRequest } from '../../../supabase/functions/import-clients/wire';
@@ -30,12 +31,7 @@ export async function callImport(body: ImportRequest, limitMs: number): Promise<
   const token = await accessToken();
   const { signal, clear } = abortAfter(limitMs);
   try {
-    const response = await fetch(`${getRegionalUrl()}/functions/v1/import-clients`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-      body: JSON.stringify(body),
-      signal,
-    });
+    const response = await callFunctionDirectly('import-clients', token, body, signal);
     const reply = parseReply(await response.text());
     if (!response.ok || reply.success !== true) throw new ImportCallError(reply, response.status);
     return reply;

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { callFunctionDirectly } from '@/core/backend/directCall';
+import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { BatchChargeRequest } from '../../../supabase/functions/_shared/billing/wire';
@@ -44,11 +45,7 @@ const Answer = z.object({
 });
 
 async function ask(token: string, request: BatchChargeRequest): Promise<BatchReply> {
-  const response = await fetch(`${getRegionalUrl()}/functions/v1/batch-charge-jobs`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(request),
-  });
+  const response = await callFunctionDirectly('batch-charge-jobs', token, request);
   // It may have failed after it had taken jobs.
   if (response.status >= 500) throw new Error(`The batch was answered with ${response.status}`);
   const { success, queued, code, error } = Answer.parse(await response.json());

@@ -1,4 +1,5 @@
-import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { callFunctionDirectly } from '@/core/backend/directCall';
+import { getClient } from '@/core/backend/state';
 import { readSession } from '@/core/offline/sender';
 
 export interface NewMember {
@@ -32,11 +33,7 @@ export async function resetPassword(crewMemberId: string, newPassword: string): 
 
 /** Past the backend client, which would give up early: the password may be set by then. */
 async function call(name: string, token: string, body: object): Promise<Reply> {
-  const response = await fetch(`${getRegionalUrl()}/functions/v1/${name}`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(body),
-  });
+  const response = await callFunctionDirectly(name, token, body);
   // A page that isn't JSON comes from something in between, and throws here, whatever its status.
   return { isDone: response.ok, status: response.status, body: await response.json() };
 }

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import { getClient, getRegionalUrl } from '@/core/backend/state';
+import { callFunctionDirectly } from '@/core/backend/directCall';
+import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
 import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
 import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts/terms';
@@ -120,7 +121,6 @@ export const linkContractToQuote = (contractId: string, quoteId: string): Promis
 
 type Reply = Record<string, unknown>;
 
-/** Goes past the app's client, which gives up long before a contract is sent. */
 async function ask(request: ContractRequest): Promise<Reply> {
   const token = await readAccessToken();
   const { status, body } = await withTimeout(post(token, request), CALL_MS);
@@ -136,11 +136,7 @@ async function readAccessToken(): Promise<string> {
 }
 
 async function post(token: string, request: ContractRequest): Promise<{ status: number; body: Reply }> {
-  const response = await fetch(`${getRegionalUrl()}/functions/v1/contract-actions`, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
-    body: JSON.stringify(request),
-  });
+  const response = await callFunctionDirectly('contract-actions', token, request);
   const body: unknown = await response.json().catch(() => null);
   return { status: response.status, body: isRecord(body) ? body : {} };
 }
