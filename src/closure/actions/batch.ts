@@ -34,7 +34,7 @@ export async function runBatch(jobIds: string[], isCharge: boolean): Promise<Bat
   for (const ids of piecesOf(jobIds, MOST_IN_BATCH)) {
     let reply = await send(ids);
     if (!acceptsNoRail && reply.outcome === 'refused' && reply.code === 'payment_setup_required') {
-      if (!(await confirmNoRail())) return { count: 0, notice: null };
+      if (!(await confirmNoRail())) return { count: queued, notice: null };
       acceptsNoRail = true;
       reply = await send(ids);
     }

@@ -4,7 +4,8 @@ import { Field } from '@/app/ui/Field';
 import { Icon } from '@/app/ui/Icon';
 import { Section } from '@/app/ui/Section';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { panel } from '@/clients/details/ui/panel';
 import { frequencyLabel, t, tPlural } from '@/i18n/messages';
 import {
   Choices,
@@ -196,14 +197,7 @@ const makeStyles = (colors: ThemePalette) => {
   return StyleSheet.create({
     row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     pressed: { opacity: 0.5 },
-    card: {
-      gap: Spacing.xs,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: { ...panel(colors), gap: Spacing.xs },
     label: { ...texts.label, flexShrink: 1 },
     body: texts.body,
     hint: texts.hint,

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { panel } from '@/clients/details/ui/panel';
 import { t } from '@/i18n/messages';
 import { stateContractRule } from '../../../../supabase/functions/_shared/contracts/stateRules';
 import type { Contract } from '../contractRow';
@@ -73,12 +74,5 @@ export function Box({ children }: { children: ReactNode }) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    box: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    box: { ...panel(colors), gap: Spacing.sm },
   });
