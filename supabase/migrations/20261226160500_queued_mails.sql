@@ -236,6 +236,10 @@ begin
     'id', mail.id, 'recipient', mail.recipient, 'subject', mail.subject, 'body', mail.body,
     'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
     'client_name', (select name from public.clients where id = mail.client_id),
+    'language', (
+      select contract.terms ->> 'language'
+      from public.email_queue queued join public.contracts contract on contract.id = queued.contract_id
+      where queued.id = mail.id),
     'business', (
       select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
       from public.profiles where id = mail.business_id));

@@ -52,6 +52,7 @@ describe('sending', () => {
       { subject: 'Contrato de servicio de Field & Daughters', body: expect.stringContaining(answer.url) },
     ]);
     expect(draft.mails()[0]!.html).toContain(`<a href="${answer.url}">`);
+    expect(draft.mails()[0]!.html).toContain('<html lang="es">');
     expect(await draft.events()).toEqual(['frozen', 'send_requested email', 'notification_sent email']);
   });
 
@@ -129,7 +130,7 @@ describe('sending', () => {
   ] as const)(
     'a mail service that %s gets the mail again, which arrives once',
     async (_case, fault, email) => {
-      const draft = await written();
+      const draft = await written({ terms: someTerms({ language: 'es' }) });
       const outage = backend.faults.next(MAIL_SERVICE, fault, { times: Infinity });
       expect(await draft.send('email')).toMatchObject({ success: true, email });
       expect(await draft.now()).toMatchObject({ status: 'sent', sent_at: null });
@@ -138,7 +139,7 @@ describe('sending', () => {
         `update email_queue set created_at = created_at - interval '2 minutes', tried_at = tried_at - interval '2 minutes'`,
       );
       await sendQueuedMails(backend);
-      expect(draft.mails()).toHaveLength(1);
+      expect(draft.mails()).toMatchObject([{ html: expect.stringContaining('<html lang="es">') }]);
       expect((await draft.now()).sent_at).not.toBeNull();
       expect((await draft.events()).at(-1)).toBe('notification_sent email');
     },

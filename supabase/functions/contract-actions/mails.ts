@@ -36,6 +36,7 @@ export async function sendNow(
     business,
     client_name: client.name,
     was_tried: false,
+    language: contract.terms?.language,
   });
   if (outcome.fate === 'failed' && outcome.isBusy) {
     const detail = { purpose: mail.fingerprint };

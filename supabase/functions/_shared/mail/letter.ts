@@ -52,10 +52,10 @@ export function table(rows: { label: string; value: string; isBold?: boolean }[]
 const PAGE = 'max-width:560px;margin:0 auto;padding:16px;font:16px/1.5 Helvetica,Arial,sans-serif;color:#333';
 
 /** Mail programs drop style sheets, so every style stands at its element. */
-export const letterOf = (blocks: Block[]): Block => ({
+export const letterOf = (blocks: Block[], language = 'en'): Block => ({
   text: blocks.map(({ text }) => text).join('\n\n'),
   html:
-    '<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"></head>' +
+    `<!doctype html><html lang="${language}"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width"></head>` +
     `<body><div style="${PAGE}">${blocks.map(({ html }) => html).join('\n')}</div></body></html>`,
 });
 

@@ -1,3 +1,4 @@
+import { wordsIn } from '../contracts/text.ts';
 import { type ClientMail, type Post, sendClientMail } from './clientMail.ts';
 import { letterOf, paragraph } from './letter.ts';
 import { ownWordsNotice } from './notices.ts';
@@ -11,6 +12,8 @@ export interface WaitingMail {
   subject: string | null;
   body: string;
   was_tried: boolean;
+  /** Of the contract that it is about. All other mails are in English. */
+  language?: string | null;
   client_name: string;
   business: ClientMail['business'];
 }
@@ -20,7 +23,7 @@ export async function sendWaitingMail(post: Post, mail: WaitingMail): Promise<Ma
   const { id, business, recipient } = mail;
   const { subject, body } =
     mail.subject === null ? ownWordsNotice(mail, mail.body) : { subject: mail.subject, body: mail.body };
-  const letter = letterOf(body.split('\n\n').map(paragraph));
+  const letter = letterOf(body.split('\n\n').map(paragraph), wordsIn(mail.language)('en', 'es'));
   const outcome = await sendClientMail(post, {
     business,
     to: recipient,
