@@ -4,10 +4,10 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
-import { JOB_WRITE, MONDAY, until } from '../../../tests/support/homeDay.ts';
+import { JOB_WRITE, JOBS_READ, MONDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
-import { aSeasonalPlan } from '../../../tests/support/records.ts';
+import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedDisplayName } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
@@ -200,13 +200,20 @@ describe('Undo', () => {
 
   test('never reopens a job that was billed, even if the phone doesn’t know it yet', async () => {
     const done = { status: 'completed', completed_at: NINE } as const;
-    const [known, unknown] = [await book({ ...done, payment_status: 'invoiced' }), await book(done)];
+    const known = await book({ ...done, payment_status: 'invoiced' });
+    const [sent, drafted] = [await book(done), await book(done)];
     const run = await open();
-    await phone.elsewhere(unknown, { payment_status: 'invoiced' });
-    run.tap(known, 'onUncomplete');
-    run.tap(unknown, 'onUncomplete');
-    await until(() => expect(phone.toasts).toEqual([t('crew.cantUndoBody'), changed]));
-    expect(await Promise.all([known, unknown].map(phone.read))).toMatchObject([done, done]);
+    const draft = anInvoice({ client_id: (await phone.read(drafted)).client_id!, status: 'draft' });
+    await backend.insert('invoices', [draft]);
+    await phone.elsewhere(sent, { payment_status: 'invoiced' });
+    await phone.elsewhere(drafted, { invoice_id: draft.id });
+    for (const id of [known, sent, drafted]) run.tap(id, 'onUncomplete');
+    await until(() => expect(phone.toasts).toEqual([t('crew.cantUndoBody'), changed, changed]));
+    expect(await Promise.all([known, sent, drafted].map(phone.read))).toMatchObject([
+      done,
+      done,
+      { ...done, payment_status: 'unpaid' },
+    ]);
   });
 });
 
@@ -255,6 +262,20 @@ describe('a new order', () => {
     await run.reload();
     expect(run.store.get().jobs.map(({ id }) => id)).toEqual(swapped.map(({ id }) => id));
   });
+});
+
+test('a skip whose outcome could not be read can be taken back without signal', async () => {
+  const [id] = [await book(), await book()];
+  const run = await open();
+  const unread = backend.faults.next(JOBS_READ, 'cut', { times: Infinity });
+  run.actions.skipRemaining('Weather');
+  await until(() => expect(run.store.get().isOffline).toBe(true));
+  unread.release();
+  setOnline(false);
+  run.tap(id, 'onUncomplete');
+  await until(async () => expect(await getQueue()).toHaveLength(1));
+  await reconnect();
+  expect(await phone.read(id)).toMatchObject({ status: 'pending', skip_reason: null });
 });
 
 test('the first start explains the times, and a later one asks once a day to clock in', async () => {

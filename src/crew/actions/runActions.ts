@@ -1,7 +1,9 @@
 import { toast, toastError } from '@/core/dialogs';
+import type { CachedJob } from '@/core/offline/caches';
 import type { Sender } from '@/core/offline/sender';
 import { SETTLED_STATES } from '@/core/states';
 import { t } from '@/i18n/messages';
+import { cacheRows } from '@/jobs/writes/phoneCopy';
 import type { JobChange } from '@/jobs/writes/types';
 import { jobsUpdate } from '@/jobs/writes/writeData';
 import { writeJobsAtOnce } from '@/jobs/writes/writeJob';
@@ -18,14 +20,17 @@ import type { CrewRun } from './crewRun';
 
 const SAVE_MS = 10_000;
 
-type SendAll = (changes: JobChange[], sender: Sender) => Promise<{ id: string }[]>;
+/** Returns the changed rows. */
+type SendAll = (changes: JobChange[], sender: Sender) => Promise<CachedJob[]>;
 
 /** Shows the changes, then sends or queues them. Returns how many the backend has taken, or "queued". */
 async function changeJobs(run: CrewRun, changes: RunChange[], sendAll: SendAll): Promise<number | 'queued'> {
   const shown = showChanges(run.store, changes);
-  let changed: { id: string }[] = [];
+  let changed: CachedJob[] = [];
   const send = async (sendable: JobChange[], sender: Sender) => {
     changed = await sendAll(sendable, sender);
+    // On a weak signal nothing more may be read, and the member's next change builds on these.
+    await cacheRows(changed, { member: sender, isOwn: true });
   };
   const queued = await writeJobsAtOnce(changes, send, SAVE_MS).finally(shown.settle);
   if (queued.length) return 'queued';
@@ -61,7 +66,7 @@ async function sendSkips(changes: JobChange[], { client, ask, userId, businessId
         )
         .match({ user_id: businessId, assigned_to: userId, status: 'pending' })
         .notIn('payment_status', SETTLED_STATES)
-        .select('id'),
+        .select(),
     );
   });
   return (await Promise.all(skipped)).flat();
@@ -91,7 +96,7 @@ async function sendOrder(changes: JobChange[], { client, ask, userId, businessId
       jobsUpdate({ ...patch, ...stamp }, client)
         .match({ id, user_id: businessId })
         .or(ownedOrHelping(userId))
-        .select('id'),
+        .select(),
     ),
   );
   return (await Promise.all(moved)).flat();
