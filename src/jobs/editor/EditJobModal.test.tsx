@@ -72,7 +72,13 @@ const quote = anInvoice({ type: 'quote' });
 const whole = 'SCHEDULED, ASSIGNED TO, Service & price, DURATION (MINS), REPEATS, NOTES, PHOTOS';
 test.each<[string, PersonName, Partial<Row<'jobs'>>, string, string[]]>([
   ['an open job', 'owner', {}, whole, ['Reschedule', 'Delete Job']],
-  ['a done job', 'office', { status: 'completed' }, whole.replace('REPEATS, ', ''), ['Delete Job']],
+  [
+    'a done job',
+    'office',
+    { status: 'completed' },
+    'SCHEDULED, ASSIGNED TO, Service & price, Times on site, DURATION (MINS), NOTES, PHOTOS',
+    ['Delete Job'],
+  ],
   ['a paid job', 'owner', { payment_status: 'paid' }, whole.replace('REPEATS, ', ''), []],
   [
     'a visit for a quote',
