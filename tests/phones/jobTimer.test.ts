@@ -1,0 +1,39 @@
+import { expect, test } from '@jest/globals';
+import { Platform } from 'react-native';
+import { setCachedUserId } from '@/core/identity';
+import { storage } from '@/platform/storage';
+import { ENABLED_KEY, readEventQueue } from '@/timer/eventQueue';
+import { stopGeofencing, syncGeofences } from '@/timer/fences/registration';
+import { registerAutoTimerTask } from '@/timer/fences/task';
+import { build, movePhone, user } from './native/location';
+
+const isIos = Platform.OS === 'ios';
+const jobs = Array.from({ length: 101 }, (_, i) => ({ jobId: `job ${i}`, lat: i + 1, lng: 0 }));
+
+/** Waits until this is the newest event, and answers how many are queued. */
+async function queued(type: 'enter' | 'exit', jobId: string): Promise<number> {
+  for (;;) {
+    const events = await readEventQueue();
+    const newest = events.at(-1);
+    if (newest?.type === type && newest.jobId === jobId) return events.length;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+}
+
+test('the system reports arrivals at as many jobs as it watches', async () => {
+  registerAutoTimerTask();
+  user.allows = 'always';
+  setCachedUserId('kit');
+  await storage.set(ENABLED_KEY, '1');
+  expect(await syncGeofences(jobs)).toBe(true);
+  const limit = isIos ? 20 : 100;
+  expect(await queued('exit', `job ${limit - 1}`)).toBe(limit);
+  movePhone(jobs[3]!.lat);
+  await queued('enter', 'job 3');
+  expect(await stopGeofencing()).toBe(true);
+}, 60_000);
+
+test('an Android build that would lose its fences sets none', async () => {
+  build.holdsPermissions = false;
+  expect(await syncGeofences(jobs)).toBe(isIos);
+});
