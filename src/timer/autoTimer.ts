@@ -117,8 +117,9 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
+  // A phone that records nothing leaves it to the next minute: the start of the app asks enough.
+  if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
-  if (isOwn(refresh)) void drainTimers();
   const next = waiting;
   waiting = null;
   if (next) void refreshAutoTimer(next);
@@ -289,7 +290,14 @@ export async function autoTimerSignOut(): Promise<void> {
   signOuts += 1;
   clearInterval(maintaining);
   maintaining = undefined;
+  try {
+    await tearDown(userId, own);
+  } finally {
+    signOuts -= 1;
+  }
+}
 
+async function tearDown(userId: string | null, own: number): Promise<void> {
   const wasOn = await isAutoTimerEnabled();
   const worker = (await storage.get(WORKER_KEY).catch(() => null)) ?? userId;
   if (wasOn && worker && own === epoch) await storage.set(RESTORE_KEY, worker).catch(() => {});
@@ -310,5 +318,4 @@ export async function autoTimerSignOut(): Promise<void> {
     await switchOffSilently();
     await stopGeofencing();
   }
-  signOuts -= 1;
 }
