@@ -14,7 +14,7 @@ import { AutoTimerSection } from './timer/AutoTimerSection';
 import { SettingsGroup } from './ui/SettingsGroup';
 import { UpNextSection } from './UpNextSection';
 
-/** The owner's: language, the way to the team, the phone's job timer and notices, how messages reach the clients, and sign-out. */
+/** The owner's: language, team, this phone's job timer and notices, messages to clients, and sign-out. */
 export function SettingsScreen() {
   const styles = useThemedStyles(makeStyles);
   return (

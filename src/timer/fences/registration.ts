@@ -5,7 +5,7 @@ import { randomUuid } from '@/platform/uuid';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
 import { AUTOTIMER_RULES } from '../rules';
 import { currentScope } from '../store/lists';
-import { autoTimerCapable, autoTimerDeliverySafe } from './permission';
+import { autoTimerDeliverySafe } from './permission';
 import type { FenceTarget } from './targets';
 
 export const FENCE_TASK = 'tavrel-autotimer-geofence';
@@ -16,7 +16,7 @@ const ANSWER_MS = 5000;
 
 /** Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Answers whether they stand. */
 export async function syncGeofences(targets: readonly FenceTarget[]): Promise<boolean> {
-  if (!fences || !autoTimerCapable()) return false;
+  if (!fences) return false;
   if (!(await autoTimerDeliverySafe())) {
     await stopGeofencing();
     return false;
