@@ -206,7 +206,7 @@ test('a quote is renewed and texted in Spanish', async () => {
   await phone.addInitScript(() => Object.defineProperty(navigator, 'languages', { value: ['es-US'] }));
   await phone.reload();
   await button(phone, /^Menú/).tap();
-  await button(sheet(phone), 'Clientes').tap();
+  await button(sheet(phone), /^Clientes/).tap();
   await enter(phone.getByLabel('Buscar clientes...'), 'Kit Noble');
   await row(phone, 'Kit Noble').getByText('Kit Noble').first().tap();
 

@@ -217,7 +217,7 @@ test('the review speaks Spanish', async () => {
   await phone.addInitScript(() => Object.defineProperty(navigator, 'languages', { value: ['es-US'] }));
   await phone.reload();
   await button(phone, /^Menú/).tap();
-  await button(sheet(phone), 'Clientes').tap();
+  await button(sheet(phone), /^Clientes/).tap();
   await enter(phone.getByLabel(/^Buscar clientes/), 'Hal Cook');
   await phone.getByTestId('client-row').getByText('Hal Cook').first().tap();
   await button(phone, /^HISTORIAL \(/).tap();
