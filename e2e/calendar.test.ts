@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { businesses } from '../local/demo/businesses.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, touch } from './support/fingers.ts';
+import { button, sheet, touch } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
@@ -73,7 +73,7 @@ test('the owner rearranges the next days, and they stay so', async () => {
   await phone.getByText('Tell the client?').waitFor();
   await button(phone, 'Notify').tap();
   await button(phone, 'Next · 1 ticked').waitFor();
-  await button(phone, 'Close').tap();
+  await button(sheet(phone), 'Close').tap();
   await clientsOn(phone, 3).toBe('Arthur Samuel');
 
   await card(column(phone, 2), 'Chloe').tap();

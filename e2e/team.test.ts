@@ -41,7 +41,7 @@ test('an owner hires the first crew member, who gets the open work and a clock P
   await button(sheet(phone), 'Kit').tap();
   await button(sheet(phone), 'Assign').tap();
   await sees(phone, '4 jobs assigned to Kit.');
-  expect(await button(phone, /^Assign/).count()).toBe(0);
+  await button(phone, /^Assign/).waitFor({ state: 'detached' });
 
   await button(phone, /^Kit Crew/).tap();
   await button(sheet(phone), /^Set clock PIN/).tap();

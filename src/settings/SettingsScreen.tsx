@@ -14,7 +14,7 @@ import { AutoTimerSection } from './timer/AutoTimerSection';
 import { SettingsGroup } from './ui/SettingsGroup';
 import { UpNextSection } from './UpNextSection';
 
-/** The owner's: language, team, this phone's job timer and notices, messages to clients, and sign-out. */
+/** The owner's: language, team, sign-out, this phone's job timer and notices, and messages to clients. */
 export function SettingsScreen() {
   const styles = useThemedStyles(makeStyles);
   return (
@@ -24,15 +24,16 @@ export function SettingsScreen() {
         <SettingsGroup>
           <TeamRow />
         </SettingsGroup>
-        <AutoTimerSection />
-        <UpNextSection />
-        {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
-        <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
+        {/* Above what grows while it loads: a tap on it would land on a neighbour. */}
         <Button
           variant="quiet"
           label={t('quickAdd.signOut')}
           onPress={() => void signOutByHand('settings')}
         />
+        <AutoTimerSection />
+        <UpNextSection />
+        {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
+        <EmailSenderRow rowStyle={styles.row} textStyle={styles.title} />
       </ScrollView>
     </TitledScreen>
   );
