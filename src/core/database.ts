@@ -384,6 +384,50 @@ export type Database = {
           },
         ]
       >;
+      expense_rules: Table<
+        { id: string; business_id: string; vendor_key: string; category: string; times_confirmed: number },
+        'business_id' | 'vendor_key' | 'category',
+        [
+          {
+            foreignKeyName: 'expense_rules_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      expenses: Table<
+        {
+          id: string;
+          user_id: string;
+          description: string | null;
+          vendor: string | null;
+          category: string | null;
+          category_source: string | null;
+          source: string | null;
+          amount: number | null;
+          gst_included: boolean;
+          gst_code: string | null;
+          gst_amount: number | null;
+          is_capital: boolean;
+          date_incurred: string;
+          receipt_url: string | null;
+          needs_review: boolean | null;
+          email_id: string | null;
+          created_at: string;
+        },
+        'user_id' | 'date_incurred',
+        [
+          {
+            foreignKeyName: 'expenses_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       feature_flags: Table<{ key: string; enabled: boolean | null }, 'key', []>;
       frequency_change_items: Table<
         {
@@ -1371,6 +1415,19 @@ export type Database = {
         ]
       >;
       sms_stops: Table<{ phone: string; sender: string; created_at: string }, 'phone' | 'sender', []>;
+      tax_set_aside_settings: Table<
+        { business_id: string; pct: number | null; updated_at: string },
+        'business_id',
+        [
+          {
+            foreignKeyName: 'tax_set_aside_settings_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       time_entries: Table<
         {
           id: string;

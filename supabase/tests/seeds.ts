@@ -50,6 +50,8 @@ export const seedsFor = ({
     subject: 'Booked',
     body: 'Monday',
   },
+  expense_rules: { business_id: business, vendor_key: 'greenline mowers', category: 'equipment' },
+  expenses: { user_id: business, date_incurred: '2025-01-06' },
   frequency_changes: {
     id: changeId,
     business_id: business,
@@ -119,6 +121,7 @@ export const seedsFor = ({
   },
   sms_packs: { user_id: business, credits: 250, amount_cents: 2000, currency: 'aud', checkout_id: 'cs_1' },
   sms_stops: { phone: '+61400000001', sender: '+61400000002' },
+  tax_set_aside_settings: { business_id: business },
   time_entry_auto_suppress: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
 });

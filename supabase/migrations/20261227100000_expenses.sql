@@ -1,0 +1,62 @@
+-- What a business spends, and the bucket `expense-receipts` of its receipts
+
+create table expenses (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  description text,
+  vendor text,
+  category text,
+  category_source text,
+  source text,
+  amount numeric(12, 2),
+  gst_included boolean not null default false,
+  gst_code text,
+  gst_amount numeric(12, 2),
+  is_capital boolean not null default false,
+  date_incurred date not null,
+  -- The path in the bucket
+  receipt_url text,
+  -- Held for review: counted nowhere until a member accepts it.
+  needs_review boolean,
+  email_id text,
+  created_at timestamptz not null default now()
+);
+create index on expenses (user_id, date_incurred);
+-- An e-mail often has the same purchase as its text and as an attached invoice. The app looks for this name.
+create unique index expenses_one_counted_email_uniq on expenses (user_id, email_id) where needs_review is not true;
+
+alter table expenses enable row level security;
+create policy "staff" on expenses using (user_id = any (array(select private.staff_of())));
+
+create trigger expenses_server_columns before insert or update on expenses
+  for each row execute function private.keep_server_columns('email_id');
+
+-- Which category a business gives to what it buys at a store
+create table expense_rules (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  vendor_key text not null,
+  category text not null,
+  times_confirmed integer not null default 1,
+  unique (business_id, vendor_key)
+);
+
+alter table expense_rules enable row level security;
+create policy "staff read" on expense_rules for select
+  using (business_id = any (array(select private.staff_of())));
+create policy "staff delete" on expense_rules for delete
+  using (business_id = any (array(select private.staff_of())));
+
+insert into storage.buckets (id, name, public, file_size_limit)
+  values ('expense-receipts', 'expense-receipts', false, 10485760);
+
+-- The first folder is the business.
+create policy "staff read expense receipts" on storage.objects for select using (
+  bucket_id = 'expense-receipts' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+);
+create policy "staff add expense receipts" on storage.objects for insert with check (
+  bucket_id = 'expense-receipts' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+);
+create policy "staff remove expense receipts" on storage.objects for delete using (
+  bucket_id = 'expense-receipts' and split_part(name, '/', 1) = any (array(select private.staff_of()::text))
+);
