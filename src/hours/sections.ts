@@ -1,17 +1,165 @@
-import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
+import { daysFrom, isIsoDay } from '@/core/businessDay';
+import { instantOf, MINUTE_MS } from '@/timer/rules';
+import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
 
-const NOT_BUILT = 'not built yet';
+const MOST_DAYS = 62;
 
-export function rangeDays(_first: string, _last: string): string[] {
-  throw new Error(NOT_BUILT);
+/** Every day from the first to the last, up to 62; none when either is no day. */
+export function rangeDays(first: string, last: string): string[] {
+  if (!isIsoDay(first) || !isIsoDay(last)) return [];
+  return daysFrom(first, MOST_DAYS).filter((day) => day <= last);
 }
 
+/** What is known of one member's day. */
+interface DayRecords {
+  own: TimesheetJob[];
+  helped: TimesheetJob[];
+  entry?: ClockEntry;
+}
+
+/**
+ * A section for each member with work or clock entries, and for each active one without any on the expected days.
+ * Days after `lastDay` are never missing: they are still to come.
+ */
 export function buildSections(
-  _members: readonly TimesheetMember[],
-  _jobs: readonly TimesheetJob[],
-  _entries: readonly ClockEntry[],
-  _expectedDays: readonly string[] = [],
-  _lastDay?: string,
+  members: readonly TimesheetMember[],
+  jobs: readonly TimesheetJob[],
+  entries: readonly ClockEntry[],
+  expectedDays: readonly string[] = [],
+  lastDay?: string,
 ): TimesheetSection[] {
-  throw new Error(NOT_BUILT);
+  const recordsByMember = new Map<string, Map<string, DayRecords>>();
+  function recordsOf(userId: string, day: string): DayRecords {
+    const days = recordsByMember.get(userId) ?? new Map<string, DayRecords>();
+    const records = days.get(day) ?? { own: [], helped: [] };
+    recordsByMember.set(userId, days.set(day, records));
+    return records;
+  }
+  for (const entry of entries) recordsOf(entry.user_id, entry.scheduled_date).entry = entry;
+  for (const job of jobs) {
+    const { assigned_to: lead, helper_id: helper, scheduled_date: day } = job;
+    if (day && lead) recordsOf(lead, day).own.push(job);
+    if (day && helper && helper !== lead) recordsOf(helper, day).helped.push(job);
+  }
+
+  const countedDays = expectedDays.filter((day) => !lastDay || day <= lastDay);
+  return members
+    .flatMap((member) => {
+      const records = recordsByMember.get(member.user_id) ?? new Map<string, DayRecords>();
+      const days = [...records.keys()]
+        .sort()
+        .flatMap((date) => dayOf(date, records.get(date)!, member.hourly_rate) ?? []);
+      // A day with jobs that nobody began has no row, but isn't missing either.
+      const missingDates = countedDays.filter((day) => !records.has(day));
+      return days.length || (member.is_active && missingDates.length)
+        ? sectionOf(member, days, missingDates)
+        : [];
+    })
+    .sort(
+      (a, b) =>
+        Number(b.role === 'admin') - Number(a.role === 'admin') || a.displayName.localeCompare(b.displayName),
+    );
+}
+
+export function sectionOf(
+  { user_id, display_name, role, hourly_rate }: TimesheetMember,
+  days: TimesheetDay[],
+  missingDates: string[],
+): TimesheetSection {
+  return {
+    userId: user_id,
+    displayName: display_name ?? '',
+    role,
+    hourlyRate: hourly_rate,
+    days,
+    totalPayHours: sumOf(days, (day) => day.payHours),
+    totalPay: hourly_rate === null ? null : sumOf(days, (day) => day.pay),
+    ...timeTotals(days),
+    missingDates,
+  };
+}
+
+export const timeTotals = (days: readonly TimesheetDay[]) => ({
+  totalOnSiteOwn: sumOf(days, (day) => day.onSiteMinutes),
+  totalOnSiteAll: sumOf(days, (day) => day.onSiteMinutes + day.helperMinutes),
+  totalBooked: sumOf(days, (day) => day.bookedMinutes),
+});
+
+export const sumOf = <Item>(items: readonly Item[], figure: (item: Item) => number | null): number =>
+  items.reduce((sum, item) => sum + (figure(item) ?? 0), 0);
+
+/** In milliseconds. */
+export interface Span {
+  start: number;
+  end: number;
+}
+
+/** Null for times that are missing, can't be read or don't lie in this order. */
+export function spanOf(from: string | null, to: string | null): Span | null {
+  const [start, end] = [instantOf(from), instantOf(to)];
+  return end > start ? { start, end } : null;
+}
+
+const wholeMinutes = ({ start, end }: Span): number => Math.floor((end - start) / MINUTE_MS);
+
+/** Null when nothing was recorded that day. */
+function dayOf(date: string, { own, helped, entry }: DayRecords, rate: number | null): TimesheetDay | null {
+  const [ownSpans, helpedSpans] = [own, helped].map((jobs) =>
+    jobs.flatMap((job) => spanOf(job.started_at, job.completed_at) ?? []),
+  ) as [Span[], Span[]];
+  const minutesIn = (spans: Span[]) =>
+    sumOf(spans, ({ start, end }) => Math.round((end - start) / MINUTE_MS));
+  const [onSiteMinutes, helperMinutes] = [minutesIn(ownSpans), minutesIn(helpedSpans)];
+  const completed = own.filter(({ status }) => status === 'completed');
+  if (!entry && !onSiteMinutes && !helperMinutes && !completed.length) return null;
+
+  const shift = shiftOf(entry, [...ownSpans, ...helpedSpans]);
+  const pay = payOf(shift, onSiteMinutes + helperMinutes);
+  return {
+    date,
+    entryId: entry?.id ?? null,
+    entryAuto: entry?.source === 'auto',
+    entryAutoOut: entry?.auto_clock_out === true,
+    ...shift,
+    onSiteMinutes,
+    helperMinutes,
+    helpedJobs: helpedSpans.length,
+    bookedMinutes: sumOf(completed, (job) => job.duration_minutes),
+    jobsCompleted: completed.length,
+    ...pay,
+    pay: pay.payHours === null || rate === null ? null : pay.payHours * rate,
+  };
+}
+
+type Shift = Pick<TimesheetDay, 'shiftStart' | 'shiftEnd' | 'shiftDerived' | 'shiftMinutes'>;
+
+/** As clocked. What the clock doesn't know is taken from the times of the jobs. */
+function shiftOf(entry: ClockEntry | undefined, jobSpans: readonly Span[]): Shift {
+  const firstStart = Math.min(...jobSpans.map(({ start }) => start));
+  const lastEnd = Math.max(...jobSpans.map(({ end }) => end));
+  const clockIn = entry?.clock_in ?? null;
+  if (entry?.clock_out) {
+    const span = spanOf(clockIn, entry.clock_out);
+    const shiftMinutes = span && wholeMinutes(span);
+    return { shiftStart: clockIn, shiftEnd: entry.clock_out, shiftDerived: false, shiftMinutes };
+  }
+  const start = entry ? instantOf(clockIn) : firstStart;
+  if (!(lastEnd > start)) {
+    return { shiftStart: clockIn, shiftEnd: null, shiftDerived: false, shiftMinutes: null };
+  }
+  return {
+    shiftStart: entry ? clockIn : new Date(start).toISOString(),
+    shiftEnd: new Date(lastEnd).toISOString(),
+    shiftDerived: true,
+    shiftMinutes: wholeMinutes({ start, end: lastEnd }),
+  };
+}
+
+function payOf(
+  { shiftMinutes, shiftDerived }: Shift,
+  jobMinutes: number,
+): Pick<TimesheetDay, 'payHours' | 'paySource'> {
+  if (shiftMinutes) return { payHours: shiftMinutes / 60, paySource: shiftDerived ? 'job_times' : 'shift' };
+  if (jobMinutes) return { payHours: jobMinutes / 60, paySource: 'on_site' };
+  return { payHours: null, paySource: null };
 }
