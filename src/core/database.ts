@@ -1801,9 +1801,78 @@ export type Database = {
         Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: Database['public']['Tables']['hours_work_breaks']['Row'][];
       };
+      hours_decide: {
+        Args: {
+          p_business_id: string | null;
+          p_request_id: string | null;
+          p_decision_id: string | null;
+          p_action: string | null;
+          p_reason: string | null;
+        };
+        Returns: Database['public']['Tables']['hours_requests']['Row'];
+      };
+      hours_lines: {
+        Args: {
+          p_business_id: string | null;
+          p_start: string | null;
+          p_end: string | null;
+          p_worker_id: string | null;
+          p_after: string | null;
+          p_limit: number | null;
+        };
+        Returns: {
+          business_id: string;
+          worker_id: string;
+          target_kind: string;
+          target_id: string;
+          job_id: string;
+          scheduled_date: string;
+          label: string;
+          address: string;
+          start_at: string;
+          end_at: string;
+          break_minutes: number;
+          base: Json;
+          page_key: string;
+        }[];
+      };
       hours_request_count: {
         Args: { p_business_id: string | null };
         Returns: number | null;
+      };
+      hours_request_current: {
+        Args: { p_business_id: string | null; p_request_id: string | null };
+        Returns: Json | null;
+      };
+      hours_requests: {
+        Args: {
+          p_business_id: string | null;
+          p_status: string | null;
+          p_after: string | null;
+          p_limit: number | null;
+          p_start?: string | null;
+          p_end?: string | null;
+        };
+        Returns: Json[];
+      };
+      hours_submit: {
+        Args: {
+          p_business_id: string | null;
+          p_request_id: string | null;
+          p_target_kind: string | null;
+          p_target_id: string | null;
+          p_day: string | null;
+          p_expected_base: Json | null;
+          p_start_at: string | null;
+          p_end_at: string | null;
+          p_break_minutes: number | null;
+          p_reason: string | null;
+        };
+        Returns: Database['public']['Tables']['hours_requests']['Row'];
+      };
+      hours_withdraw: {
+        Args: { p_business_id: string | null; p_request_id: string | null };
+        Returns: Database['public']['Tables']['hours_requests']['Row'];
       };
       invoices_to_remind: {
         Args: Record<PropertyKey, never>;
