@@ -1,0 +1,178 @@
+import type { Row } from '@/core/database';
+import type { Embedded } from '@/core/embedded';
+import type { PaymentStatus } from '@/core/states';
+import type { TaxConfig } from '@/i18n/tax';
+
+/** What a report reads of the business. */
+export interface ReportProfile {
+  /** For the country's tax on sales. */
+  isRegistered: boolean;
+  country?: string;
+  /** In percent. */
+  customTaxRate: number | null;
+  /** The zone whose days the report counts. */
+  tzid: string;
+  cfg: TaxConfig;
+}
+
+/** "live" is for a region whose backend doesn't record refunds yet: it then counts only what is paid now. */
+export type ReportMode = 'ledger' | 'live';
+
+export type Expense = Row<'expenses'>;
+
+type InvoiceAmounts = Pick<
+  Row<'invoices'>,
+  'total_amount' | 'gst_amount' | 'secondary_tax_amount' | 'stripe_fee' | 'net_amount'
+>;
+
+/** A line of the income list: a job, an invoice that no job stands for, or a refund, whose amounts are below 0. */
+export interface IncomeRow {
+  id: string;
+  price: number | null;
+  service_type: string | null;
+  completed_at: string | null;
+  paid_at: string | null;
+  payment_status: PaymentStatus;
+  stripe_payment_intent_id: string | null;
+  client: Embedded<Pick<Row<'clients'>, 'id' | 'name' | 'pass_fees'>>;
+  /** Its id is missing where the line is the invoice itself, or its refund. */
+  invoice: Embedded<Partial<InvoiceAmounts> & { id?: string }>;
+  /** Of a job alone, as is the next. */
+  invoice_id?: string | null;
+  pass_fees_to_client?: boolean | null;
+}
+
+/** An invoice that no job stands for. */
+export type IncomeInvoice = InvoiceAmounts &
+  Pick<Row<'invoices'>, 'id' | 'created_at' | 'paid_at' | 'items' | 'seasonal_plan_id'> &
+  Pick<IncomeRow, 'client'>;
+
+export interface RefundRow {
+  invoiceId: string;
+  amount: number;
+  /** The tax in it. */
+  gst: number;
+  refundedAt: string;
+  /** What the card processor gave back of its fee. */
+  feeReversal?: number;
+  status?: Row<'invoice_refunds'>['status'];
+}
+
+export interface IncomeStats {
+  /** Received with tax, less refunds. */
+  gross: number;
+  /** The tax in it. */
+  gst: number;
+  /** Without tax. */
+  net: number;
+  /** Jobs and invoices, without refunds. */
+  count: number;
+  totalFees: number;
+  /** After fees, and after a tax that the business can't reclaim. */
+  netReceived: number;
+  refundGross: number;
+  refundGst: number;
+  refundCount: number;
+}
+
+export interface IncomeSummary {
+  jobRows: IncomeRow[];
+  /** Invoices that no job stands for, then refunds. */
+  virtualRows: IncomeRow[];
+  stats: IncomeStats;
+}
+
+export interface ExpenseStats {
+  totalExGst: number;
+  /** The tax in them that the business can claim. */
+  gstPaid: number;
+  count: number;
+  /** Saved without an amount, so they count as 0. */
+  missingAmount: number;
+}
+
+export interface CrewMonth {
+  /** "2025-04" */
+  month: string;
+  hours: number;
+  /** Null for a member without an hourly rate. */
+  pay: number | null;
+}
+
+export interface CrewMemberPay {
+  userId: string;
+  name: string;
+  hours: number;
+  /** Null for a member without an hourly rate. */
+  pay: number | null;
+  /** The earliest first. */
+  months: CrewMonth[];
+}
+
+/** What the crew's recorded hours cost at their hourly rates. */
+export interface CrewEstimate {
+  total: number;
+  members: CrewMemberPay[];
+  missingRateNames: string[];
+}
+
+export interface TaxReport {
+  income: IncomeSummary;
+  /** Without those that wait for review. */
+  expenses: Expense[];
+  expenseStats: ExpenseStats;
+  /** Null when it wasn't asked for, when there is no crew, and when it couldn't be loaded. */
+  crew: CrewEstimate | null;
+  /** It was asked for, and couldn't be loaded. */
+  crewUnavailable: boolean;
+  /** The backend doesn't record refunds yet, so some may be missing. */
+  ledgerUnavailable: boolean;
+  /** Only found out when refunds may be missing. */
+  periodHasRefunds: boolean;
+}
+
+export interface PnlExpenseLine {
+  /** The category, written alike however it was typed. Null for expenses without one. */
+  key: string | null;
+  /** The category as the line's first expense has it. */
+  raw: string | null;
+  amount: number;
+  count: number;
+}
+
+export interface PnlCrew {
+  source: 'mixed' | 'actual' | 'estimate' | 'none';
+  /** What counts as cost. */
+  amount: number;
+  /** Entered as expenses. */
+  actual: number;
+  /** For the months that no such expense covers. */
+  estimate: number;
+  /** There is an estimate, and the user doesn't count it. */
+  excluded: boolean;
+  /** With those months alone. */
+  members: CrewMemberPay[];
+  missingRateNames: string[];
+  unavailable: boolean;
+}
+
+/** All amounts are without tax, but for `grossReceived`. */
+export interface ProfitAndLoss {
+  /** Before refunds. */
+  income: number;
+  refunds: number;
+  grossReceived: number;
+  taxCollected: number;
+  cardFees: number;
+  /** Whether there is a line for each category. */
+  grouped: boolean;
+  expenseLines: PnlExpenseLine[];
+  expensesTotal: number;
+  /** Without pay of the crew. */
+  expenseCount: number;
+  expensesMissingAmount: number;
+  crew: PnlCrew;
+  /** False while a part of the crew's pay isn't known. */
+  complete: boolean;
+  netProfit: number;
+}
