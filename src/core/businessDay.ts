@@ -75,6 +75,15 @@ export function getBusinessDateOffset(day: string, days: number): string {
 export const daysFrom = (first: string, count: number): string[] =>
   Array.from({ length: count }, (_, days) => getBusinessDateOffset(first, days));
 
+/** Whether this phone knows the zone by that name. */
+export function isKnownZone(timeZone: string): boolean {
+  try {
+    return !!new Intl.DateTimeFormat('en', { timeZone });
+  } catch {
+    return false;
+  }
+}
+
 /** Whether it is a day of the calendar. */
 export function isIsoDay(value: unknown): value is string {
   if (typeof value !== 'string' || !/^\d{4}-\d{2}-\d{2}$/.test(value)) return false;

@@ -1,4 +1,10 @@
-import { getBusinessDateOffset, getIsoDateInTz, isoDayWeekday, zoneOrNone } from '@/core/businessDay';
+import {
+  getBusinessDateOffset,
+  getIsoDateInTz,
+  isKnownZone,
+  isoDayWeekday,
+  zoneOrNone,
+} from '@/core/businessDay';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { loadWorkingWeek } from './moveData';
 import type { WorkdayCapacity, WorkdaySchedule } from './types';
@@ -20,14 +26,6 @@ export async function loadCapacity(businessId: string): Promise<WorkdayCapacity>
     getCapacity: (day) => scheduleOn(day, schedules)?.max_minutes ?? DEFAULT_DAY_MINUTES,
     isDayInactive: (day) => scheduleOn(day, schedules)?.is_active === false,
   };
-}
-
-function isKnownZone(timeZone: string): boolean {
-  try {
-    return !!new Intl.DateTimeFormat('en', { timeZone });
-  } catch {
-    return false;
-  }
 }
 
 /** With every weekday off, it is the day 8 days on. */

@@ -1,4 +1,4 @@
-import { getIsoDateInTz, resolveBusinessTz, toDateKey, zoneOrNone } from '@/core/businessDay';
+import { getIsoDateInTz, isKnownZone, resolveBusinessTz, toDateKey, zoneOrNone } from '@/core/businessDay';
 import { getCachedBusinessId, getCachedUserId, onAuthCachesCleared, setCachedTzid } from '@/core/identity';
 
 // A shift belongs to one day of the business, wherever the phone is.
@@ -25,13 +25,5 @@ export const resolveClockTz = (zone?: string | null): string =>
 /** The day of a moment on which a shift counts. */
 export function clockDayKey(instant: Date | string, zone?: string | null): string {
   const [at, clockZone] = [new Date(instant), resolveClockTz(zone)];
-  return isZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);
-}
-
-function isZone(zone: string): boolean {
-  try {
-    return !!new Intl.DateTimeFormat('en', { timeZone: zone });
-  } catch {
-    return false;
-  }
+  return isKnownZone(clockZone) ? getIsoDateInTz(clockZone, at) : toDateKey(at);
 }
