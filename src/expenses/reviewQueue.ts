@@ -1,2 +1,142 @@
-/** Sends the reviews of expenses that were made without a network: none can be made yet. */
-export async function syncExpenseReviewActions(): Promise<void> {}
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { isNetReachable } from '@/core/net';
+import { getUserSafe } from '@/core/session';
+import { exclusively } from '@/platform/lock';
+import { network } from '@/platform/network';
+import { storage } from '@/platform/storage';
+import {
+  acceptExpense,
+  ExpenseNotUpdatedError,
+  isEmailAlreadyCounted,
+  setExpenseCategory,
+} from './expenseData';
+import type { ExpenseReviewAction } from './types';
+
+// Reviews of expenses that couldn't be sent, of every member who signs in on this phone, the oldest first
+
+const KEY = 'tavrel_expense_review_actions_v1';
+const MOST_ACTIONS = 500;
+
+async function readActions(): Promise<ExpenseReviewAction[]> {
+  const text = await storage.get(KEY);
+  if (text === null) return [];
+  let actions: unknown;
+  try {
+    actions = JSON.parse(text);
+  } catch {
+    // Told below.
+  }
+  if (!Array.isArray(actions)) throw new Error('expense_queue_corrupt');
+  return actions;
+}
+
+const changeActions = (change: (actions: ExpenseReviewAction[]) => ExpenseReviewAction[]): Promise<void> =>
+  exclusively(KEY, async () => storage.set(KEY, JSON.stringify(change(await readActions()))));
+
+/** After the changes that are under way. */
+const settledActions = (): Promise<ExpenseReviewAction[]> => exclusively(KEY, readActions);
+
+type Subject = Pick<ExpenseReviewAction, 'userId' | 'businessId' | 'expenseId' | 'kind'>;
+
+const isSameSubject = (one: Subject, other: Subject): boolean =>
+  one.userId === other.userId &&
+  one.businessId === other.businessId &&
+  one.expenseId === other.expenseId &&
+  one.kind === other.kind;
+
+/** Keeps the signed-in member's review until it can be sent. Only the latest of a kind counts. */
+export async function queueExpenseReviewAction(
+  review: Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>,
+): Promise<void> {
+  const userId = getCachedUserId();
+  if (!userId) throw new Error('expense_queue_identity_missing');
+  const businessId = getCachedBusinessId();
+  if (businessId && businessId !== review.businessId) throw new Error('expense_queue_business_mismatch');
+
+  const id = `${Date.now()}-${Math.random()}`;
+  const action: ExpenseReviewAction = { ...review, id, userId, status: 'queued' };
+  await changeActions((actions) => {
+    const others = actions.filter((other) => !isSameSubject(other, action));
+    if (others.length >= MOST_ACTIONS) throw new Error('expense_queue_full');
+    return [...others, action];
+  });
+}
+
+/** Those that wait, and those that failed. */
+export async function pendingExpenseReviewActions(
+  userId: string,
+  businessId: string,
+): Promise<ExpenseReviewAction[]> {
+  const actions = await settledActions();
+  return actions.filter((action) => action.userId === userId && action.businessId === businessId);
+}
+
+/** For a review that no longer counts, as the expense was written or deleted otherwise. */
+export const discardExpenseReviewAction = (
+  userId: string,
+  businessId: string,
+  expenseId: string,
+  kind: ExpenseReviewAction['kind'],
+): Promise<void> =>
+  changeActions((actions) =>
+    actions.filter((action) => !isSameSubject(action, { userId, businessId, expenseId, kind })),
+  );
+
+/** Whether the same review may succeed later. */
+export function shouldQueueExpenseError(error: unknown): boolean {
+  if (error instanceof ExpenseNotUpdatedError || isEmailAlreadyCounted(error)) return false;
+  const { status, code } = Object(error);
+  return ![401, 403].includes(status) && !['42501', 'PGRST204', '42703'].includes(code);
+}
+
+interface Outcome {
+  /** How many the backend took. */
+  applied: number;
+  /** How many it refused for good. */
+  failed: number;
+}
+
+let running: Promise<Outcome> | null = null;
+
+/** Sends the signed-in member's reviews that wait. Calls made meanwhile get the same answer. */
+export function syncExpenseReviewActions(): Promise<Outcome> {
+  running ??= sendActions().finally(() => (running = null));
+  return running;
+}
+
+const isWaiting = ({ status }: ExpenseReviewAction) => status === 'queued';
+
+async function sendActions(): Promise<Outcome> {
+  const outcome = { applied: 0, failed: 0 };
+  if (!(await settledActions()).some(isWaiting) || !isNetReachable(await network.read())) return outcome;
+
+  const signedIn = getCachedUserId();
+  const { data, error } = await getUserSafe();
+  if (error) return outcome;
+  const userId = data.user.id;
+  const businessId = getCachedBusinessId() ?? userId;
+
+  // Read anew before each: one that was discarded or replaced meanwhile must not overwrite a later choice.
+  const next = async () => (await pendingExpenseReviewActions(userId, businessId)).find(isWaiting);
+  for (let action = await next(); action; action = await next()) {
+    const { id } = action;
+    try {
+      await send(action);
+      await changeActions((actions) => actions.filter((other) => other.id !== id));
+      outcome.applied += 1;
+    } catch (failure) {
+      // Who signed out meanwhile was refused for that alone.
+      if (shouldQueueExpenseError(failure) || getCachedUserId() !== signedIn) break;
+      await changeActions((actions) =>
+        actions.map((other) => (other.id === id ? { ...other, status: 'failed' } : other)),
+      );
+      outcome.failed += 1;
+    }
+  }
+  return outcome;
+}
+
+const send = ({ kind, expenseId, businessId, category }: ExpenseReviewAction): Promise<void> =>
+  kind === 'category'
+    ? setExpenseCategory(expenseId, businessId, category || null)
+    : acceptExpense(expenseId, businessId);

@@ -1,0 +1,82 @@
+import { getClient } from '@/core/backend/state';
+import type { Update } from '@/core/database';
+import { isMissingColumnError } from '@/core/dbErrors';
+import { dataOf, isDuplicateKey, messageOf } from '@/core/net';
+import type { NewExpense } from './types';
+
+const SAVE_MS = 10_000;
+const REVIEW_MS = 8000;
+
+// Backends that have not been updated yet lack the second group, or both.
+const EXPENSE_V2_COLUMNS = ['vendor', 'category_source', 'source', 'needs_review'] as const;
+const EXPENSE_V3_COLUMNS = ['gst_code', 'gst_amount', 'is_capital'] as const;
+const NEWER_COLUMNS = [...EXPENSE_V2_COLUMNS, ...EXPENSE_V3_COLUMNS];
+
+/** The expense was deleted meanwhile, or belongs to another business. */
+export class ExpenseNotUpdatedError extends Error {
+  override name = 'ExpenseNotUpdatedError';
+
+  constructor() {
+    super('expense_not_updated');
+  }
+}
+
+/** Whether another part of the same e-mail is counted already, as its text and its attachment often are the same purchase. */
+export const isEmailAlreadyCounted = (error: unknown): boolean =>
+  Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');
+
+/** A copy without the columns of both later versions. */
+export const withoutV2Columns = <Fields extends object>(row: Fields) =>
+  Object.fromEntries(
+    Object.entries(row).filter(([column]) => !NEWER_COLUMNS.some((newer) => newer === column)),
+  ) as Omit<Fields, (typeof NEWER_COLUMNS)[number]>;
+
+/** Writes the fields; on an older backend those that it knows. */
+async function writeKnown<Fields extends object>(
+  fields: Fields,
+  write: (fields: Fields | ReturnType<typeof withoutV2Columns<Fields>>) => Promise<void>,
+): Promise<void> {
+  try {
+    await write(fields);
+  } catch (error) {
+    if (!isMissingColumnError(error)) throw error;
+    await write(withoutV2Columns(fields));
+  }
+}
+
+async function updateOnce(id: string, businessId: string, fields: Update<'expenses'>, ms: number) {
+  const expenses = getClient().from('expenses');
+  const changed = await dataOf(
+    expenses.update(fields).eq('id', id).eq('user_id', businessId).select('id'),
+    ms,
+  );
+  if (!changed.length) throw new ExpenseNotUpdatedError();
+}
+
+/**
+ * Adds an expense, or changes the one with that `id`. A new one brings the id that its form has made for it:
+ * when the answer to a first try got lost, the next finds that row and changes it, and nothing counts twice.
+ */
+export async function saveExpense({ id: newId, ...fields }: NewExpense, id?: string): Promise<void> {
+  const update = (known: string) =>
+    writeKnown(fields, (values) => updateOnce(known, fields.user_id, values, SAVE_MS));
+  if (id) return update(id);
+  try {
+    await writeKnown({ id: newId, ...fields }, async (row) => {
+      await dataOf(getClient().from('expenses').insert(row), SAVE_MS);
+    });
+  } catch (error) {
+    if (!newId || !isDuplicateKey(error) || isEmailAlreadyCounted(error)) throw error;
+    await update(newId);
+  }
+}
+
+/** Null for none. The backend learns from it where the vendor's next receipts go. */
+export const setExpenseCategory = (id: string, businessId: string, category: string | null): Promise<void> =>
+  writeKnown({ category, category_source: 'user' }, (fields) =>
+    updateOnce(id, businessId, fields, REVIEW_MS),
+  );
+
+/** Counts a receipt that was held for review. */
+export const acceptExpense = (id: string, businessId: string): Promise<void> =>
+  updateOnce(id, businessId, { needs_review: false }, REVIEW_MS);

@@ -1,0 +1,20 @@
+import type { Insert, Row } from '@/core/database';
+
+export type Expense = Row<'expenses'>;
+
+export type NewExpense = Insert<'expenses'>;
+
+/** A review of an expense that waits on the phone to be sent. */
+export interface ExpenseReviewAction {
+  id: string;
+  /** Who made it, in which business. */
+  userId: string;
+  businessId: string;
+  expenseId: string;
+  /** "accept" counts a receipt that was held for review; "category" changes the category. */
+  kind: 'accept' | 'category';
+  /** Null for none. Absent from "accept". */
+  category?: string | null;
+  /** "failed": the backend refused it for good. It stays, so that the screen can tell the user. */
+  status: 'queued' | 'failed';
+}
