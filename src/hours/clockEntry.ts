@@ -1,5 +1,10 @@
 import type { Row } from '@/core/database';
 
+type Source = NonNullable<Row<'time_entries'>['source']>;
+const SOURCES: readonly unknown[] = ['auto', 'crew', 'manual'] satisfies Source[];
+
+export const isTimeEntrySource = (value: unknown): value is Source => SOURCES.includes(value);
+
 type ClockOut = Pick<Row<'time_entries'>, 'clock_out' | 'auto_clock_out'>;
 
 /** An automatic end counts for nothing here: the member may still clock out over it. */

@@ -1,5 +1,6 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
 import { instantOf, MINUTE_MS } from '@/timer/rules';
+import type { Span } from '@/timer/visits';
 import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
 
 const MOST_DAYS = 62;
@@ -87,12 +88,6 @@ export const timeTotals = (days: readonly TimesheetDay[]) => ({
 
 export const sumOf = <Item>(items: readonly Item[], figure: (item: Item) => number | null): number =>
   items.reduce((sum, item) => sum + (figure(item) ?? 0), 0);
-
-/** In milliseconds. */
-export interface Span {
-  start: number;
-  end: number;
-}
 
 /** Null for times that are missing, can't be read or don't lie in this order. */
 export function spanOf(from: string | null, to: string | null): Span | null {

@@ -110,11 +110,11 @@ function totalsOf(visits: readonly JobTimeVisit[], now: number): Omit<VisitSumma
   const usable = visits
     .map((visit) => ({
       visit,
-      from: instantOf(visit.arrived_at),
-      to: visit.departed_at ? instantOf(visit.departed_at) : now,
+      start: instantOf(visit.arrived_at),
+      end: visit.departed_at ? instantOf(visit.departed_at) : now,
     }))
-    .filter(({ from, to }) => to >= from && to - from <= AUTOTIMER_RULES.maxRealVisitMs);
-  const minutes = Math.round(coveredMs(usable) / MINUTE_MS);
+    .filter(({ start, end }) => end >= start && end - start <= AUTOTIMER_RULES.maxRealVisitMs);
+  const minutes = unionMinutes(usable);
   const breaks = visits.reduce((sum, visit) => sum + breakMinutesOf(visit), 0);
   const breakMinutes = Math.min(breaks, minutes);
   return {
@@ -128,13 +128,20 @@ function totalsOf(visits: readonly JobTimeVisit[], now: number): Omit<VisitSumma
   };
 }
 
-function coveredMs(spans: readonly { from: number; to: number }[]): number {
+/** In milliseconds. */
+export interface Span {
+  start: number;
+  end: number;
+}
+
+/** Time in several spans counts once. */
+export function unionMinutes(spans: readonly Span[]): number {
   let [total, coveredUntil] = [0, -Infinity];
-  for (const { from, to } of [...spans].sort((a, b) => a.from - b.from)) {
-    total += Math.max(to - Math.max(from, coveredUntil), 0);
-    coveredUntil = Math.max(coveredUntil, to);
+  for (const { start, end } of [...spans].sort((a, b) => a.start - b.start)) {
+    total += Math.max(end - Math.max(start, coveredUntil), 0);
+    coveredUntil = Math.max(coveredUntil, end);
   }
-  return total;
+  return Math.round(total / MINUTE_MS);
 }
 
 function breakMinutesOf(visit: JobTimeVisit): number {

@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest';
+import { aJob, aMember } from '../../tests/support/records.ts';
+import { buildSections, rangeDays } from './sections';
+import type { ClockEntry, TimesheetDay } from './types';
+
+const MONDAY = '2025-01-06';
+const at = (time: string, day = MONDAY) => `${day}T${time}:00.000Z`;
+const tom = aMember({ user_id: 'tom', display_name: 'Tom', hourly_rate: 30 });
+
+type Times = [from: string, to: string];
+const jobOf = (times?: Times, fields: Parameters<typeof aJob>[0] = {}) =>
+  aJob({
+    assigned_to: 'tom',
+    status: times ? 'completed' : 'pending',
+    started_at: times ? at(times[0]) : null,
+    completed_at: times ? at(times[1]) : null,
+    ...fields,
+  });
+const clocked = (from: string, to: string | null, fields: Partial<ClockEntry> = {}): ClockEntry => ({
+  id: 'entry',
+  user_id: 'tom',
+  scheduled_date: MONDAY,
+  clock_in: at(from),
+  clock_out: to && at(to),
+  source: 'crew',
+  auto_clock_out: false,
+  ...fields,
+});
+
+interface Case {
+  clock?: ClockEntry;
+  jobs?: ReturnType<typeof aJob>[];
+  day: Partial<TimesheetDay> | undefined;
+}
+
+test.each<[string, Case]>([
+  [
+    'the clock is paid, not the time on site',
+    {
+      clock: clocked('07:00', '15:00'),
+      jobs: [jobOf(['08:00', '09:00'])],
+      day: { payHours: 8, paySource: 'shift', pay: 240, onSiteMinutes: 60, bookedMinutes: 45 },
+    },
+  ],
+  [
+    'who forgot to clock off worked until the last job ended',
+    {
+      clock: clocked('07:00', null),
+      jobs: [jobOf(['08:00', '10:30'])],
+      day: { shiftEnd: at('10:30'), shiftDerived: true, payHours: 3.5, paySource: 'job_times' },
+    },
+  ],
+  [
+    'no job ended after they clocked on: their time on site is paid, and the end stays open',
+    {
+      clock: clocked('11:00', null),
+      jobs: [jobOf(['08:00', '10:30'])],
+      day: { shiftEnd: null, shiftDerived: false, payHours: 2.5, paySource: 'on_site' },
+    },
+  ],
+  [
+    'clocked off before clocking on',
+    {
+      clock: clocked('15:00', '07:00'),
+      jobs: [jobOf(['08:00', '09:00'])],
+      day: { shiftEnd: at('07:00'), shiftMinutes: null, payHours: 1, paySource: 'on_site' },
+    },
+  ],
+  [
+    'a shift of seconds is no shift',
+    {
+      clock: clocked('07:00', '07:00', { clock_out: `${MONDAY}T07:00:59.000Z` }),
+      day: { shiftMinutes: 0, payHours: null, paySource: null, pay: null },
+    },
+  ],
+  [
+    'without the clock, from the first start to the last end, also of jobs they helped on',
+    {
+      jobs: [
+        jobOf(['08:00', '09:00']),
+        jobOf(['12:00', '12:30'], { assigned_to: 'sam', helper_id: 'tom' }),
+        jobOf(['10:00', '09:59']),
+      ],
+      day: {
+        shiftStart: at('08:00'),
+        shiftEnd: at('12:30'),
+        payHours: 4.5,
+        onSiteMinutes: 60,
+        helperMinutes: 30,
+        helpedJobs: 1,
+        jobsCompleted: 2,
+      },
+    },
+  ],
+  [
+    'who is named as their own helper worked once',
+    {
+      jobs: [jobOf(['08:00', '09:00'], { helper_id: 'tom' })],
+      day: { onSiteMinutes: 60, helperMinutes: 0 },
+    },
+  ],
+  ['a job that nobody began is no work', { jobs: [jobOf()], day: undefined }],
+])('%s', (_case, { clock, jobs = [], day }) => {
+  const [section] = buildSections([tom], jobs, clock ? [clock] : [], [MONDAY]);
+  if (day) expect(section!.days).toEqual([expect.objectContaining(day)]);
+  else expect(section).toBeUndefined();
+});
+
+test('a member without a rate has hours but no pay', () => {
+  const entries = [clocked('07:00', '15:00'), clocked('07:00', '11:00', { scheduled_date: '2025-01-07' })];
+  entries[1]!.clock_in = at('07:00', '2025-01-07');
+  entries[1]!.clock_out = at('11:00', '2025-01-07');
+  const [paid] = buildSections([tom], [], entries);
+  expect(paid).toMatchObject({ totalPayHours: 12, totalPay: 360 });
+  const [unpaid] = buildSections([{ ...tom, hourly_rate: null }], [], entries);
+  expect(unpaid).toMatchObject({ totalPayHours: 12, totalPay: null, days: [{ pay: null }, { pay: null }] });
+});
+
+test('who is listed, in which order, and which days are missing', () => {
+  const week = rangeDays('2025-01-06', '2025-01-12');
+  const members = [
+    aMember({ user_id: 'zoe', display_name: 'Zoë' }),
+    tom,
+    aMember({ user_id: 'left', display_name: 'Len', is_active: false }),
+    aMember({ user_id: 'sam', display_name: 'Sam', role: 'admin' }),
+  ];
+  // A planned job that was never begun explains the day, though it makes no row.
+  const jobs = [jobOf(undefined, { scheduled_date: '2025-01-07' })];
+  const sections = buildSections(members, jobs, [clocked('07:00', '15:00')], week, '2025-01-08');
+  expect(sections.map(({ displayName, missingDates }) => [displayName, missingDates])).toEqual([
+    ['Sam', ['2025-01-06', '2025-01-07', '2025-01-08']],
+    ['Tom', ['2025-01-08']],
+    ['Zoë', ['2025-01-06', '2025-01-07', '2025-01-08']],
+  ]);
+});
+
+test('a range has each of its days, but never more than 62', () => {
+  expect(rangeDays('2024-02-28', '2024-03-01')).toEqual(['2024-02-28', '2024-02-29', '2024-03-01']);
+  expect(rangeDays('2025-01-01', '2025-04-10')).toHaveLength(62);
+  expect(rangeDays('2025-01-02', '2025-01-01')).toEqual([]);
+  expect(rangeDays('2025-01-02', 'soon')).toEqual([]);
+});
