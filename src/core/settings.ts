@@ -30,6 +30,9 @@ export const settings = {
     given('EXPO_PUBLIC_CRASH_REPORT_ADDRESS', process.env.EXPO_PUBLIC_CRASH_REPORT_ADDRESS),
   /** The app's project at the push service. Without it a phone gets no pushes. */
   pushProjectId: () => given('EXPO_PUBLIC_PUSH_PROJECT_ID', process.env.EXPO_PUBLIC_PUSH_PROJECT_ID),
+  /** The domain of the addresses to which businesses forward their receipts. */
+  receiptMailDomain: () =>
+    given('EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN', process.env.EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN),
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   /** Without it addresses can only be typed. */
