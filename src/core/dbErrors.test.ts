@@ -2,7 +2,12 @@ import { FunctionsFetchError } from '@supabase/supabase-js';
 import { expect, test } from 'vitest';
 import { t } from '@/i18n/messages';
 import { getClient } from './backend/state';
-import { humanizeDbError, seasonalRejectionCopy } from './dbErrors';
+import {
+  humanizeDbError,
+  isMissingColumnError,
+  isMissingRelationError,
+  seasonalRejectionCopy,
+} from './dbErrors';
 
 test.each([
   ['not authenticated: no session token, request not sent', 'common.dbErrSessionNeedsRefresh'],
@@ -48,4 +53,21 @@ test.each([
   [undefined, 'firstRun.seasonalRejected'],
 ] as const)('a seasonal booking refused for %s is told as %s', (reason, key) => {
   expect(seasonalRejectionCopy(reason)).toBe(t(key));
+});
+
+test.each([
+  [{ code: 'PGRST204' }, 'column'],
+  [{ message: 'column expenses.gst_code does not exist' }, 'column'],
+  [{ message: "Could not find the 'vendor' column of 'expenses' in the schema cache" }, 'column'],
+  [{ code: '42P01' }, 'relation'],
+  [{ message: 'relation "expense_rules" does not exist' }, 'relation'],
+  [{ message: 'Could not find the function public.log_time(p_column_id, column) in the cache' }, 'relation'],
+  [{ code: '23505', message: 'duplicate key value' }, undefined],
+  ['column vendor does not exist', undefined],
+  [null, undefined],
+])('%j: an older backend lacks a %s', (failure, missing) => {
+  expect([isMissingColumnError(failure), isMissingRelationError(failure)]).toEqual([
+    missing === 'column',
+    missing === 'relation',
+  ]);
 });

@@ -1,6 +1,6 @@
 import { t, type TextKey } from '@/i18n/messages';
 import { CLIENT_MISSING } from './backend/state';
-import { causeOf } from './net';
+import { causeOf, messageOf } from './net';
 
 const NOBODY_SIGNED_IN = new RegExp(
   '^\\s*(No user|No user found|No user logged in|Not authenticated|Not signed in|Not logged in' +
@@ -140,11 +140,12 @@ function textOf(failure: unknown): string {
 /** Whether the backend is older than a column that the call names. */
 export const isMissingColumnError = (failure: unknown): boolean =>
   ['PGRST204', '42703'].includes(Object(failure).code) ||
-  /column .* does not exist|could not find the .* column/i.test(textOf(failure));
+  /column .* does not exist|could not find the '.*' column/i.test(messageOf(failure));
 
 /** Whether the backend is older than the table that was asked, or than a function behind the call. */
-export const isMissingTableError = (failure: unknown): boolean =>
-  ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code);
+export const isMissingRelationError = (failure: unknown): boolean =>
+  ['PGRST205', 'PGRST202', '42P01', '42883'].includes(Object(failure).code) ||
+  /could not find the (table|function)|relation .* does not exist/i.test(messageOf(failure));
 
 /** Whether the backend is older than the database function that was called. */
 export const isMissingFunctionError = (failure: unknown, name: string): boolean =>

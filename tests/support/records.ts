@@ -134,6 +134,28 @@ export function aContract(fields: Partial<Row<'contracts'>> & { client_id: strin
   };
 }
 
+/** Fuel for 66, with GST, of 6 January 2025. */
+export function anExpense(fields: Partial<Row<'expenses'>> = {}): Row<'expenses'> {
+  return {
+    id: nextId(),
+    user_id: people.owner.id,
+    description: 'Mower fuel',
+    amount: 66,
+    date_incurred: '2025-01-06',
+    category: 'fuel_equipment',
+    category_source: 'user',
+    source: 'manual',
+    gst_included: true,
+    gst_code: 'gst',
+    gst_amount: 6,
+    is_capital: false,
+    needs_review: false,
+    ...empty('vendor receipt_url email_id'),
+    created_at: created,
+    ...fields,
+  };
+}
+
 export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'business_members'> {
   return {
     id: nextId(),

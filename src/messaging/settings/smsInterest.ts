@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { isMissingTableError } from '@/core/dbErrors';
+import { isMissingRelationError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedCountry, isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, isDuplicateKey } from '@/core/net';
@@ -40,7 +40,7 @@ export async function recordSmsInterest(): Promise<boolean> {
     await dataOf(getClient().from('sms_interest').insert({ user_id: businessId, country }), WRITE_MS);
   } catch (error) {
     // It has asked before, or its backend doesn't keep such wishes: it couldn't do more by asking again.
-    if (!isDuplicateKey(error) && !isMissingTableError(error)) return false;
+    if (!isDuplicateKey(error) && !isMissingRelationError(error)) return false;
   }
   logger.logEvent('sms_interest', { country });
   await mark(businessId);

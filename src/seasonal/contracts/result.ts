@@ -1,4 +1,4 @@
-import { isMissingTableError } from '@/core/dbErrors';
+import { isMissingRelationError } from '@/core/dbErrors';
 import { isOfflineFailure, messageOf } from '@/core/net';
 import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts/terms';
 import type { CONTRACT_REFUSALS } from '../../../supabase/functions/_shared/contracts/wire';
@@ -46,7 +46,7 @@ export async function resultOf<Value>(
       const { code, mismatches } = error;
       return { ok: false, code, ...(mismatches && { mismatches }) };
     }
-    return { ok: false, code: isMissingTableError(error) ? codeWithoutTable : codeOf(error) };
+    return { ok: false, code: isMissingRelationError(error) ? codeWithoutTable : codeOf(error) };
   }
 }
 

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import type { Insert, Json, Update } from '@/core/database';
-import { isMissingTableError } from '@/core/dbErrors';
+import { isMissingRelationError } from '@/core/dbErrors';
 import { DataError, dataOf, isDuplicateKey, withTimeout } from '@/core/net';
 import { randomUuid } from '@/platform/uuid';
 import { canonicalJson } from '../../../supabase/functions/_shared/contracts/canonicalJson';
@@ -38,7 +38,7 @@ export async function probeContracts(_businessId: string): Promise<'present' | '
     const isAvailable = await dataOf(getClient().rpc('contracts_available'), CHECK_MS);
     return isAvailable === true ? 'present' : 'missing';
   } catch (error) {
-    return isMissingTableError(error) ? 'missing' : 'unknown';
+    return isMissingRelationError(error) ? 'missing' : 'unknown';
   }
 }
 
