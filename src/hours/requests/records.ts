@@ -13,7 +13,7 @@ const LONGEST_SHIFT_MS = 24 * 60 * MINUTE_MS;
 const TargetKind = z.enum(['shift', 'job_timer', 'visit']);
 const Status = z.enum(['pending', 'approved', 'rejected', 'withdrawn', 'conflict']);
 const Stamp = z.string().nullable();
-const Values = z.object({ start: Stamp, end: Stamp, breakMinutes: z.int() });
+export const Values = z.object({ start: Stamp, end: Stamp, breakMinutes: z.int() });
 const Line = z.object({
   key: z.string(),
   targetKind: TargetKind,

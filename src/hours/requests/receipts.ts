@@ -1,0 +1,55 @@
+import { notifyJobTimes } from '@/timer/notifier';
+import { instantOf } from '@/timer/rules';
+import { notifyHoursRequests } from '../requestChanges';
+import { isRequest } from './records';
+import { type HoursScope, isOwner } from './scope';
+import { MOST_STORED, mendList, readList, type StoredList, writeList } from './stored';
+import type { HoursRequest } from './types';
+
+// A receipt is a request as the backend confirmed it last. With receipts, screens show what was done on this phone
+// even when the load that follows fails.
+
+const MOST_RECEIPTS = 1000;
+
+/** The owner may see everybody's requests, others their own. */
+export const isRequestFor = (value: unknown, member: HoursScope): value is HoursRequest =>
+  isRequest(value) &&
+  value.businessId === member.businessId &&
+  (isOwner(member) || value.workerId === member.userId);
+
+export const RECEIPTS: StoredList<HoursRequest> = { name: 'HOURS_RECEIPTS_V1', isItem: isRequestFor };
+
+export const readReceipts = (member: HoursScope): Promise<HoursRequest[]> => readList(RECEIPTS, member);
+
+/** Only within `locked`. */
+export async function retainReceipt(member: HoursScope, request: HoursRequest): Promise<void> {
+  await mendList(RECEIPTS, member); // else nothing that was confirmed could be put away any more
+  const others = (await readReceipts(member)).filter(({ id }) => id !== request.id);
+  const receipts = [...others, request].slice(-MOST_RECEIPTS);
+  while (receipts.length > 1 && JSON.stringify(receipts).length > MOST_STORED) receipts.shift();
+  await writeList(RECEIPTS, member, receipts);
+}
+
+/** Each request once, in the place of its first row. A later row counts more, and so does a newer receipt. */
+export function mergeReceipts(
+  rows: readonly HoursRequest[],
+  receipts: readonly HoursRequest[],
+): HoursRequest[] {
+  const merged = new Map(rows.map((row) => [row.id, row]));
+  for (const receipt of receipts) {
+    const row = merged.get(receipt.id);
+    if (!row || isNewer(receipt, row)) merged.set(receipt.id, receipt);
+  }
+  return [...merged.values()];
+}
+
+const timeOf = ({ reviewedAt, createdAt }: HoursRequest): number => instantOf(reviewedAt ?? createdAt);
+
+const isNewer = (receipt: HoursRequest, row: HoursRequest): boolean =>
+  timeOf(receipt) > timeOf(row) || (row.status === 'pending' && receipt.status !== 'pending');
+
+/** Tells all that show requests, or the times that an approval has changed. */
+export function notifyWithRequest({ status }: HoursRequest): void {
+  if (status === 'approved') notifyJobTimes();
+  notifyHoursRequests();
+}
