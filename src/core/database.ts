@@ -2035,6 +2035,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      suggest_expense_category: {
+        Args: { p_vendor: string | null };
+        Returns: { category: string; source: string }[];
+      };
       sweep_recurrence_future: {
         Args: {
           p_job_id: string | null;

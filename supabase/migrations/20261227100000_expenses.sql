@@ -31,22 +31,6 @@ create policy "staff" on expenses using (user_id = any (array(select private.sta
 create trigger expenses_server_columns before insert or update on expenses
   for each row execute function private.keep_server_columns('email_id');
 
--- Which category a business gives to what it buys at a store
-create table expense_rules (
-  id uuid primary key default gen_random_uuid(),
-  business_id uuid not null references profiles on delete cascade deferrable,
-  vendor_key text not null,
-  category text not null,
-  times_confirmed integer not null default 1,
-  unique (business_id, vendor_key)
-);
-
-alter table expense_rules enable row level security;
-create policy "staff read" on expense_rules for select
-  using (business_id = any (array(select private.staff_of())));
-create policy "staff delete" on expense_rules for delete
-  using (business_id = any (array(select private.staff_of())));
-
 insert into storage.buckets (id, name, public, file_size_limit)
   values ('expense-receipts', 'expense-receipts', false, 10485760);
 
