@@ -4,12 +4,14 @@
  * Whether somebody can have been at a job from `arrived` to `departed`, or be there still when that is null.
  * `ahead` is how fast the clock of the phone may be that says so.
  */
-create function private.is_stay(arrived timestamptz, departed timestamptz, ahead interval) returns boolean
+create function private.is_stay(
+  arrived timestamptz, departed timestamptz, ahead interval, longest interval default '12 hours'
+) returns boolean
   language sql stable set search_path = '' as $$
   select case when arrived between '2000-01-01' and now() + ahead
     then departed is null
       -- Phones count in milliseconds: a shorter stay would have no length there.
-      or departed between arrived + interval '1 millisecond' and least(arrived + interval '12 hours', now() + ahead)
+      or departed between arrived + interval '1 millisecond' and least(arrived + longest, now() + ahead)
     else false end
 $$;
 
