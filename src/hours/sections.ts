@@ -1,6 +1,7 @@
 import { daysFrom, isIsoDay } from '@/core/businessDay';
 import { instantOf, MINUTE_MS } from '@/timer/rules';
 import type { Span } from '@/timer/visits';
+import { byPair } from './byPair';
 import type { ClockEntry, TimesheetDay, TimesheetJob, TimesheetMember, TimesheetSection } from './types';
 
 const MOST_DAYS = 62;
@@ -29,29 +30,23 @@ export function buildSections(
   expectedDays: readonly string[] = [],
   lastDay?: string,
 ): TimesheetSection[] {
-  const recordsByMember = new Map<string, Map<string, DayRecords>>();
-  function recordsOf(userId: string, day: string): DayRecords {
-    const days = recordsByMember.get(userId) ?? new Map<string, DayRecords>();
-    const records = days.get(day) ?? { own: [], helped: [] };
-    recordsByMember.set(userId, days.set(day, records));
-    return records;
-  }
-  for (const entry of entries) recordsOf(entry.user_id, entry.scheduled_date).entry = entry;
+  const records = byPair((): DayRecords => ({ own: [], helped: [] }));
+  for (const entry of entries) records.at(entry.user_id, entry.scheduled_date).entry = entry;
   for (const job of jobs) {
     const { assigned_to: lead, helper_id: helper, scheduled_date: day } = job;
-    if (day && lead) recordsOf(lead, day).own.push(job);
-    if (day && helper && helper !== lead) recordsOf(helper, day).helped.push(job);
+    if (day && lead) records.at(lead, day).own.push(job);
+    if (day && helper && helper !== lead) records.at(helper, day).helped.push(job);
   }
 
   const countedDays = expectedDays.filter((day) => !lastDay || day <= lastDay);
   return members
     .flatMap((member) => {
-      const records = recordsByMember.get(member.user_id) ?? new Map<string, DayRecords>();
-      const days = [...records.keys()]
+      const recorded = records.of(member.user_id);
+      const days = [...recorded.keys()]
         .sort()
-        .flatMap((date) => dayOf(date, records.get(date)!, member.hourly_rate) ?? []);
+        .flatMap((date) => dayOf(date, recorded.get(date)!, member.hourly_rate) ?? []);
       // A day with jobs that nobody began has no row, but isn't missing either.
-      const missingDates = countedDays.filter((day) => !records.has(day));
+      const missingDates = countedDays.filter((day) => !recorded.has(day));
       return days.length || (member.is_active && missingDates.length)
         ? sectionOf(member, days, missingDates)
         : [];

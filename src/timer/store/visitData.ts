@@ -9,7 +9,7 @@ import { type AcceptedBreak, breakMatchesSpan } from '../breaks';
 import { type JobTimeVisit, visitKey } from '../visits';
 import { type Correction, requireCurrent, type Scope } from './lists';
 
-const IDS_A_CALL = 50;
+export const IDS_A_CALL = 50;
 const PAGE_SIZE = 50;
 const CALL_MS = 12_000;
 
@@ -28,20 +28,26 @@ export async function findVisit(visit: JobTimeVisit, scope: Scope): Promise<JobT
 
 async function fetchRows(jobIds: readonly string[], scope: Scope): Promise<JobTimeVisit[]> {
   const pieces = piecesOf([...new Set(jobIds)], IDS_A_CALL);
-  const rows = (await Promise.all(pieces.map((ids) => fetchPages(ids, scope)))).flat();
+  const requireScope = () => requireCurrent(scope);
+  const rows = (await Promise.all(pieces.map((ids) => fetchVisitPages(ids, CALL_MS, requireScope)))).flat();
   return rows
     .filter(({ user_id }) => user_id === scope.business)
     .map((row) => ({ ...row, can_edit: row.can_edit && !isOperator() }));
 }
 
-async function fetchPages(p_job_ids: string[], scope: Scope): Promise<JobTimeVisit[]> {
+/** Every visit of up to 50 jobs, the newest first. `beforePage` may throw to end the read. */
+export async function fetchVisitPages(
+  p_job_ids: string[],
+  pageMs: number,
+  beforePage = () => {},
+): Promise<JobTimeVisit[]> {
   const rows: JobTimeVisit[] = [];
   for (let isLast = false; !isLast;) {
-    requireCurrent(scope);
+    beforePage();
     const last = rows.at(-1);
     const after = last && { p_before_arrival: last.raw_arrived_at, p_before_id: last.id };
     const call = getClient().rpc('get_job_time_visits', { p_job_ids, p_limit: PAGE_SIZE, ...after });
-    const page = (await dataOf(call, CALL_MS)) as JobTimeVisit[];
+    const page = (await dataOf(call, pageMs)) as JobTimeVisit[];
     rows.push(...page);
     isLast = page.length < PAGE_SIZE;
   }

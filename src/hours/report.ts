@@ -1,0 +1,207 @@
+import { type AcceptedBreak, breakMatchesSpan } from '@/timer/breaks';
+import { AUTOTIMER_RULES } from '@/timer/rules';
+import { type JobTimeVisit, type Span, unionMinutes } from '@/timer/visits';
+import { byPair } from './byPair';
+import { sectionOf, spanOf, sumOf, timeTotals } from './sections';
+import type {
+  ReportDay,
+  ReportSection,
+  TimesheetDay,
+  TimesheetJob,
+  TimesheetMember,
+  TimesheetSection,
+} from './types';
+
+/** One member's work of one day. */
+interface DayWork {
+  own: Span[];
+  /** On jobs of others. */
+  help: Span[];
+  ownBreakMinutes: number;
+  helpBreakMinutes: number;
+  helpedJobs: number;
+  bookedMinutes: number;
+  jobsCompleted: number;
+}
+
+const noWork = (): DayWork => ({
+  own: [],
+  help: [],
+  ownBreakMinutes: 0,
+  helpBreakMinutes: 0,
+  helpedJobs: 0,
+  bookedMinutes: 0,
+  jobsCompleted: 0,
+});
+
+/**
+ * The sections with time on site out of the recorded visits too, where time in several spans counts once, and with
+ * working time, which leaves out the accepted breaks. Pay stays as it is. A job without a lead is the owner's, whose
+ * id is the business's.
+ */
+export function withTimesheetReportStats(
+  sections: readonly TimesheetSection[],
+  jobs: readonly TimesheetJob[],
+  visits: readonly JobTimeVisit[],
+  businessId: string,
+  members: readonly TimesheetMember[] = [],
+  breaks: readonly AcceptedBreak[] = [],
+): ReportSection[] {
+  const all = [...sections, ...furtherSections(sections, jobs, visits, businessId, members)];
+  const memberIds = new Set(all.map(({ userId }) => userId));
+  const stays = staysByJob(visits.filter(({ worker_id }) => memberIds.has(worker_id)));
+  const breakFor = breakFinder(breaks);
+  const work = byPair(noWork);
+
+  for (const job of jobs) {
+    const day = job.scheduled_date;
+    const lead = job.assigned_to ?? businessId;
+    if (!day) continue;
+    if (job.status === 'completed' && memberIds.has(lead)) {
+      const ofLead = work.at(lead, day);
+      ofLead.jobsCompleted += 1;
+      ofLead.bookedMinutes += job.duration_minutes ?? 0;
+    }
+
+    const timer = plausibleSpan(job.started_at, job.completed_at);
+    const timed = timer ? [lead, job.helper_id].filter((id) => id !== null && memberIds.has(id)) : [];
+    for (const worker of new Set([...stays.of(job.id).keys(), ...timed] as string[])) {
+      // The lead's own start and end of the job count for more than what their phone has noticed.
+      const visited = timer && worker === lead ? [] : (stays.of(job.id).get(worker) ?? []);
+      const spans = visited.length ? visited.map(({ span }) => span) : [timer!];
+      const breakMinutes = Math.min(
+        (timer && breakFor('job_timer', job.id, worker, job.started_at, job.completed_at)) ??
+          sumOf(visited, ({ visit: { id, arrived_at, departed_at } }) =>
+            breakFor('visit', id, worker, arrived_at, departed_at),
+          ),
+        unionMinutes(spans),
+      );
+
+      const ofWorker = work.at(worker, day);
+      if (worker === lead) {
+        ofWorker.own.push(...spans);
+        ofWorker.ownBreakMinutes += breakMinutes;
+      } else {
+        ofWorker.help.push(...spans);
+        ofWorker.helpBreakMinutes += breakMinutes;
+        ofWorker.helpedJobs += 1;
+      }
+    }
+  }
+  return all.map((section) => withWork(section, work.of(section.userId)));
+}
+
+/** Empty sections for members who did something, but have neither clock entries nor jobs of their own. */
+function furtherSections(
+  sections: readonly TimesheetSection[],
+  jobs: readonly TimesheetJob[],
+  visits: readonly JobTimeVisit[],
+  businessId: string,
+  members: readonly TimesheetMember[],
+): TimesheetSection[] {
+  const known = new Set(sections.map(({ userId }) => userId));
+  const completed = jobs.filter(({ status }) => status === 'completed');
+  const active = new Set([
+    ...visits.map(({ worker_id }) => worker_id),
+    ...completed.flatMap(({ assigned_to, helper_id }) => [assigned_to ?? businessId, helper_id]),
+  ]);
+  return members
+    .filter(({ user_id }) => active.has(user_id) && !known.has(user_id))
+    .map((member) => sectionOf(member, [], []));
+}
+
+type Stamp = string | null;
+
+/** Null also when it is too long to be true, as of a timer that was forgotten overnight. */
+function plausibleSpan(from: Stamp, to: Stamp): Span | null {
+  const span = spanOf(from, to);
+  return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
+}
+
+/** The visits that count, by job and worker. */
+function staysByJob(visits: readonly JobTimeVisit[]) {
+  const stays = byPair((): { visit: JobTimeVisit; span: Span }[] => []);
+  for (const visit of visits) {
+    const span = plausibleSpan(visit.arrived_at, visit.departed_at);
+    if (span && !visit.ignored && !visit.inferred_exit) {
+      stays.at(visit.job_id, visit.worker_id).push({ visit, span });
+    }
+  }
+  return stays;
+}
+
+/** Finds the minutes of break that were accepted for these very times; null when none were. */
+function breakFinder(breaks: readonly AcceptedBreak[]) {
+  type Kind = AcceptedBreak['target_kind'];
+  const keyOf = (kind: Kind, targetId: string, workerId: string) => `${kind}|${targetId}|${workerId}`;
+  const byTarget = new Map(
+    breaks.map((accepted) => [keyOf(accepted.target_kind, accepted.target_id, accepted.worker_id), accepted]),
+  );
+  return (kind: Kind, targetId: string, workerId: string, from: Stamp, to: Stamp): number | null => {
+    const accepted = byTarget.get(keyOf(kind, targetId, workerId));
+    return accepted && breakMatchesSpan(accepted, from, to) ? accepted.break_minutes : null;
+  };
+}
+
+const EMPTY_DAY = {
+  entryId: null,
+  entryAuto: false,
+  entryAutoOut: false,
+  shiftStart: null,
+  shiftEnd: null,
+  shiftDerived: false,
+  shiftMinutes: null,
+  payHours: null,
+  paySource: null,
+  pay: null,
+};
+
+function withWork(section: TimesheetSection, workByDay: ReadonlyMap<string, DayWork>): ReportSection {
+  const rows = new Map<string, TimesheetDay>(section.days.map((day) => [day.date, day]));
+  const days = [...new Set([...rows.keys(), ...workByDay.keys()])]
+    .sort()
+    .map((date) => ({ ...EMPTY_DAY, ...rows.get(date), ...figuresOf(workByDay.get(date)), date }))
+    .map((day): ReportDay => {
+      const hasWork = day.onSiteMinutes > 0 || day.helpedJobs > 0 || day.jobsCompleted > 0;
+      return { ...day, reportNeedsPayReview: hasWork && day.payHours === null };
+    });
+  return {
+    ...section,
+    days,
+    ...timeTotals(days),
+    totalWorkingMinutes: sumOf(days, (day) => day.workingMinutes),
+    totalWorkingHelperMinutes: sumOf(days, (day) => day.workingHelperMinutes),
+    reportNeedsPayReview: days.some((day) => day.reportNeedsPayReview),
+    missingDates: section.missingDates.filter((date) => !days.some((day) => day.date === date)),
+  };
+}
+
+function figuresOf({ own, help, ownBreakMinutes, helpBreakMinutes, ...counts } = noWork()) {
+  const onSiteMinutes = unionMinutes(own);
+  // Help during the member's own work isn't counted twice.
+  const helperMinutes = Math.max(unionMinutes([...own, ...help]) - onSiteMinutes, 0);
+  return {
+    ...counts,
+    onSiteMinutes,
+    helperMinutes,
+    workingMinutes: Math.max(onSiteMinutes - ownBreakMinutes, 0),
+    workingHelperMinutes: Math.max(helperMinutes - helpBreakMinutes, 0),
+  };
+}
+
+/** Only the figures of the range on show may be exported. */
+export const canExportTimesheet = (
+  currentKey: string,
+  loadedKey: string | null,
+  loading: boolean,
+  failed: boolean,
+  sections: number,
+): boolean => loadedKey === currentKey && !loading && !failed && sections > 0;
+
+/** Whether a load still counts: no later one has begun, and its range is on show. */
+export const isCurrentTimesheetRequest = (
+  number: number,
+  latest: number,
+  key: string,
+  currentKey: string,
+): boolean => number === latest && key === currentKey;

@@ -1,0 +1,104 @@
+import { getClient } from '@/core/backend/state';
+import { compareTexts } from '@/core/compareTexts';
+import { dataOf } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
+import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { readAcceptedWorkBreaks } from '@/timer/acceptedBreaks';
+import { fetchVisitPages, IDS_A_CALL } from '@/timer/store/visitData';
+import type { JobTimeVisit } from '@/timer/visits';
+import { withTimesheetReportStats } from './report';
+import { buildSections, rangeDays } from './sections';
+import type { ReportSection } from './types';
+
+const READ_MS = 15_000;
+const JOBS_PAGE_MS = 20_000;
+const PAGE_ROWS = 1000;
+const MOST_ROWS = 100_000;
+
+/**
+ * All rows of a table, or a failure. `readPage` returns up to `size` rows whose ids follow `afterId`, in the order of
+ * their ids: so nobody's hours are missed or counted twice while others add and delete rows.
+ */
+export async function collectReportPages<Row extends { id: string }>(
+  readPage: (afterId: string | null, size: number) => Promise<Row[]>,
+  size = PAGE_ROWS,
+  cap = MOST_ROWS,
+): Promise<Row[]> {
+  const rows: Row[] = [];
+  let page: Row[];
+  do {
+    let lastId = rows.at(-1)?.id ?? null;
+    page = await readPage(lastId, size);
+    if (page.length > size || rows.length + page.length > cap) throw new Error('timesheet_report_too_large');
+    for (const row of page) {
+      if (lastId !== null && compareTexts(row.id, lastId) <= 0)
+        throw new Error('timesheet_report_page_order');
+      lastId = row.id;
+      rows.push(row);
+    }
+  } while (page.length === size);
+  return rows;
+}
+
+/** Every visit of these jobs, whoever made it. */
+export async function fetchReportVisits(
+  jobIds: readonly string[],
+  businessId: string,
+): Promise<JobTimeVisit[]> {
+  const visits: JobTimeVisit[] = [];
+  for (const ids of piecesOf(jobIds, IDS_A_CALL)) {
+    visits.push(...(await fetchVisitPages(ids, READ_MS)));
+  }
+  return visits.filter(({ user_id }) => user_id === businessId);
+}
+
+const fetchEntries = (businessId: string, first: string, last: string) =>
+  collectReportPages((afterId, size) => {
+    const page = getClient()
+      .from('time_entries')
+      .select('*')
+      .eq('business_id', businessId)
+      .gte('scheduled_date', first)
+      .lte('scheduled_date', last)
+      .order('id')
+      .limit(size);
+    return dataOf(afterId ? page.gt('id', afterId) : page, READ_MS);
+  });
+
+const fetchJobs = (businessId: string, first: string, last: string) =>
+  collectReportPages((afterId, size) => {
+    const page = getClient()
+      .from('jobs')
+      .select(
+        'id, assigned_to, helper_id, status, scheduled_date, started_at, completed_at, duration_minutes',
+      )
+      .eq('user_id', businessId)
+      .gte('scheduled_date', first)
+      .lte('scheduled_date', last)
+      .not('archived', 'is', true)
+      .order('id')
+      .limit(size);
+    return dataOf(afterId ? page.gt('id', afterId) : page, JOBS_PAGE_MS);
+  });
+
+/** The time sheet of these days, or a failure: never a part of it. Days after `today` are never missing. */
+export async function loadTimesheetReport(
+  businessId: string,
+  first: string,
+  last: string,
+  withBreaks: boolean,
+  today: string,
+): Promise<ReportSection[]> {
+  const [members, entries] = await Promise.all([
+    loadTeamWithRates(businessId, READ_MS),
+    fetchEntries(businessId, first, last),
+  ]);
+  const jobs = await fetchJobs(businessId, first, last);
+  const jobIds = jobs.map(({ id }) => id);
+  const [visits, breaks] = await Promise.all([
+    fetchReportVisits(jobIds, businessId),
+    withBreaks ? readAcceptedWorkBreaks(jobIds) : [],
+  ]);
+  const sections = buildSections(members, jobs, entries, rangeDays(first, last), today);
+  return withTimesheetReportStats(sections, jobs, visits, businessId, members, breaks);
+}
