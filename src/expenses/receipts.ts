@@ -127,19 +127,14 @@ export async function getReceiptSignedUrl(path: string): Promise<string | null> 
 
 type ReceiptKind = 'pdf' | 'heic' | 'text' | 'image';
 
-const KINDS = new Map<string | undefined, ReceiptKind>([
-  ['pdf', 'pdf'],
-  ['heic', 'heic'],
-  ['heif', 'heic'],
-  ['txt', 'text'],
-  ['html', 'text'],
-  ['htm', 'text'],
-]);
-
 const withoutQuery = (path: string): string => path.split('?', 1)[0]!;
 
-export const receiptKind = (path: string): ReceiptKind =>
-  KINDS.get(withoutQuery(path).split('.').at(-1)?.toLowerCase()) ?? 'image';
+export function receiptKind(path: string): ReceiptKind {
+  const file = withoutQuery(path);
+  if (/\.pdf$/i.test(file)) return 'pdf';
+  if (/\.hei[cf]$/i.test(file)) return 'heic';
+  return /\.(txt|html?)$/i.test(file) ? 'text' : 'image';
+}
 
 export type OpenedReceipt =
   | { kind: 'image'; link: string }

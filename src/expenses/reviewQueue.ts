@@ -110,7 +110,8 @@ async function sendActions(): Promise<Outcome> {
   const outcome = { applied: 0, failed: 0 };
   if (!(await settledActions()).some(isWaiting) || !isNetReachable(await network.read())) return outcome;
 
-  const signedIn = getCachedUserId();
+  const member = getCachedUserId();
+  const hasLeft = () => getCachedUserId() !== member;
   const { data, error } = await getUserSafe();
   if (error) return outcome;
   const userId = data.user.id;
@@ -118,15 +119,15 @@ async function sendActions(): Promise<Outcome> {
 
   // Read anew before each: one that was discarded or replaced meanwhile must not overwrite a later choice.
   const next = async () => (await pendingExpenseReviewActions(userId, businessId)).find(isWaiting);
-  for (let action = await next(); action; action = await next()) {
+  for (let action = await next(); action && !hasLeft(); action = await next()) {
     const { id } = action;
     try {
       await send(action);
       await changeActions((actions) => actions.filter((other) => other.id !== id));
       outcome.applied += 1;
     } catch (failure) {
-      // Who signed out meanwhile was refused for that alone.
-      if (shouldQueueExpenseError(failure) || getCachedUserId() !== signedIn) break;
+      // A member who signed out meanwhile was refused for that alone.
+      if (shouldQueueExpenseError(failure) || hasLeft()) break;
       await changeActions((actions) =>
         actions.map((other) => (other.id === id ? { ...other, status: 'failed' } : other)),
       );
