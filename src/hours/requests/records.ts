@@ -39,8 +39,8 @@ export const isLine = (value: unknown): value is HoursLine =>
 
 export const isRequest = (value: unknown): value is HoursRequest => Request.safeParse(value).success;
 
-/** A request as the backend answers it. */
-const RequestRow = z.object({
+/** A request as the backend answers it. What isn't named here may be missing. */
+const RequestRow = z.looseObject({
   id: z.guid(),
   business_id: z.string(),
   worker_id: z.guid(),
@@ -54,14 +54,6 @@ const RequestRow = z.object({
   reason: z.string(),
   status: Status,
   submitted_at: z.string(),
-  worker_name: z.unknown(),
-  job_id: z.unknown(),
-  label: z.unknown(),
-  address: z.unknown(),
-  latest_base: z.unknown(),
-  decided_at: z.unknown(),
-  decided_by_name: z.unknown(),
-  decision_reason: z.unknown(),
 });
 
 const refuse = (): never => {
