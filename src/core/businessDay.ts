@@ -98,6 +98,9 @@ export function isIsoDay(value: unknown): value is string {
 /** 0 is Sunday. */
 export const isoDayWeekday = (day: string): number => Temporal.PlainDate.from(day).dayOfWeek % 7;
 
+/** The first day of its week. */
+export const mondayOf = (day: string): string => getBusinessDateOffset(day, -((isoDayWeekday(day) + 6) % 7));
+
 /** "2025-04" of "2025-04-10" */
 export const monthOf = (day: string): string => day.slice(0, 7);
 

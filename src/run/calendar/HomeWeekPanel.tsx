@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { ScrollView, useWindowDimensions } from 'react-native';
-import { getBusinessDateOffset, isoDayWeekday } from '@/core/businessDay';
+import { daysFrom, mondayOf } from '@/core/businessDay';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { type HomeCrewFilter, inHomeCrewScope } from '@/scheduling/runWorkload';
 import { WeekDayColumn, type WeekDayColumnProps } from './WeekDayColumn';
@@ -44,7 +44,7 @@ export function HomeWeekPanel({
       style={{ flexGrow: 0, backgroundColor: bgCard }}
       contentContainerStyle={{ paddingHorizontal: Spacing.sm }}
     >
-      {weekOf(selectedDate).map((day) => (
+      {daysFrom(mondayOf(selectedDate), 7).map((day) => (
         <WeekDayColumn
           key={day}
           isoDate={day}
@@ -64,9 +64,4 @@ export function HomeWeekPanel({
       ))}
     </ScrollView>
   );
-}
-
-function weekOf(day: string): string[] {
-  const sinceMonday = (isoDayWeekday(day) + 6) % 7;
-  return Array.from({ length: 7 }, (_, index) => getBusinessDateOffset(day, index - sinceMonday));
 }
