@@ -13,6 +13,20 @@ begin
   update public.business_members set clock_pin_hash = p_hash where id = membership;
 end $$;
 
+/** Who is switched off loses the work to come, in the same step: else it could stay with somebody who can't sign in. */
+create function private.take_work_to_come() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.lock_series(new.business_id);
+  update public.jobs
+    set assigned_to = nullif(assigned_to, new.user_id), helper_id = nullif(helper_id, new.user_id)
+    where user_id = new.business_id and new.user_id in (assigned_to, helper_id) and status = 'pending'
+      and scheduled_date >= private.today_of(new.business_id);
+  return null;
+end $$;
+create trigger business_members_switched_off after update of is_active on business_members
+  for each row when (old.is_active and not new.is_active) execute function private.take_work_to_come();
+
 -- Why people delete their account. Who they were isn't kept.
 create table deletion_answers (
   id uuid primary key default gen_random_uuid(),
@@ -42,10 +56,5 @@ begin
 
   insert into public.deletion_answers (role, reason, details)
     values (coalesce(public.get_member_role(), 'none'), left(coalesce(p_reason, 'other'), 100), left(p_details, 2000));
-  update public.jobs j
-    set assigned_to = nullif(j.assigned_to, person), helper_id = nullif(j.helper_id, person)
-    from private.member_of() business
-    where j.user_id = business and person in (j.assigned_to, j.helper_id) and j.status = 'pending'
-      and j.scheduled_date >= private.today_of(business);
   update public.business_members set is_active = false where user_id = person;
 end $$;

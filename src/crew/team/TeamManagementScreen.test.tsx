@@ -129,12 +129,24 @@ test('all work that is still nobody’s goes to one member, who hears how much i
   expect(screen.queryByRole('button', { name: 'Omar Desk' })).toBeNull(); // works in the office
   await phone.elsewhere(first.id, { assigned_to: people.owner.id });
   await findAndPress('Cora Hedge');
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'cut');
   await agree('Assign');
   await screen.findByText('2 jobs assigned to Cora Hedge.');
   await waitFor(async () =>
     expect(await pushesTo('crew')).toEqual(['Jobs assigned to you: 2 jobs assigned to you.']),
   );
   expect(screen.queryByRole('button', { name: /^Assign \d/ })).toBeNull();
+});
+
+test('work that was given away on a weak signal counts, although no answer came', async () => {
+  const job = await phone.job({ scheduled_date: tomorrow });
+  open();
+  await findAndPress('Assign 1 Unassigned Job');
+  await findAndPress('Cora Hedge');
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, 'lost-answer');
+  await agree('Assign');
+  await screen.findByText('1 job assigned to Cora Hedge.');
+  expect(await phone.read(job.id)).toMatchObject({ assigned_to: crew.id });
 });
 
 test('a member whose adding was never confirmed is there once', async () => {
@@ -189,10 +201,8 @@ test('a member who is switched off loses the work to come, and hears of it', asy
   open();
   await findAndPress(/^Cora Hedge/);
   await findAndPress(/^Deactivate/);
-  // On a weak signal, each write arrives, but its answer doesn't.
-  for (const table of ['business_members', 'jobs']) {
-    backend.faults.next({ method: 'PATCH', path: `/rest/v1/${table}` }, 'lost-answer');
-  }
+  // On a weak signal, the write arrives, but its answer doesn't.
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/business_members' }, 'lost-answer');
   await agree('Deactivate');
   await screen.findByRole('button', { name: /^Cora Hedge.*INACTIVE/ });
   expect(await phone.read(led.id)).toMatchObject({ assigned_to: null });

@@ -2,7 +2,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row, Update } from '@/core/database';
 import { dataOf, isOfflineFailure } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
-import { updateJobsOnline } from '@/jobs/writes/writeOnline';
+import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
 /** A membership with all that its owner alone may read. Everybody reads the team from `teamDirectory`. */
 export type BusinessMember = Row<'business_members'>;
@@ -67,25 +67,33 @@ export async function countUnassigned(businessId: string, today: string): Promis
 
 const isPending = ({ status }: CachedJob) => status === 'pending';
 
-/** Gives the member every such visit, and returns how many there were. */
-export async function assignUnassigned(businessId: string, today: string, userId: string): Promise<number> {
-  const given = await updateJobsOnline(
-    (job) => isPending(job) && !job.assigned_to,
-    { assigned_to: userId },
-    (update) => unassigned(update, businessId, today),
-  );
-  return given.length;
-}
-
-/** Takes the member off all visits from today on, those that they lead first. */
-export async function unassignMember(businessId: string, today: string, userId: string): Promise<void> {
-  for (const place of ['assigned_to', 'helper_id'] as const) {
-    await withSecondTry(() =>
-      updateJobsOnline(
-        (job) => isPending(job) && job[place] === userId,
-        { [place]: null },
-        (update) => stillToDo(update, businessId, today).eq(place, userId),
-      ),
+/** Gives the member every such visit, and returns how many there were. `expected` is how many the owner was told. */
+export async function assignUnassigned(
+  businessId: string,
+  today: string,
+  userId: string,
+  expected: number,
+): Promise<number> {
+  async function assign(): Promise<number> {
+    const given = await updateJobsOnline(
+      (job) => isPending(job) && !job.assigned_to,
+      { assigned_to: userId },
+      (update) => unassigned(update, businessId, today),
     );
+    return given.length;
+  }
+  try {
+    return await assign();
+  } catch (failure) {
+    if (!isOfflineFailure(failure) || failure instanceof NotSentError) throw failure;
+    // When the first try has arrived and only its answer was lost, nothing is left for the second.
+    return (await assign()) || expected;
   }
 }
+
+/** Switches the member off. With that, the backend takes them off all visits from today on. */
+export const switchOff = ({ id, user_id }: BusinessMember) =>
+  writeJobsOnline(
+    (job) => isPending(job) && [job.assigned_to, job.helper_id].includes(user_id),
+    () => updateMember(id, { is_active: false }),
+  );

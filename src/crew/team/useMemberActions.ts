@@ -1,15 +1,14 @@
-import { getBusinessToday } from '@/core/businessDay';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { setCachedHasOperators } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { notifyCrewI18n } from '@/messaging/notices';
 import { hasFieldCrew } from '@/run/home/routes';
-import { type BusinessMember, unassignMember, updateMember } from './teamData';
+import { type BusinessMember, switchOff, updateMember } from './teamData';
 import type { Team } from './useTeam';
 
 /** What the owner can do to a member without filling in anything. */
-export function useMemberActions({ businessId, members, reload }: Team) {
+export function useMemberActions({ members, reload }: Team) {
   async function toggleCharging({ id, display_name, can_autopay }: BusinessMember): Promise<void> {
     const isAllowed =
       can_autopay ||
@@ -33,12 +32,13 @@ export function useMemberActions({ businessId, members, reload }: Team) {
       toast(t('team.cannotDeactivateAdminBody'));
       return;
     }
-    if (!(await confirmToggle(member)) || !businessId) return;
+    if (!(await confirmToggle(member))) return;
     try {
-      await updateMember(id, { is_active: !is_active });
       if (is_active) {
-        await unassignMember(businessId, getBusinessToday(), user_id);
+        await switchOff(member);
         tellUnassigned(user_id);
+      } else {
+        await updateMember(id, { is_active: true });
       }
       const after = members.map((one) => (one.id === id ? { ...one, is_active: !is_active } : one));
       setCachedHasOperators(hasFieldCrew(after));

@@ -38,7 +38,7 @@ export function AssignSheet({ sheets, team, people }: Props) {
     await whileBusy(async () => {
       try {
         if (!businessId) throw new Error('Not authenticated');
-        const count = await assignUnassigned(businessId, getBusinessToday(), user_id);
+        const count = await assignUnassigned(businessId, getBusinessToday(), user_id, unassignedCount);
         sheets.close();
         team.setUnassignedCount(0);
         tellAssigned(user_id, count);
