@@ -6,16 +6,21 @@ interface Page<Row> extends PromiseLike<PostgrestSingleResponse<Row[]>> {
 }
 
 /** Builds the query anew for each page. It needs an order without ties, so end it with `.order('id')`. */
-type Query<Row> = () => { range(first: number, last: number): Page<Row> };
+export type Query<Row> = () => { range(first: number, last: number): Page<Row> };
 
-interface Options {
+export interface Options {
   /** The time limit of each page. */
   ms?: number;
   /** Asked before each page: once it says no, the read fails. */
   isWanted?: () => boolean;
+  pageRows?: number;
+  /** A longer list is refused after its first page. */
+  mostRows?: number;
 }
 
-const PAGE_ROWS = 1000;
+/** The list is longer than wanted, or kept changing while it was read. */
+export class IncompleteListError extends Error {}
+
 const PAGES_AT_A_TIME = 5;
 const TRIES = 3;
 
@@ -28,20 +33,22 @@ export async function readAllPages<Row>(query: Query<Row>, options: Options = {}
     const rows = await readOnce(query, options);
     if (rows) return rows;
   }
-  throw new Error('The list kept changing while it was read');
+  throw new IncompleteListError('The list kept changing while it was read');
 }
 
 /**
  * A row that is added or removed between two requests shifts all later ones, so that one would be missed or come
  * twice. To notice it, each page begins with the last row of the page before. Returns null when they differ.
  */
-async function readOnce<Row>(query: Query<Row>, { ms, isWanted }: Options): Promise<Row[] | null> {
+async function readOnce<Row>(query: Query<Row>, options: Options): Promise<Row[] | null> {
+  const { ms, isWanted, pageRows = 1000, mostRows = Infinity } = options;
   function pageAt(offset: number, size: number) {
     if (isWanted && !isWanted()) throw new Error('Nobody waits for the list any more');
     return query().range(offset, offset + size - 1);
   }
 
-  const first = await countedOf(pageAt(0, PAGE_ROWS).setHeader('Prefer', 'count=exact'), ms);
+  const first = await countedOf(pageAt(0, pageRows).setHeader('Prefer', 'count=exact'), ms);
+  if (first.count > mostRows) throw new IncompleteListError(`The list has ${first.count} rows`);
   const rows = first.data;
   if (rows.length >= first.count) return rows;
 

@@ -1,27 +1,114 @@
-import type { Expense, IncomeRow } from './types';
+import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
+import { embeddedRow } from '@/core/embedded';
+import { readAmount } from '@/core/money';
+import { formatTaxLineForExport, getExpenseCategory, getTaxLine } from '@/expenses/categories';
+import type { Expense } from '@/expenses/types';
+import { t } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
+import {
+  countedExpenses,
+  expenseClaimableTax,
+  receivedFor,
+  type TaxTerms,
+  uniqueIncomeRecords,
+} from './summaries';
+import type { IncomeRow } from './types';
 
+// The files that a business hands to its accountant
+
+const MOST_INCOME_LINES = 5000;
+
+/** The income rows of a report, one line for each job, invoice and refund. `truncated`: it has only the newest 5,000. */
 export function generateIncomeCSV(
-  _rows: readonly IncomeRow[],
-  _isRegistered: boolean,
-  _country?: string | null,
-  _customTaxRate?: number | null,
+  rows: readonly IncomeRow[],
+  isRegistered: boolean,
+  country?: string | null,
+  customTaxRate?: number | null,
 ): { csv: string; truncated: boolean } {
-  throw new Error('not built yet');
+  const terms = { cfg: getTaxConfig(country, customTaxRate), isRegistered, country };
+  const records = uniqueIncomeRecords(rows);
+  const lines = records.slice(-MOST_INCOME_LINES).map((row) => incomeLine(row, terms));
+  const header = t('tax.incomeCsvHeader', { tax: terms.cfg.taxLabel });
+  return { csv: fileOf(header, lines), truncated: records.length > MOST_INCOME_LINES };
+}
+
+function incomeLine(row: IncomeRow, terms: TaxTerms): string[] {
+  const { total, tax } = receivedFor(row, terms);
+  const { fee, net } = feeAndNet(row, total, terms);
+  return [
+    dayCell(row.completed_at),
+    dayCell(row.paid_at),
+    textCell(embeddedRow(row.client)?.name || t('dayClosure.unknown')),
+    textCell(row.service_type || t('dayClosure.service')),
+    textCell(row.stripe_payment_intent_id),
+    row.payment_status.toUpperCase(),
+    ...[total - tax, tax, total, fee, terms.cfg.taxReclaimable ? net : net - tax].map(amountCell),
+  ];
+}
+
+/** Unlike the report's figures, the file estimates the fee of a card payment also where the client bore it. */
+function feeAndNet(row: IncomeRow, total: number, { country }: TaxTerms): { fee: number; net: number } {
+  const invoice = embeddedRow(row.invoice);
+  // Below 0 where a refund brought it back.
+  const fee = readAmount(invoice?.stripe_fee);
+  if (fee) return { fee, net: invoice?.net_amount ?? total - fee };
+  return row.stripe_payment_intent_id
+    ? calculateProcessingFee(total, false, null, country)
+    : { fee: 0, net: total };
 }
 
 export function generateExpenseCSV(
-  _expenses: readonly Expense[],
-  _country?: string | null,
-  _customTaxRate?: number | null,
-  _isRegistered = false,
+  expenses: readonly Expense[],
+  country?: string | null,
+  customTaxRate?: number | null,
+  isRegistered = false,
 ): string {
-  throw new Error('not built yet');
+  const cfg = getTaxConfig(country, customTaxRate);
+  const lines = countedExpenses(expenses).map((expense) => {
+    const { category } = expense;
+    const amount = readAmount(expense.amount);
+    const tax = expenseClaimableTax(expense, cfg, isRegistered);
+    const known = getExpenseCategory(category);
+    return [
+      dayCell(expense.date_incurred),
+      textCell(expense.description),
+      ...[amount, tax, amount - tax].map(amountCell),
+      textCell(expense.vendor),
+      textCell(known ? t(known.labelKey) : category || t('expenseCategories.uncategorised')),
+      textCell(formatTaxLineForExport(getTaxLine(category, country))),
+      textCell(expense.gst_code),
+      expense.is_capital ? 'yes' : '',
+    ];
+  });
+  return fileOf(t('tax.expenseCsvHeader', { tax: cfg.taxLabel }), lines);
 }
 
-export function getCSVFilename(_start?: Date | null, _end?: Date | null): string {
-  throw new Error('not built yet');
+export const getCSVFilename = (start?: Date | null, end?: Date | null): string =>
+  fileName('Income', start, end);
+
+export const getExpenseCSVFilename = (start?: Date | null, end?: Date | null): string =>
+  fileName('Expenses', start, end);
+
+const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
+  `Tavrel_${kind}_${start ? toDateKey(start) : 'all'}_to_${end ? toDateKey(end) : 'time'}.csv`;
+
+/** The mark at the start lets spreadsheets read the text as UTF-8. */
+const fileOf = (header: string, lines: readonly string[][]): string =>
+  `\uFEFF${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
+
+/** Clients and shops write these texts: a spreadsheet would run one that begins like a formula. */
+function textCell(text: string | null): string {
+  const quoted = (text ?? '').replaceAll('"', '""');
+  const harmless = /^[=+\-@\t\r]/.test(quoted) ? `'${quoted}` : quoted;
+  return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;
 }
 
-export function getExpenseCSVFilename(_start?: Date | null, _end?: Date | null): string {
-  throw new Error('not built yet');
+/** `+ 0` makes a plain 0 of what would be written as "-0.00". */
+const amountCell = (amount: number): string => (Number(amount.toFixed(2)) + 0).toFixed(2);
+
+/** The business's day of a moment; a day stays as it is. */
+function dayCell(value: string | null): string {
+  if (isIsoDay(value)) return value;
+  return value && !Number.isNaN(Date.parse(value)) ? getIsoDateInTz(resolveBusinessTz(), value) : '';
 }

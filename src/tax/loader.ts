@@ -1,7 +1,54 @@
-import type { ReportProfile, TaxReport } from './types';
+import { Temporal } from 'temporal-polyfill';
+import { getClient } from '@/core/backend/state';
+import { getBusinessDateOffset, resolveBusinessTz } from '@/core/businessDay';
+import type { Row } from '@/core/database';
+import { dataOf, messageOf, withTimeout } from '@/core/net';
+import { IncompleteListError, type Options, type Query, readAllPages } from '@/core/readAllPages';
+import { loadTeamWithRates } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { estimateCrewPay } from './profitAndLoss';
+import {
+  CASH_RECEIPT_STATUSES,
+  countedExpenses,
+  refundTaxShare,
+  summariseExpenses,
+  summariseIncome,
+  uncoveredFullRefund,
+} from './summaries';
+import type { CrewEstimate, RefundRow, ReportMode, ReportProfile, TaxReport } from './types';
 
-export function fetchReportProfile(_businessId: string): Promise<ReportProfile> {
-  throw new Error('not built yet');
+const READ_MS = 15_000;
+
+export async function fetchReportProfile(businessId: string): Promise<ReportProfile> {
+  const { data } = await withTimeout(
+    getClient()
+      .from('profiles')
+      .select('is_gst_registered, tzid, country, custom_tax_rate')
+      .eq('id', businessId)
+      .maybeSingle(),
+    READ_MS,
+  );
+  if (!data) throw new Error('profile_unavailable');
+  return {
+    isRegistered: data.is_gst_registered,
+    country: data.country ?? undefined,
+    customTaxRate: data.custom_tax_rate,
+    tzid: resolveBusinessTz(data.tzid),
+    cfg: getTaxConfig(data.country, data.custom_tax_rate),
+  };
+}
+
+/** All rows of a report's query; "report_incomplete" when there are more than 10,000. */
+export async function readReportPages<Row>(
+  query: Query<Row>,
+  isWanted?: Options['isWanted'],
+): Promise<Row[]> {
+  try {
+    return await readAllPages(query, { isWanted, ms: READ_MS, pageRows: 500, mostRows: 10_000 });
+  } catch (failure) {
+    throw failure instanceof IncompleteListError ? new Error('report_incomplete') : failure;
+  }
 }
 
 export interface ReportRequest {
@@ -17,6 +64,275 @@ export interface ReportRequest {
 }
 
 /** Null once `isCurrent` has answered no. */
-export function loadTaxReport(_request: ReportRequest): Promise<TaxReport | null> {
-  throw new Error('not built yet');
+export async function loadTaxReport(request: ReportRequest): Promise<TaxReport | null> {
+  const { isCurrent = () => true } = request;
+  try {
+    const [figures, crew] = await Promise.all([loadFigures(request), loadCrew(request)]);
+    return isCurrent() ? { ...figures, ...crew } : null;
+  } catch (failure) {
+    if (isCurrent()) throw failure;
+    return null;
+  }
+}
+
+type Figures = Omit<TaxReport, 'crew' | 'crewUnavailable'>;
+
+/** Until when a region's backend is taken to have no table of refunds yet. */
+const noLedgerUntil = new WeakMap<object, number>();
+const NO_LEDGER_MS = 5 * 60_000;
+
+async function loadFigures(request: ReportRequest): Promise<Figures> {
+  const client = getClient();
+  if (Date.now() >= (noLedgerUntil.get(client) ?? 0)) {
+    try {
+      const [refunds, rest] = await Promise.all([readRefunds(request), readRows(request, 'ledger')]);
+      return figuresOf(request, rest, refunds, 'ledger');
+    } catch (failure) {
+      if (!isMissingTable(failure)) throw failure;
+      noLedgerUntil.set(client, Date.now() + NO_LEDGER_MS);
+    }
+  }
+  const [periodHasRefunds, rest] = await Promise.all([
+    hasRefundIndicators(request),
+    readRows(request, 'live'),
+  ]);
+  return { ...figuresOf(request, rest, [], 'live'), periodHasRefunds };
+}
+
+/** Of refunds. The last code is for a read that joins the table to another. */
+const isMissingTable = (failure: unknown): boolean =>
+  ['PGRST205', '42P01', 'PGRST200'].includes(Object(failure).code) &&
+  messageOf(failure).includes('invoice_refunds');
+
+function figuresOf(
+  { profile }: ReportRequest,
+  { jobs, invoices, expenses }: Awaited<ReturnType<typeof readRows>>,
+  refunds: RefundRow[],
+  mode: ReportMode,
+): Figures {
+  const { cfg, isRegistered, country } = profile;
+  const labels = {
+    seasonal: t('tax.seasonalBillingLabel'),
+    invoice: t('term.invoice'),
+    refund: t('tax.refundRowLabel'),
+  };
+  // What jobs are billed on counts through them, in the period in which they were paid.
+  const standalone = invoices.filter((invoice) => !invoice.jobs.length);
+  return {
+    income: summariseIncome(jobs, standalone, { cfg, isRegistered, country, labels }, refunds, mode),
+    expenses: countedExpenses(expenses),
+    expenseStats: summariseExpenses(expenses, cfg, isRegistered, mode),
+    ledgerUnavailable: mode === 'live',
+    periodHasRefunds: false,
+  };
+}
+
+/** The conditions that a moment lies within the report's days, in the business's zone; none for all time. */
+function boundsOf({ startKey, endKey, profile }: ReportRequest): string[] {
+  const startOf = (day: string) =>
+    new Date(Temporal.PlainDate.from(day).toZonedDateTime(profile.tzid).epochMilliseconds).toISOString();
+  return [
+    ...(startKey ? [`gte."${startOf(startKey)}"`] : []),
+    ...(endKey ? [`lt."${startOf(getBusinessDateOffset(endKey, 1))}"`] : []),
+  ];
+}
+
+/** Narrows a query to the rows with one of these moments within the report's days. */
+function within<Narrowed extends { or: (filters: string) => Narrowed }>(
+  request: ReportRequest,
+  query: Narrowed,
+  /** A column, and what else must hold for it to count. */
+  ...moments: [column: string, ...conditions: string[]][]
+): Narrowed {
+  const bounds = boundsOf(request);
+  if (!bounds.length) return query;
+  const filters = moments.map(
+    ([column, ...conditions]) =>
+      `and(${[...conditions, ...bounds.map((bound) => `${column}.${bound}`)].join()})`,
+  );
+  return query.or(filters.join());
+}
+
+const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_status, paid_at,
+  stripe_payment_intent_id, pass_fees_to_client, client:clients(id, name, pass_fees),
+  invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, net_amount, gst_amount, secondary_tax_amount,
+    total_amount)` as const;
+
+/** `jobs` holds one of those that are billed on the invoice, but for prepaid visits. */
+const INVOICE_COLUMNS =
+  `id, total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount, created_at,
+  paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey(id)` as const;
+
+async function readRows(request: ReportRequest, mode: ReportMode) {
+  const { businessId, isCurrent } = request;
+  const isLive = mode === 'live';
+  const jobs = () =>
+    within(
+      request,
+      getClient()
+        .from('jobs')
+        .select(JOB_COLUMNS)
+        .eq('user_id', businessId)
+        .eq('status', 'completed')
+        .not('archived', 'is', true)
+        .in('payment_status', isLive ? ['paid', 'no_invoice'] : CASH_RECEIPT_STATUSES),
+      ['paid_at'],
+      ['completed_at', 'paid_at.is.null'],
+    )
+      .order('completed_at')
+      .order('id');
+  const invoices = () =>
+    within(
+      request,
+      getClient()
+        .from('invoices')
+        .select(INVOICE_COLUMNS)
+        .eq('user_id', businessId)
+        .neq('type', 'quote')
+        .in('status', isLive ? ['paid'] : ['paid', 'refunded', 'disputed'])
+        .eq('jobs.status', 'completed')
+        .not('jobs.archived', 'is', true)
+        .neq('jobs.payment_status', 'prepaid')
+        .limit(1, { referencedTable: 'jobs' }),
+      ['paid_at'],
+      ...(isLive ? [] : [['created_at', 'paid_at.is.null'] as [string, string]]),
+    ).order('id');
+  const expenses = () =>
+    getClient()
+      .from('expenses')
+      .select('*')
+      .eq('user_id', businessId)
+      .gte('date_incurred', request.startKey ?? '-infinity')
+      .lte('date_incurred', request.endKey ?? 'infinity')
+      .order('id');
+  const [jobRows, invoiceRows, expenseRows] = await Promise.all([
+    readReportPages(jobs, isCurrent),
+    readReportPages(invoices, isCurrent),
+    readReportPages(expenses, isCurrent),
+  ]);
+  return { jobs: jobRows, invoices: invoiceRows, expenses: expenseRows };
+}
+
+async function readRefunds(request: ReportRequest): Promise<RefundRow[]> {
+  const { businessId, isCurrent } = request;
+  const recorded = () =>
+    within(
+      request,
+      getClient()
+        .from('invoice_refunds')
+        .select(
+          `invoice_id, amount, fee_reversal, refunded_at, status,
+          invoice:invoices(total_amount, gst_amount, secondary_tax_amount)`,
+        )
+        .eq('user_id', businessId)
+        .eq('status', 'succeeded')
+        .not('refunded_at', 'is', null),
+      ['refunded_at'],
+    )
+      .order('refunded_at')
+      .order('id');
+  const refundedInFull = () =>
+    within(
+      request,
+      getClient()
+        .from('invoices')
+        .select(
+          `id, total_amount, gst_amount, secondary_tax_amount, refunded_at, invoice_refunds(amount, status)`,
+        )
+        .eq('user_id', businessId)
+        .neq('type', 'quote')
+        .eq('status', 'refunded')
+        .not('refunded_at', 'is', null),
+      ['refunded_at'],
+    ).order('id');
+  const [refunds, invoices] = await Promise.all([
+    readReportPages(recorded, isCurrent),
+    readReportPages(refundedInFull, isCurrent),
+  ]);
+  return [
+    ...refunds.map(({ invoice_id, amount, fee_reversal, refunded_at, status, invoice }) => ({
+      invoiceId: invoice_id,
+      amount,
+      gst: taxIn(amount, invoice),
+      refundedAt: refunded_at!,
+      feeReversal: fee_reversal ?? 0,
+      status,
+    })),
+    // Summaries skip those whose amount is 0.
+    ...invoices.map((invoice) => {
+      const amount = uncoveredFullRefund(invoice.total_amount, invoice.invoice_refunds);
+      return {
+        invoiceId: invoice.id,
+        amount,
+        gst: taxIn(amount, invoice),
+        refundedAt: invoice.refunded_at!,
+      };
+    }),
+  ];
+}
+
+type TaxedInvoice = Pick<Row<'invoices'>, 'total_amount' | 'gst_amount' | 'secondary_tax_amount'>;
+
+const taxIn = (refund: number, { total_amount, gst_amount, secondary_tax_amount }: TaxedInvoice): number =>
+  refundTaxShare(refund, total_amount, gst_amount + (secondary_tax_amount ?? 0));
+
+/** Whether the period has refunds, as far as a backend without their table can tell. */
+async function hasRefundIndicators(request: ReportRequest): Promise<boolean> {
+  const invoices = within(
+    request,
+    getClient().from('invoices').select('id').eq('user_id', request.businessId).neq('type', 'quote'),
+    ['paid_at'],
+    ['refunded_at'],
+    ['created_at'],
+  );
+  // "refunded", and "part_refunded" of older backends.
+  const refunded = invoices.or('status.like.*refunded,refund_type.not.is.null,refunded_at.not.is.null');
+  return (await dataOf(refunded.limit(1), READ_MS)).length > 0;
+}
+
+type CrewFigures = Pick<TaxReport, 'crew' | 'crewUnavailable'>;
+
+/** Without the crew's pay the report still stands. */
+async function loadCrew(request: ReportRequest): Promise<CrewFigures> {
+  try {
+    const crew = request.includeCrew ? await loadCrewEstimate(request) : null;
+    return { crew, crewUnavailable: false };
+  } catch {
+    return { crew: null, crewUnavailable: true };
+  }
+}
+
+async function loadCrewEstimate(request: ReportRequest): Promise<CrewEstimate | null> {
+  const { businessId, isCurrent } = request;
+  const [firstDay, lastDay] = [request.startKey ?? '-infinity', request.endKey ?? 'infinity'];
+  const members = await loadTeamWithRates(businessId);
+  const crewIds = members.map(({ user_id }) => user_id).filter((userId) => userId !== businessId);
+  if (!crewIds.length) return null;
+
+  const entries = () =>
+    getClient()
+      .from('time_entries')
+      .select('*')
+      .eq('business_id', businessId)
+      .in('user_id', crewIds)
+      .gte('scheduled_date', firstDay)
+      .lte('scheduled_date', lastDay)
+      .order('id');
+  const jobs = () =>
+    getClient()
+      .from('jobs')
+      .select(
+        'id, assigned_to, helper_id, status, scheduled_date, started_at, completed_at, duration_minutes',
+      )
+      .eq('user_id', businessId)
+      .not('archived', 'is', true)
+      .or(`assigned_to.in.(${crewIds.join()}),helper_id.in.(${crewIds.join()})`)
+      .gte('scheduled_date', firstDay)
+      .lte('scheduled_date', lastDay)
+      .order('id');
+  const [entryRows, jobRows] = await Promise.all([
+    readReportPages(entries, isCurrent),
+    readReportPages(jobs, isCurrent),
+  ]);
+  return estimateCrewPay(members, jobRows, entryRows, businessId);
 }

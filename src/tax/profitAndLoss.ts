@@ -1,5 +1,86 @@
+import { monthOf } from '@/core/businessDay';
+import { readAmount, round2Money } from '@/core/money';
+import type { Expense } from '@/expenses/types';
+import { buildSections, sumOf } from '@/hours/sections';
+import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from '@/hours/types';
 import type { TaxConfig } from '@/i18n/tax';
-import type { CrewEstimate, Expense, IncomeStats, ProfitAndLoss } from './types';
+import { countedExpenses, expenseClaimableTax, lacksAmount } from './summaries';
+import type {
+  CrewEstimate,
+  CrewMemberPay,
+  CrewMonth,
+  IncomeStats,
+  PnlCrew,
+  PnlExpenseLine,
+  ProfitAndLoss,
+} from './types';
+
+/** Pay of the crew, in our categories and in the words that people type or import, without their accents. */
+const CREW_PAY_CATEGORIES = new Set(
+  (
+    'wages wage salaries salary payroll contract_labor contract_labour contractor contractors subcontractor ' +
+    'subcontractors salarios salario sueldos sueldo nomina contratistas contratista subcontratistas mano_de_obra'
+  ).split(' '),
+);
+
+/** "Mano de obra" and "mano-de-óbra" are both "mano_de_obra". Null for a text without plain letters or digits. */
+export function normaliseCategory(value: string | null | undefined): string | null {
+  const words = (value ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .match(/[a-z0-9]+/g);
+  return words && words.join('_');
+}
+
+export const isCrewPayCategory = (value: string | null | undefined): boolean =>
+  CREW_PAY_CATEGORIES.has(normaliseCategory(value) ?? '');
+
+/** "Contract labor" for "contract_labor" */
+export function humaniseCategory(key: string | null | undefined): string {
+  const words = (key ?? '').replaceAll('_', ' ').trim();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+/** What the recorded hours of all but the owner cost at their hourly rates; null for a business without a crew. */
+export function estimateCrewPay(
+  members: readonly TimesheetMember[],
+  jobs: readonly TimesheetJob[],
+  entries: readonly ClockEntry[],
+  ownerId: string,
+): CrewEstimate | null {
+  const crew = members.filter((member) => member.user_id !== ownerId);
+  if (!crew.length) return null;
+  return estimateOf(
+    buildSections(crew, jobs, entries)
+      .filter((section) => section.totalPayHours > 0)
+      .map(memberPay),
+  );
+}
+
+const estimateOf = (members: CrewMemberPay[]): CrewEstimate => ({
+  total: round2Money(sumOf(members, ({ pay }) => pay)),
+  members,
+  missingRateNames: members.filter(({ pay }) => pay === null).map(({ name }) => name),
+});
+
+function memberPay({ userId, displayName, days, hourlyRate, ...totals }: TimesheetSection): CrewMemberPay {
+  const months = [...new Set(days.map(({ date }) => monthOf(date)))].map((month): CrewMonth => {
+    const ofMonth = days.filter(({ date }) => monthOf(date) === month);
+    return {
+      month,
+      hours: round2Money(sumOf(ofMonth, ({ payHours }) => payHours)),
+      pay: hourlyRate === null ? null : round2Money(sumOf(ofMonth, ({ pay }) => pay)),
+    };
+  });
+  return {
+    userId,
+    name: displayName,
+    hours: round2Money(totals.totalPayHours),
+    pay: totals.totalPay === null ? null : round2Money(totals.totalPay),
+    months: months.filter(({ hours }) => hours > 0),
+  };
+}
 
 export interface ProfitAndLossInput {
   income: IncomeStats;
@@ -12,10 +93,111 @@ export interface ProfitAndLossInput {
   includeCrewEstimate: boolean;
 }
 
-export function buildProfitAndLoss(_input: ProfitAndLossInput): ProfitAndLoss {
-  throw new Error('not built yet');
+export function buildProfitAndLoss(input: ProfitAndLossInput): ProfitAndLoss {
+  const { income, cfg, isRegistered } = input;
+  const expenses = countedExpenses(input.expenses).map((expense) => ({
+    ...expense,
+    cost: readAmount(expense.amount) - expenseClaimableTax(expense, cfg, isRegistered),
+  }));
+  const others = expenses.filter(({ category }) => !isCrewPayCategory(category));
+  const grouped = others.some(({ category }) => normaliseCategory(category));
+  const expenseLines = linesOf(others, grouped);
+  const expensesTotal = round2Money(sumOf(expenseLines, ({ amount }) => amount));
+  const crew = crewCost(
+    expenses.filter(({ category, cost }) => isCrewPayCategory(category) && cost > 0),
+    input,
+  );
+
+  const [net, cardFees] = [round2Money(income.net), round2Money(income.totalFees)];
+  const refunds = round2Money(income.refundGross - income.refundGst);
+  return {
+    income: round2Money(net + refunds),
+    refunds,
+    grossReceived: round2Money(income.gross),
+    taxCollected: round2Money(income.gst),
+    cardFees,
+    grouped,
+    expenseLines,
+    expensesTotal,
+    expenseCount: others.length,
+    expensesMissingAmount: expenses.filter(lacksAmount).length,
+    crew,
+    complete: !crew.unavailable && !crew.missingRateNames.length,
+    netProfit: round2Money(net - cardFees - expensesTotal - crew.amount),
+  };
 }
 
-export function humaniseCategory(_key: string | null | undefined): string {
-  throw new Error('not built yet');
+/** What an expense costs without the tax that is claimed back. */
+type CostedExpense = Expense & { cost: number };
+
+/** A line for each category, the dearest first; those without one come last. */
+function linesOf(expenses: readonly CostedExpense[], grouped: boolean): PnlExpenseLine[] {
+  const lines = new Map<string | null, PnlExpenseLine>();
+  for (const { category, cost } of expenses) {
+    const key = grouped ? normaliseCategory(category) : null;
+    const line = lines.get(key) ?? { key, raw: key && category!.trim(), amount: 0, count: 0 };
+    lines.set(key, { ...line, amount: line.amount + cost, count: line.count + 1 });
+  }
+  return [...lines.values()]
+    .map((line) => ({ ...line, amount: round2Money(line.amount) }))
+    .sort((a, b) => Number(a.key === null) - Number(b.key === null) || b.amount - a.amount);
+}
+
+/**
+ * Pay that was entered as an expense takes the place of that month's estimate: of the one member whom it names,
+ * else of the whole crew.
+ */
+function crewCost(payExpenses: readonly CostedExpense[], input: ProfitAndLossInput): PnlCrew {
+  const { crewEstimate, crewUnavailable, includeCrewEstimate } = input;
+  const members = crewEstimate?.members ?? [];
+  const covered = new Set(
+    payExpenses.map((expense) => coverage(monthOf(expense.date_incurred), memberNamedOn(expense, members))),
+  );
+  const uncovered = estimateOf(
+    members.flatMap((member) => {
+      const months = member.months.filter(
+        ({ month }) => !covered.has(coverage(month)) && !covered.has(coverage(month, member.userId)),
+      );
+      return months.length ? { ...member, ...totalsOf(months), months } : [];
+    }),
+  );
+
+  const actual = round2Money(sumOf(payExpenses, ({ cost }) => cost));
+  const hasEstimate = uncovered.members.length > 0;
+  const excluded = hasEstimate && !includeCrewEstimate;
+  return {
+    source: actual > 0 ? (hasEstimate ? 'mixed' : 'actual') : hasEstimate ? 'estimate' : 'none',
+    amount: round2Money(actual + (excluded ? 0 : uncovered.total)),
+    actual,
+    estimate: uncovered.total,
+    excluded,
+    members: uncovered.members,
+    missingRateNames: uncovered.missingRateNames,
+    unavailable: crewUnavailable,
+  };
+}
+
+const coverage = (month: string, userId = 'everybody') => `${month} ${userId}`;
+
+const totalsOf = (months: readonly CrewMonth[]): Pick<CrewMemberPay, 'hours' | 'pay'> => ({
+  hours: round2Money(sumOf(months, ({ hours }) => hours)),
+  pay: months.some(({ pay }) => pay === null) ? null : round2Money(sumOf(months, ({ pay }) => pay)),
+});
+
+/** Shorter names are too often a part of other words, or words themselves. */
+const SHORTEST_NAME = 3;
+
+/** The user id of the one member whose name the expense has as a word; none when there are several. */
+function memberNamedOn(
+  { description, vendor }: Expense,
+  members: readonly CrewMemberPay[],
+): string | undefined {
+  const text = `${description ?? ''} ${vendor ?? ''}`.toLowerCase();
+  const named = members.filter(({ name }) => {
+    const word = name.trim().toLowerCase();
+    if (word.length < SHORTEST_NAME) return false;
+    const literally = word.replace(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);
+    return new RegExp(String.raw`(?<!\p{L})${literally}(?!\p{L})`, 'u').test(text);
+  });
+  return named.length === 1 ? named[0]!.userId : undefined;
 }

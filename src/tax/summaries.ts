@@ -1,64 +1,239 @@
+import { embeddedRow } from '@/core/embedded';
+import { fieldsOf } from '@/core/json';
+import { fromCents, readAmount, round2Money, toCents } from '@/core/money';
+import { isOneOf, type PaymentStatus } from '@/core/states';
+import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
+import { calculateTaxAmounts } from '@/payments/taxSplit';
+import { calculateProcessingFee } from '../../supabase/functions/_shared/fees/fees';
 import type {
-  Expense,
   ExpenseStats,
   IncomeInvoice,
   IncomeRow,
+  IncomeStats,
   IncomeSummary,
   RefundRow,
   ReportMode,
 } from './types';
 
-const NOT_BUILT = 'not built yet';
+// The figures of the tax reports. Only what is shown is rounded, never what is summed.
 
-export const isCountedExpense = (expense: Pick<Expense, 'needs_review'>): boolean =>
-  expense.needs_review !== true;
+type Reviewed = Pick<Expense, 'needs_review'>;
+type Taxed = Pick<Expense, 'amount' | 'gst_included' | 'gst_code' | 'gst_amount'>;
 
-export const countedExpenses = <Item extends Pick<Expense, 'needs_review'>>(
-  expenses: readonly Item[],
-): Item[] => expenses.filter(isCountedExpense);
+/** A receipt that is held for review counts nowhere. */
+export const isCountedExpense = ({ needs_review }: Reviewed): boolean => needs_review !== true;
 
-export type TaxedExpense = Pick<Expense, 'amount' | 'gst_included' | 'gst_code' | 'gst_amount'>;
+export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
+  expenses.filter(isCountedExpense);
 
-export function expenseClaimableTax(_expense: TaxedExpense, _cfg: TaxConfig, _isRegistered: boolean): number {
-  throw new Error(NOT_BUILT);
-}
+export const lacksAmount = ({ amount }: Pick<Expense, 'amount'>): boolean =>
+  amount === null || !Number.isFinite(Number(amount));
 
-export function claimableExpenseTax(
-  _amount: number,
-  _isIncluded: boolean,
-  _cfg: TaxConfig,
-  _isRegistered: boolean,
-): number {
-  throw new Error(NOT_BUILT);
+/** The tax in an amount that the business can claim back. */
+export const claimableExpenseTax = (
+  amount: number,
+  isIncluded: boolean,
+  { taxRate, taxReclaimable }: TaxConfig,
+  isRegistered: boolean,
+): number => calculateTaxAmounts(amount, true, isIncluded && taxReclaimable && isRegistered, taxRate).gst;
+
+export function expenseClaimableTax(expense: Taxed, cfg: TaxConfig, isRegistered: boolean): number {
+  const { gst_code, gst_amount, gst_included } = expense;
+  const amount = readAmount(expense.amount);
+  if (gst_code && gst_code !== 'gst') return 0;
+  if (!gst_code || gst_amount === null) return claimableExpenseTax(amount, gst_included, cfg, isRegistered);
+  return cfg.taxReclaimable && isRegistered ? Math.max(0, Math.min(gst_amount, amount)) : 0;
 }
 
 export function summariseExpenses(
-  _expenses: readonly (TaxedExpense & Pick<Expense, 'needs_review'>)[],
-  _cfg: TaxConfig,
-  _isRegistered: boolean,
-  _mode: ReportMode = 'ledger',
+  expenses: readonly (Taxed & Reviewed)[],
+  cfg: TaxConfig,
+  isRegistered: boolean,
+  mode: ReportMode = 'ledger',
 ): ExpenseStats {
-  throw new Error(NOT_BUILT);
+  const counted = countedExpenses(expenses);
+  let [total, tax] = [0, 0];
+  for (const expense of counted) {
+    // The figures of a "live" report have always had this tax, whether or not the business is registered.
+    const claims = isRegistered || (mode === 'live' && !expense.gst_code);
+    total += readAmount(expense.amount);
+    tax += expenseClaimableTax(expense, cfg, claims);
+  }
+  return {
+    totalExGst: round2Money(total - tax),
+    gstPaid: round2Money(tax),
+    count: counted.length,
+    missingAmount: counted.filter(lacksAmount).length,
+  };
 }
 
-export function uniqueIncomeRecords(_rows: readonly IncomeRow[]): IncomeRow[] {
-  throw new Error(NOT_BUILT);
+/** The payment states of jobs whose money came in. Refunds are lines of their own. */
+export const CASH_RECEIPT_STATUSES = ['paid', 'refunded', 'refund_pending', 'disputed'] as const;
+
+/** Without an invoice, no refund line takes the money off again. */
+const COUNTED_WITH_INVOICE: PaymentStatus[] = ['refunded', 'refund_pending'];
+
+const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
+  isOneOf(CASH_RECEIPT_STATUSES, payment_status) &&
+  (!!invoice_id || !COUNTED_WITH_INVOICE.includes(payment_status));
+
+/** Jobs that are billed together count once, with the amounts of their invoice. */
+export function uniqueIncomeRecords(rows: readonly IncomeRow[]): IncomeRow[] {
+  const seen = new Set<string>();
+  return rows.filter((row) => {
+    const invoice = embeddedRow(row.invoice);
+    const invoiceId = invoice?.id ?? row.invoice_id;
+    if (!invoiceId || isMissing(invoice?.total_amount) || isMissing(invoice?.gst_amount)) return true;
+    const isFirst = !seen.has(invoiceId);
+    seen.add(invoiceId);
+    return isFirst;
+  });
+}
+
+const isMissing = (amount: number | null | undefined): amount is null | undefined =>
+  (amount ?? null) === null;
+
+export type TaxTerms = Pick<IncomeOptions, 'cfg' | 'isRegistered' | 'country'>;
+
+/** What was received for a row, and the tax in it: as invoiced, else worked out from the job's price. */
+export function receivedFor(row: IncomeRow, { cfg, isRegistered }: TaxTerms): { total: number; tax: number } {
+  const split = (amount: number) =>
+    calculateTaxAmounts(amount, cfg.taxInclusiveDefault, isRegistered, cfg.taxRate);
+  const invoice = embeddedRow(row.invoice);
+  if (!invoice || isMissing(invoice.total_amount)) {
+    const { total, gst } = split(readAmount(row.price));
+    return { total, tax: gst };
+  }
+  const total = readAmount(invoice.total_amount);
+  const tax = isMissing(invoice.gst_amount) ? split(total).gst : readAmount(invoice.gst_amount);
+  return { total, tax: tax + readAmount(invoice.secondary_tax_amount) };
+}
+
+/** The card fee that the business paid. Where none is recorded, it is estimated. */
+function feeOf(row: IncomeRow, total: number, country: TaxTerms['country']): number {
+  const recorded = readAmount(embeddedRow(row.invoice)?.stripe_fee);
+  if (recorded > 0) return recorded;
+  const isPassedOn = row.pass_fees_to_client ?? embeddedRow(row.client)?.pass_fees ?? true;
+  return row.stripe_payment_intent_id && !isPassedOn
+    ? calculateProcessingFee(total, false, null, country).fee
+    : 0;
 }
 
 export interface IncomeOptions {
   cfg: TaxConfig;
   isRegistered: boolean;
   country?: string | null;
+  /** What the rows of invoices and refunds are called. */
   labels: { seasonal: string; invoice: string; refund: string };
 }
 
+/** `invoices` are those that no job stands for. */
 export function summariseIncome(
-  _jobRows: readonly IncomeRow[],
-  _invoices: readonly IncomeInvoice[],
-  _options: IncomeOptions,
-  _refunds: readonly RefundRow[] = [],
-  _mode: ReportMode = 'ledger',
+  jobRows: readonly IncomeRow[],
+  invoices: readonly IncomeInvoice[],
+  options: IncomeOptions,
+  refunds: readonly RefundRow[] = [],
+  mode: ReportMode = 'ledger',
 ): IncomeSummary {
-  throw new Error(NOT_BUILT);
+  const countedJobs = jobRows.filter((row) => mode === 'live' || isReceived(row));
+  const invoiceRows = invoices.map((invoice) => invoiceRow(invoice, options.labels));
+  const made = refunds.map(roundedRefund).filter(isMade);
+
+  let [gross, tax, fees] = [0, 0, 0];
+  for (const row of [...uniqueIncomeRecords(countedJobs), ...invoiceRows]) {
+    const received = receivedFor(row, options);
+    gross += received.total;
+    tax += received.tax;
+    fees += feeOf(row, received.total, options.country);
+  }
+  let [refundGross, refundGst] = [0, 0];
+  for (const { amount, gst, feeReversal } of made) {
+    refundGross += amount;
+    refundGst += gst;
+    fees -= feeReversal;
+  }
+  gross -= refundGross;
+  tax -= refundGst;
+
+  // The figures of a "live" report are rounded only where they are shown.
+  const shown = mode === 'live' ? Number : round2Money;
+  const stats: IncomeStats = {
+    gross: shown(gross),
+    gst: shown(tax),
+    net: shown(gross - tax),
+    count: countedJobs.length + invoiceRows.length,
+    totalFees: round2Money(fees),
+    netReceived: round2Money(gross - fees - (options.cfg.taxReclaimable ? 0 : tax)),
+    refundGross: round2Money(refundGross),
+    refundGst: round2Money(refundGst),
+    refundCount: made.length,
+  };
+  const refundRows = made.map((refund) => refundRow(refund, options.labels.refund));
+  return { jobRows: countedJobs, virtualRows: [...invoiceRows, ...refundRows], stats };
+}
+
+function invoiceRow(invoice: IncomeInvoice, labels: IncomeOptions['labels']): IncomeRow {
+  const { total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount } = invoice;
+  const [firstItem] = Array.isArray(invoice.items) ? invoice.items : [];
+  const { description } = fieldsOf(firstItem);
+  const usualName = invoice.seasonal_plan_id ? labels.seasonal : labels.invoice;
+  return {
+    id: `inv-${invoice.id}`,
+    price: readAmount(total_amount),
+    service_type: typeof description === 'string' ? description : usualName,
+    completed_at: invoice.created_at,
+    paid_at: invoice.paid_at ?? invoice.created_at,
+    payment_status: 'paid',
+    stripe_payment_intent_id: null,
+    client: invoice.client,
+    invoice: { total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount },
+  };
+}
+
+const roundedRefund = (refund: RefundRow) => ({
+  ...refund,
+  amount: round2Money(refund.amount),
+  gst: Math.max(0, round2Money(refund.gst)),
+  feeReversal: Math.max(0, refund.feeReversal ?? 0),
+});
+
+const isMade = ({ amount, status = 'succeeded' }: RefundRow) => amount > 0 && status === 'succeeded';
+
+function refundRow(refund: ReturnType<typeof roundedRefund>, service_type: string): IncomeRow {
+  const { invoiceId, refundedAt, amount, gst, feeReversal } = refund;
+  return {
+    id: `refund-${invoiceId}-${refundedAt}`,
+    price: -amount,
+    service_type,
+    completed_at: refundedAt,
+    paid_at: refundedAt,
+    payment_status: 'refunded',
+    stripe_payment_intent_id: null,
+    client: null,
+    invoice: { total_amount: -amount, gst_amount: -gst, stripe_fee: -feeReversal, net_amount: null },
+  };
+}
+
+/**
+ * What the recorded refunds leave open of an invoice that was refunded in full. While one of them failed, it is
+ * only known once the others come to the whole total.
+ */
+export function uncoveredFullRefund(
+  total: number | null,
+  recorded: readonly Pick<RefundRow, 'amount' | 'status'>[],
+): number {
+  const totalCents = toCents(total);
+  const centsOf = (...states: RefundRow['status'][]) =>
+    recorded.reduce((sum, { amount, status }) => sum + (states.includes(status) ? toCents(amount) : 0), 0);
+  const made = centsOf('succeeded');
+  const hasFailed = recorded.some(({ status }) => status === 'failed' || status === 'canceled');
+  if (hasFailed && made + centsOf('pending', 'requires_action') < totalCents) return 0;
+  return fromCents(Math.max(0, totalCents - made));
+}
+
+/** The tax in a refund, as its part of the invoice. */
+export function refundTaxShare(amount: number, invoiceTotal: number | null, invoiceTax: number): number {
+  const total = readAmount(invoiceTotal);
+  return total > 0 ? round2Money(invoiceTax * Math.min(1, amount / total)) : 0;
 }

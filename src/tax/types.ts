@@ -1,6 +1,7 @@
 import type { Row } from '@/core/database';
 import type { Embedded } from '@/core/embedded';
 import type { PaymentStatus } from '@/core/states';
+import type { Expense } from '@/expenses/types';
 import type { TaxConfig } from '@/i18n/tax';
 
 /** What a report reads of the business. */
@@ -17,8 +18,6 @@ export interface ReportProfile {
 
 /** "live" is for a region whose backend doesn't record refunds yet: it then counts only what is paid now. */
 export type ReportMode = 'ledger' | 'live';
-
-export type Expense = Row<'expenses'>;
 
 type InvoiceAmounts = Pick<
   Row<'invoices'>,
