@@ -21,6 +21,7 @@ test.each([
     { code: '23505', message: 'duplicate key value violates unique constraint "x"' },
     'common.dbErrAlreadyExists',
   ],
+  ['expense_not_updated', 'expenses.couldNotSaveExpense'],
   // Each of these fits a later wording too.
   ['permission denied for table network_links', 'common.dbErrNoPermission'],
   ['seasonal_quote_plan_unavailable: fetch again', 'client.quoteNeedsReview'],

@@ -31,6 +31,7 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
   [/bank_feed_operation_in_progress|bank_feeds_disconnect_first/i, 'common.dbErrRetryAction'],
   [/bank_feed_split_reopen/i, 'bankFeed.splitReopen'],
   [/expense_queue_(corrupt|identity_missing|business_mismatch|full)/i, 'expenses.offlineChangeFailed'],
+  [/^expense_not_updated$/, 'expenses.couldNotSaveExpense'],
   [/time_account_changed/i, 'common.dbErrSessionNeedsRefresh'],
   [/time_storage_invalid/i, 'autoTime.saveFailed'],
   [/time_not_allowed|time_visit_missing/i, 'common.dbErrNoPermission'],

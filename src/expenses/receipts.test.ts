@@ -10,6 +10,7 @@ import { people } from '../../tests/support/people';
 import {
   deleteReceiptPhoto,
   getReceiptSignedUrl,
+  normalizeReceiptImage,
   openReceipt,
   readReceiptAsBase64,
   receiptKind,
@@ -72,6 +73,7 @@ test('stores and reads up to 10 MiB', async () => {
 
 test('a photo that can’t be stored is told as null alone, one that is gone in words', async () => {
   const photo = fileOf('photo');
+  expect(await normalizeReceiptImage(photo)).toBe(photo);
   backend.faults.next({ method: 'POST', path: /expense-receipts/ }, 'cut');
   expect(await uploadReceiptPhoto(photo)).toBeNull();
   expect(shown).toEqual([]);
