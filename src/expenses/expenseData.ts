@@ -21,7 +21,7 @@ export class ExpenseNotUpdatedError extends Error {
   }
 }
 
-/** Whether another part of the same e-mail is counted already: its text and its attachment are often one purchase. */
+/** Whether another part of the same e-mail is counted: its text and its attachment are often one purchase. */
 export const isEmailAlreadyCounted = (error: unknown): boolean =>
   Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');
 
