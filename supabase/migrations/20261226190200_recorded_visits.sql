@@ -1,7 +1,7 @@
 -- The stays at jobs that phones record, and what staff make of them.
 
 /**
- * Whether somebody can have been at a job from `arrived` to `departed`, or be there still when that is null.
+ * Whether somebody can have been at work from `arrived` to `departed`, or be there still when that is null.
  * `ahead` is how fast the clock of the phone may be that says so.
  */
 create function private.is_stay(
