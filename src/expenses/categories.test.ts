@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { CATEGORIES as READ_FROM_RECEIPTS } from '../../supabase/functions/_shared/receipts/fields';
 import {
+  EXPENSE_CATEGORY_KEYS,
   formatTaxLine,
   formatTaxLineForExport,
   getExpenseCategories,
@@ -67,4 +69,8 @@ test.each([
   [Infinity, 0.1, 0],
 ])('%d at a rate of %d holds %d of tax', (amount, rate, tax) => {
   expect(gstShare(amount, rate)).toBe(tax);
+});
+
+test('receipts are read with the same categories', () => {
+  expect(READ_FROM_RECEIPTS).toEqual(EXPENSE_CATEGORY_KEYS);
 });

@@ -4,7 +4,7 @@ import { Refusal, type Env } from '../_shared/answer.ts';
 import { geocoded } from './geocode.ts';
 import { groupsBeside, groupsByModel, groupsByRules } from './groups.ts';
 import { fetchKnownClients } from './matching/knownClients.ts';
-import { modelFor } from './model.ts';
+import { modelFor } from '../_shared/model.ts';
 import { planOf } from './plan.ts';
 import { readSources } from './reading/sources.ts';
 import {

@@ -3,7 +3,7 @@ import { additionsOf, bestName, bestPlaced, type Additions } from './additions.t
 import { clustersOf } from './matching/clusters.ts';
 import { judged, type Finding } from './matching/judge.ts';
 import { matcherOf, type KnownClient, type Match } from './matching/knownClients.ts';
-import type { Model } from './model.ts';
+import type { Model } from '../_shared/model.ts';
 import { shownAddress, type ClientRecord } from './records.ts';
 import type { Texts } from './texts.ts';
 import { distinct } from './words.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { Model } from '../model.ts';
+import type { Model } from '../../_shared/model.ts';
 import { shownAddress, type ClientRecord } from '../records.ts';
 import { sideBySide } from '../sideBySide.ts';
 import type { Cluster } from './clusters.ts';

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { receiptFieldsIn } from './fields.ts';
+
+test("a model's labelled lines are taken as they stand", () => {
+  const answer = `Vendor: Greenline Mowers
+Description: Blade set
+Total: 1,088.00
+Date: 2026-12-03
+Tax included: No
+Category: Repairs`;
+  expect(receiptFieldsIn(answer, 'US')).toEqual({
+    vendor: 'Greenline Mowers',
+    description: 'Blade set',
+    amount: 1088,
+    date: '2026-12-03',
+    tax_included: false,
+    category: 'repairs',
+  });
+  expect(receiptFieldsIn('Total: 5.00\nCategory: other', 'AU')).toEqual({ amount: 5, category: 'other' });
+});
+
+test('so is the print of a shop', () => {
+  const print = `TAX INVOICE
+GREENLINE MOWERS
+12 High St\tABN 12 345 678 901
+03/04/2026 10:32
+2 x Blade set\t$88.00
+Trimmer line\t22.00
+Subtotal\t100.00
+GST\t10.00
+TOTAL\t$110.00
+CASH\t150.00
+CHANGE\t40.00`;
+  const fields = {
+    vendor: 'GREENLINE MOWERS',
+    description: 'Blade set',
+    amount: 110,
+    date: '2026-04-03',
+    tax_included: true,
+  };
+  expect(receiptFieldsIn(print, 'AU')).toEqual(fields);
+  expect(receiptFieldsIn(print, 'US').date).toBe('2026-03-04');
+});
+
+test.each([
+  ['with its tax inside', 'Item 110.00\nTotal incl. GST $110.00\nTotal GST 10.00', 110],
+  ['on the next line', 'Fuel 2,000.00\nOrder total\n$66.50', 66.5],
+  ['of an invoice that is paid', 'Total 66.00\nPaid 66.00\nAmount due 0.00', 66],
+  ['without a word', 'Greenline Mowers\n110.00\n27.12.2026', 110],
+  ['that lost its point', 'TOTAL 11000', undefined],
+  ['that is a refund', 'Total -$20.00', undefined],
+  ['beside a share', 'Surcharge 1.50%\nTotal 5.00', 5],
+])('the total %s', (_case, text, amount) => {
+  expect(receiptFieldsIn(text, 'AU').amount).toBe(amount);
+});
+
+test.each([
+  ['27/12/26', 'AU', '2026-12-27'],
+  ['27/12/2026', 'US', '2026-12-27'],
+  ['Sat 4th March 2026, 10:30', 'US', '2026-03-04'],
+  ['Sept. 4, 2026', 'AU', '2026-09-04'],
+  ['Payment due 03/05/2026\nIssued 03/04/2026', 'GB', '2026-04-03'],
+  ['31/02/2026', 'AU', undefined],
+  ['Sort code 20-10-12', 'GB', undefined],
+])('the date in "%s" in %s', (text, country, date) => {
+  expect(receiptFieldsIn(text, country).date).toBe(date);
+});

@@ -1,0 +1,120 @@
+/** What a receipt says, as the expense form takes it. What can't be told is missing. */
+export interface ReceiptFields {
+  vendor?: string;
+  description?: string;
+  amount?: number;
+  date?: string;
+  tax_included?: boolean;
+  category?: string;
+}
+
+/** The app's expense categories. It leaves out those that a country doesn't have. */
+export const CATEGORIES = (
+  'supplies fuel_equipment vehicle equipment repairs contract_labor wages insurance phone software advertising ' +
+  'professional bank_fees equipment_hire rent licences tip_fees uniforms travel meals training interest other'
+).split(' ');
+
+/** No receipt is longer, but an e-mail may be. */
+const MOST_CHARACTERS = 50_000;
+
+/** Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000. */
+const AMOUNT = /(?<![\d.,]|-[$£€]?)(\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.(\d\d)(?![.,]?\d|\s*%)/g;
+const TOTAL = /\btotal\b|\bamount (?:due|paid|payable|charged)\b|\bbalance due\b|\byou paid\b/i;
+const TAX = /\b(?:gst|vat|hst|tax)\b/i;
+const TAX_INSIDE =
+  /\binc(?:l|ludes|luding|luded)?\b\D{0,20}\b(?:gst|vat|hst|tax)\b|\b(?:gst|vat|hst|tax) inc/i;
+const PART_OF_TOTAL =
+  /\bsub-? ?total|\b(?:gst|vat|hst|tax|savings?|saved|discount|exc|excl|excluding|rounding|points|tendered|change)\b/i;
+const PAYMENT = /\b(?:cash|eftpos|visa|mastercard|amex|card|deposit)\b/i;
+const NO_NAME =
+  /^\W*(?:(?:tax |sales |your )?(?:invoice|receipt|order)\b|thank|(?:hi|hello|dear|welcome|date|page|abn)\b|[a-z ]+:)/i;
+
+/** Reads the text that is printed on a receipt, or the labelled lines with which a model answers. */
+export function receiptFieldsIn(text: string, country: string | null): ReceiptFields {
+  const lines = text
+    .slice(0, MOST_CHARACTERS)
+    .split(/[\r\n\f]+/)
+    .map((line) => line.replace(/[^\S\t]+/g, ' ').trim())
+    .filter(Boolean);
+  const labelled = (label: string) =>
+    lines.find((line) => line.toLowerCase().startsWith(`${label}: `))?.slice(label.length + 2);
+
+  const vendor = labelled('vendor') ?? lines.flatMap((line) => line.split('\t')).find(isName);
+  return {
+    vendor,
+    description: labelled('description') ?? purchases(lines).find((name) => name !== vendor),
+    amount: totalIn(lines),
+    date: dateIn(lines, country),
+    tax_included: /^no\b/i.test(labelled('tax included') ?? '') ? false : hasTax(lines) || undefined,
+    category: CATEGORIES.find((key) => key === labelled('category')?.toLowerCase()),
+  };
+}
+
+const amountsIn = (line: string) =>
+  [...line.matchAll(AMOUNT)].map(([, whole, cents]) => Number(`${whole!.replaceAll(',', '')}.${cents}`));
+
+const isName = (cell: string) => /\p{L}{2}/u.test(cell) && !NO_NAME.test(cell) && !amountsIn(cell).length;
+const isPurchase = (line: string) => !PART_OF_TOTAL.test(line) && !PAYMENT.test(line);
+
+/** "2 x Blade set  88.00" is a "Blade set". */
+const purchases = (lines: string[]) =>
+  lines
+    .filter((line) => amountsIn(line).length && isPurchase(line) && !TOTAL.test(line))
+    .map((line) =>
+      /\p{L}{3}[^\t]*/u
+        .exec(line)?.[0]
+        .split(AMOUNT)[0]!
+        .replace(/[ $£€@]{1,9}$/, ''),
+    )
+    .filter(Boolean);
+
+/** The largest, as a paid invoice also says "Amount due 0.00". */
+function totalIn(lines: string[]): number | undefined {
+  const totals = lines.flatMap((line, i) => {
+    // "Total incl. GST" is the total, "Total GST" isn't.
+    if (!TOTAL.test(line) || PART_OF_TOTAL.test(line.replace(TAX_INSIDE, ''))) return [];
+    const amounts = amountsIn(line);
+    return amounts.length ? amounts : amountsIn(lines[i + 1] ?? '');
+  });
+  const amounts = totals.some(Boolean) ? totals : lines.filter(isPurchase).flatMap(amountsIn);
+  return Math.max(0, ...amounts) || undefined;
+}
+
+const hasTax = (lines: string[]) =>
+  lines.some((line) => TAX_INSIDE.test(line) || (TAX.test(line) && amountsIn(line).some(Boolean)));
+
+const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ');
+const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*[.,]?`;
+const DAY = '(?<day>\\d{1,2})(?:st|nd|rd|th)?';
+const WRITTEN = [
+  /(?<!\d)(?<year>\d{4})-(?<month>\d\d)-(?<day>\d\d)(?!\d)/,
+  new RegExp(`\\b${DAY}[ -]${MONTH}[ -](?<year>\\d{4})\\b`, 'i'),
+  new RegExp(`\\b${MONTH} ${DAY},? (?<year>\\d{4})\\b`, 'i'),
+];
+const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=[/.])\d\d)(?![\d/-])/;
+
+const dateIn = (lines: string[], country: string | null) =>
+  lines
+    .filter((line) => !/\bdue\b/i.test(line))
+    .map((line) => dateOf(line, country))
+    .find(Boolean);
+
+/** 03/04 is in March in the United States, elsewhere in April. */
+function dateOf(line: string, country: string | null): string | undefined {
+  const written = WRITTEN.map((form) => form.exec(line)?.groups).find(Boolean);
+  if (written) {
+    const month = MONTHS.indexOf(written.month!.toLowerCase()) + 1 || Number(written.month);
+    return dayOf(Number(written.year), month, Number(written.day));
+  }
+  const [first = 0, , second = 0, digits = 0] = (IN_NUMBERS.exec(line) ?? []).slice(1).map(Number);
+  const year = digits < 100 ? 2000 + digits : digits;
+  const [day, month] = country === 'US' ? [second, first] : [first, second];
+  return dayOf(year, month, day) ?? dayOf(year, day, month);
+}
+
+function dayOf(year: number, month: number, day: number): string | undefined {
+  const date = new Date(Date.UTC(year, month - 1, day));
+  return date.getUTCMonth() === month - 1 && date.getUTCDate() === day
+    ? date.toISOString().slice(0, 10)
+    : undefined;
+}
