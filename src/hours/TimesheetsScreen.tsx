@@ -1,4 +1,161 @@
-import { TitledScreen } from '@/app/header/TitledScreen';
+import { useState } from 'react';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AppHeader } from '@/app/header/AppHeader';
+import type { Routes, ScreenProps } from '@/app/navigation/routes';
+import { Button } from '@/app/ui/Button';
+import { InlineError } from '@/app/ui/InlineError';
+import { Loading } from '@/app/ui/Loading';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { Tabs } from '@/app/ui/Tabs';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
+import { isOwner as isOwnerNow } from '@/core/identity';
+import { useOfficePermissions } from '@/core/permissions';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { PullToReload } from '@/platform/pullToReload';
+import { EntrySheet } from './editor/EntrySheet';
+import { type EntryForm, formForDay, formForMissingDays } from './editor/entryForm';
+import { exportTimesheet } from './exportTimesheet';
+import { weekOf } from './range';
+import { HoursRequestsPanel } from './requests/HoursRequestsPanel';
+import { CrewTotal } from './ui/CrewTotal';
+import { MemberSection } from './ui/MemberSection';
+import { RangeBar } from './ui/RangeBar';
+import { type Timesheet, useTimesheet } from './useTimesheet';
 
-/** The hours aren't listed yet. */
-export const TimesheetsScreen = () => <TitledScreen titleKey="timesheets.title" />;
+const TABS = [
+  ['hours', 'crewHours.hoursTab'],
+  ['requests', 'crewHours.requests'],
+] as const;
+
+/** The members' hours and pay of a week or fortnight. The owner also decides the crew's requests to correct them. */
+export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'>) {
+  useLanguage();
+  const { bgCanvas } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const isOwner = isOwnerNow();
+  const viewer = { isOwner, seesPay: useOfficePermissions().seePay, zone: resolveBusinessTz() };
+  const [tab, setTab] = useTab(isOwner, route.params);
+  const [range, setRange] = useState(() => weekOf(getBusinessToday()));
+  const timesheet = useTimesheet(range, isOwner);
+  const { sections, loadedKey, isLoading, canExport, reload } = timesheet;
+  const [entry, setEntry] = useState<{ form: EntryForm; opening: number }>();
+  const open = (form: EntryForm) => setEntry((before) => ({ form, opening: (before?.opening ?? 0) + 1 }));
+  const share = useOneAtATime(async () => canExport && exportTimesheet(range, sections, viewer));
+
+  return (
+    <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
+      <AppHeader
+        title={t('timesheets.title')}
+        {...(tab === 'hours' && {
+          rightIcon: 'share-outline',
+          rightLabel: t('timesheets.exportCsv'),
+          onRightPress: () => void share(),
+        })}
+      />
+      {isOwner ? <Tabs tabs={TABS} selected={tab} onSelect={setTab} /> : null}
+      {/* Both stay, so that the other tab is found as it was left. */}
+      <View style={tab === 'hours' ? styles.screen : styles.hidden}>
+        <RangeBar range={range} onChange={setRange} />
+        <Notices timesheet={timesheet} />
+        <FlatList
+          data={sections}
+          keyExtractor={({ userId }) => userId}
+          renderItem={({ item }) => (
+            <MemberSection
+              section={item}
+              viewer={viewer}
+              onOpenDay={(day) => open(formForDay(item, day, viewer.zone))}
+              onAddShift={() => open(formForMissingDays(item))}
+              onSetRate={() => navigation.navigate('TeamManagement')}
+            />
+          )}
+          ListFooterComponent={
+            sections.length ? (
+              <View style={styles.footer}>
+                <CrewTotal sections={sections} viewer={viewer} />
+                <Button
+                  label={t('timesheets.exportCsv')}
+                  disabled={!canExport}
+                  onPress={() => void share()}
+                />
+              </View>
+            ) : undefined
+          }
+          ListEmptyComponent={isLoading && loadedKey === null ? <Loading /> : <NoHours />}
+          refreshControl={
+            <PullToReload refreshing={isLoading && loadedKey !== null} onRefresh={() => void reload()} />
+          }
+          contentContainerStyle={[styles.list, { paddingBottom: bottom + Spacing.lg }]}
+        />
+      </View>
+      {isOwner ? (
+        <View style={tab === 'requests' ? styles.screen : styles.hidden}>
+          <HoursRequestsPanel active={tab === 'requests'} onResolved={reload} />
+        </View>
+      ) : null}
+      {entry ? (
+        <EntrySheet
+          key={entry.opening}
+          opened={entry.form}
+          zone={viewer.zone}
+          isHidden={tab !== 'hours'}
+          reload={reload}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** An alert leads the owner to the requests at each tap; nobody else has them. */
+function useTab(isOwner: boolean, { tab, attentionEvent }: NonNullable<Routes['Timesheets']> = {}) {
+  const asked = isOwner && tab === 'requests' ? 'requests' : 'hours';
+  const [selected, select] = useState<'hours' | 'requests'>(asked);
+  const [followed, setFollowed] = useState({ isOwner, tab, attentionEvent });
+  if (followed.isOwner !== isOwner || followed.tab !== tab || followed.attentionEvent !== attentionEvent) {
+    setFollowed({ isOwner, tab, attentionEvent });
+    if (!isOwner || asked === 'requests') select(asked);
+  }
+  return [selected, select] as const;
+}
+
+function Notices({ timesheet: { hasFailed, isOfOtherRange, reload } }: { timesheet: Timesheet }) {
+  return (
+    <View style={styles.notices}>
+      {hasFailed ? (
+        <RetryRow message={t('timesheets.couldNotRefresh')} onRetry={() => void reload()} />
+      ) : null}
+      {isOfOtherRange ? <InlineError variant="banner" message={t('timesheets.showingPriorRange')} /> : null}
+    </View>
+  );
+}
+
+function NoHours() {
+  const texts = useTextStyles();
+  return (
+    <View style={styles.empty}>
+      <Text style={texts.title}>{t('timesheets.noHoursInRange')}</Text>
+      <Text style={[texts.quiet, styles.centred]}>{t('timesheets.noHoursInRangeSub')}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  hidden: { display: 'none' },
+  notices: { gap: Spacing.xs, paddingHorizontal: Spacing.md },
+  list: { flexGrow: 1, gap: Spacing.md, padding: Spacing.md },
+  footer: { gap: Spacing.md },
+  empty: {
+    flexGrow: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: Spacing.sm,
+    padding: Spacing.xl,
+  },
+  centred: { textAlign: 'center' },
+});

@@ -87,3 +87,11 @@ export interface ReportSection extends TimesheetSection {
   totalWorkingHelperMinutes: number;
   reportNeedsPayReview: boolean;
 }
+
+/** Who looks at a time sheet, which decides what it shows. */
+export interface Viewer {
+  isOwner: boolean;
+  seesPay: boolean;
+  /** Whose clocks tell the times. */
+  zone: string;
+}

@@ -50,6 +50,7 @@ export const timesheets = {
   lastWeek: 'Last Week',
   missingRateNote:
     'Some members have hours but no hourly rate — set rates in Team to include them in pay totals.',
+  nextFortnight: 'Next fortnight',
   noHoursInRange: 'No hours in this range',
   noHoursInRangeSub: 'Hours show here once someone clocks in or finishes a job.',
   noRateSet: 'No rate set',
@@ -66,6 +67,7 @@ export const timesheets = {
   pinIncorrect: "That PIN isn't right",
   pinMismatch: "PINs didn't match — start again",
   pinTooManyTries: 'Too many tries — wait a minute',
+  previousFortnight: 'Previous fortnight',
   saveEntryFailed: 'Could not save the entry.',
   saving: 'Saving…',
   shiftMissingForWork: 'Work recorded — shift missing',

@@ -53,6 +53,7 @@ export const timesheets: Translation<typeof english> = {
   lastWeek: 'Semana pasada',
   missingRateNote:
     'Algunos miembros tienen horas pero no tarifa por hora — ponla en Equipo para sumarlos al total a pagar.',
+  nextFortnight: 'Quincena siguiente',
   noHoursInRange: 'No hay horas en este período',
   noHoursInRangeSub: 'Las horas aparecen aquí cuando alguien marca entrada o termina un trabajo.',
   noRateSet: 'Sin tarifa',
@@ -70,6 +71,7 @@ export const timesheets: Translation<typeof english> = {
   pinIncorrect: 'Ese PIN no es correcto',
   pinMismatch: 'Los PIN no coinciden — empieza de nuevo',
   pinTooManyTries: 'Demasiados intentos — espera un minuto',
+  previousFortnight: 'Quincena anterior',
   saveEntryFailed: 'No se pudo guardar el registro.',
   saving: 'Guardando…',
   shiftMissingForWork: 'Hay trabajo registrado — falta el turno',

@@ -1,0 +1,93 @@
+import { isValidTimeHHMM } from '@/core/businessDay';
+import type { TextKey } from '@/i18n/messages';
+import { resolveShiftInstant, splitShiftInstant } from '../requests/shiftTime';
+import type { ReportDay, ReportSection } from '../types';
+import { clockTime } from '../words';
+
+/** A member's clock entry of one day, as it is typed. */
+export interface EntryForm {
+  userId: string;
+  name: string;
+  day: string;
+  /** Null for a new entry. */
+  entryId: string | null;
+  /** When the jobs of the day say that the member worked. */
+  jobTimes?: string;
+  /** Where the day may still be chosen. */
+  days: string[];
+  clockIn: string;
+  clockOut: string;
+  endsNextDay: boolean;
+  /** No end was known when the form opened. */
+  hadNoEnd: boolean;
+  errors: FormErrors;
+}
+
+/** What is wrong, below the field that it is about. */
+export interface FormErrors {
+  clockIn?: TextKey;
+  clockOut?: TextKey;
+}
+
+const BLANK = { clockIn: '', clockOut: '', endsNextDay: false, hadNoEnd: true, errors: {} };
+
+export function formForDay({ userId, displayName }: ReportSection, row: ReportDay, zone: string): EntryForm {
+  const { date, entryId, shiftStart, shiftEnd, shiftDerived } = row;
+  const form = { userId, name: displayName, day: date, entryId, days: [], ...BLANK };
+  if (shiftDerived && shiftStart && shiftEnd) {
+    Object.assign(form, { jobTimes: [shiftStart, shiftEnd].map((at) => clockTime(at, zone)).join(' – ') });
+  }
+  if (!entryId) return form;
+  const end = splitShiftInstant(shiftDerived ? null : shiftEnd, date, zone);
+  return {
+    ...form,
+    clockIn: splitShiftInstant(shiftStart, date, zone).hhmm,
+    clockOut: end.hhmm,
+    endsNextDay: end.nextDay,
+    hadNoEnd: !end.hhmm,
+  };
+}
+
+/** For a new entry on one of the days without any record, at first the last one. */
+export const formForMissingDays = ({ userId, displayName, missingDates }: ReportSection): EntryForm => ({
+  userId,
+  name: displayName,
+  day: missingDates.at(-1)!,
+  entryId: null,
+  days: missingDates,
+  ...BLANK,
+});
+
+/** Puts the colon into "0730". */
+export function timeAsTyped(text: string): string {
+  const digits = text.replace(/\D/g, '').slice(0, 4);
+  return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
+}
+
+/** The shift's instants, its end null for an empty field; or what is wrong with the form. */
+export function readShift(
+  { day, clockIn, clockOut, endsNextDay }: EntryForm,
+  zone: string,
+): { start: string; end: string | null } | { errors: FormErrors } {
+  const wrong = (errors: FormErrors) => ({ errors });
+  if (!clockIn) return wrong({ clockIn: 'timesheets.clockInNeeded' });
+  if (!isValidTimeHHMM(clockIn)) return wrong({ clockIn: 'timesheets.invalidClockInTime' });
+  if (clockOut && !isValidTimeHHMM(clockOut)) return wrong({ clockOut: 'timesheets.invalidClockOutTime' });
+
+  const start = resolveShiftInstant(day, clockIn, zone);
+  if (!start.ok) {
+    const isGap = start.reason === 'gap';
+    return wrong({ clockIn: isGap ? 'timesheets.timeInDstGap' : 'timesheets.couldNotReadClockIn' });
+  }
+  if (!clockOut) return { start: start.iso, end: null };
+
+  const end = resolveShiftInstant(day, clockOut, zone, endsNextDay ? 1 : 0);
+  if (!end.ok) {
+    const isGap = end.reason === 'gap';
+    return wrong({ clockOut: isGap ? 'timesheets.timeInDstGap' : 'timesheets.invalidClockOutTime' });
+  }
+  if (end.iso > start.iso) return { start: start.iso, end: end.iso };
+  return wrong({
+    clockOut: endsNextDay ? 'timesheets.clockOutAfterClockIn' : 'timesheets.clockOutAfterClockInNextDay',
+  });
+}

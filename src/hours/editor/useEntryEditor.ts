@@ -1,0 +1,85 @@
+import { useState } from 'react';
+import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { shortDay } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { deleteEntry, saveEntry } from './entryData';
+import { type EntryForm, readShift } from './entryForm';
+
+/** Adds, corrects or deletes one clock entry. `reload` is called after the change. */
+export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Promise<void>) {
+  const [isOpen, setIsOpen] = useState(true);
+  const [form, setForm] = useState(opened);
+  const [isSaving, whileSaving] = useBusy();
+  const { entryId, day } = form;
+
+  async function save(): Promise<void> {
+    const shift = readShift(form, zone);
+    const errors = 'errors' in shift ? shift.errors : {};
+    setForm({ ...form, errors });
+    if ('errors' in shift) return;
+    const { start, end } = shift;
+    // The member may have clocked off since: a field that was empty all along must not take that back.
+    const isEndUntouched = form.hadNoEnd && end === null;
+    try {
+      await saveEntry({
+        ...dayOf(form),
+        clock_in: start,
+        source: 'manual',
+        ...(!isEndUntouched && { clock_out: end, auto_clock_out: false }),
+      });
+    } catch (failure) {
+      toastError(humanizeDbError(failure, t('timesheets.saveEntryFailed')));
+      return;
+    }
+    const [had_entry, has_clock_out] = [entryId !== null, end !== null];
+    logger.logEvent('timesheet_entry_saved', { date: day, had_entry, has_clock_out });
+    setIsOpen(false);
+    void reload();
+  }
+
+  const remove = useOneAtATime(async () => {
+    const isSure = await confirmDialog({
+      title: t('timesheets.deleteEntryTitle'),
+      message: t('timesheets.deleteEntryBody', { name: form.name, date: shortDay(day) }),
+      confirmText: t('common.delete'),
+      cancelText: t('common.cancel'),
+      destructive: true,
+    });
+    if (!isSure || !entryId) return;
+    await whileSaving(async () => {
+      try {
+        await deleteEntry(entryId, dayOf(form));
+      } catch (failure) {
+        toastError(humanizeDbError(failure, t('timesheets.deleteEntryFailed')));
+        return;
+      }
+      logger.logEvent('timesheet_entry_deleted', { date: day });
+      setIsOpen(false);
+      void reload();
+    });
+  });
+
+  return {
+    isOpen,
+    form,
+    isSaving,
+    change: (fields: Partial<EntryForm>) => setForm((before) => ({ ...before, ...fields })),
+    close: () => {
+      if (!isSaving) setIsOpen(false);
+    },
+    save: () => void whileSaving(save),
+    remove: () => void remove(),
+  };
+}
+
+export type EntryEditor = ReturnType<typeof useEntryEditor>;
+
+function dayOf({ userId, day }: EntryForm) {
+  const businessId = getCachedBusinessId();
+  if (!businessId) throw new Error('Not signed in');
+  return { business_id: businessId, user_id: userId, scheduled_date: day };
+}

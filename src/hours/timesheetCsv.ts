@@ -1,0 +1,44 @@
+import { twoDecimals } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { splitShiftInstant } from './requests/shiftTime';
+import type { ReportDay, ReportSection, Viewer } from './types';
+
+/** A text cell. A spreadsheet would run a name that begins like a formula, so that gets an apostrophe. */
+export function csvClean(value: string): string {
+  const text = value.trim();
+  const harmless = /^[=+@-]/.test(text) ? `'${text}` : text;
+  return `"${harmless.replaceAll('"', '""')}"`;
+}
+
+function sourceWords({ entryId, entryAuto, entryAutoOut, shiftDerived }: ReportDay): string {
+  if (!entryId) return shiftDerived ? t('timesheets.csvSourceJobTimes') : '';
+  if (shiftDerived) return t('timesheets.csvSourceClockDerived');
+  return t(entryAuto || entryAutoOut ? 'timesheets.csvSourceAuto' : 'timesheets.csvSourceClock');
+}
+
+type Cell = (day: ReportDay, section: ReportSection) => string | number;
+
+/** A line for each day of each member. Pay and working time have columns only for who may see them. */
+export function timesheetCsv(sections: readonly ReportSection[], { isOwner, seesPay, zone }: Viewer): string {
+  const time = (stamp: string | null, day: string) => csvClean(splitShiftInstant(stamp, day, zone).hhmm);
+  const amount = (value: number | null) => (value === null ? '' : twoDecimals(value));
+  const columns: Record<string, Cell> = {
+    member: (_day, { displayName }) => csvClean(displayName),
+    date: ({ date }) => csvClean(date),
+    shift_start: ({ shiftStart, date }) => time(shiftStart, date),
+    shift_end: ({ shiftEnd, date }) => time(shiftEnd, date),
+    source: (day) => csvClean(sourceWords(day)),
+    on_site_min: (day) => day.onSiteMinutes + day.helperMinutes,
+    ...(isOwner && { working_min: (day) => day.workingMinutes + day.workingHelperMinutes }),
+    booked_min: (day) => day.bookedMinutes,
+    jobs: (day) => day.jobsCompleted,
+    ...(seesPay && {
+      hourly_rate: (_day, { hourlyRate }) => amount(hourlyRate),
+      pay: ({ pay }) => amount(pay),
+    }),
+  };
+  const lines = sections.flatMap((section) =>
+    section.days.map((day) => Object.values(columns).map((cellOf) => cellOf(day, section))),
+  );
+  return [Object.keys(columns), ...lines].map((cells) => `${cells.join(',')}\n`).join('');
+}

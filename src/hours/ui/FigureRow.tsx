@@ -1,0 +1,30 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+
+interface Props {
+  label: string;
+  value: string;
+  tone?: 'good' | 'bad';
+}
+
+/** A total with its name. */
+export function FigureRow({ label, value, tone }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.row}>
+      <Text style={styles.label}>{label}</Text>
+      <Text style={[styles.value, tone && styles[tone]]}>{value}</Text>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    row: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
+    label: textStyles(colors).hint,
+    value: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: colors.textPrimary },
+    good: { color: successText(colors) },
+    bad: { color: colors.danger },
+  });

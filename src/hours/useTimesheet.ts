@@ -1,0 +1,69 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { getBusinessToday } from '@/core/businessDay';
+import { getCachedBusinessId } from '@/core/identity';
+import { keyOf, lastDayOf, type Range } from './range';
+import { canExportTimesheet, isCurrentTimesheetRequest } from './report';
+import { loadTimesheetReport } from './reportData';
+import type { ReportSection } from './types';
+
+interface State {
+  sections: ReportSection[];
+  /** Whose sections they are; null until a load has succeeded. */
+  loadedKey: string | null;
+  isLoading: boolean;
+  hasFailed: boolean;
+}
+
+/** The range's time sheet. The last one stays until the new one is there; the owner's knows the breaks too. */
+export function useTimesheet(range: Range, isOwner: boolean) {
+  const key = keyOf(range);
+  const { first } = range;
+  const last = lastDayOf(range);
+  const [state, setState] = useState<State>({
+    sections: [],
+    loadedKey: null,
+    isLoading: true,
+    hasFailed: false,
+  });
+  const latest = useRef({ number: 0, key });
+
+  const reload = useCallback(async (): Promise<void> => {
+    // An entry was saved, but another range is on show by now.
+    if (latest.current.key !== key) return;
+    latest.current.number += 1;
+    const { number } = latest.current;
+    function settle(change: Partial<State>): void {
+      const { number: latestNumber, key: currentKey } = latest.current;
+      if (!isCurrentTimesheetRequest(number, latestNumber, key, currentKey)) return;
+      setState((before) => ({ ...before, ...change }));
+    }
+
+    settle({ isLoading: true, hasFailed: false });
+    try {
+      const businessId = getCachedBusinessId();
+      if (!businessId) throw new Error('Not signed in');
+      const sections = await loadTimesheetReport(businessId, first, last, isOwner, getBusinessToday());
+      settle({ sections, loadedKey: key, isLoading: false });
+    } catch {
+      // The banner says so, whatever the reason was.
+      settle({ isLoading: false, hasFailed: true });
+    }
+  }, [key, first, last, isOwner]);
+
+  useEffect(() => {
+    const request = latest.current;
+    request.key = key;
+    void reload();
+    return () => void (request.number += 1);
+  }, [key, reload]);
+
+  const { sections, loadedKey, isLoading, hasFailed } = state;
+  return {
+    ...state,
+    isOfOtherRange: loadedKey !== null && loadedKey !== key,
+    canExport: canExportTimesheet(key, loadedKey, isLoading, hasFailed, sections.length),
+    reload,
+  };
+}
+
+export type Timesheet = ReturnType<typeof useTimesheet>;

@@ -1,0 +1,59 @@
+import { amountWithCents } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { hoursAndMinutes } from '@/jobs/job';
+import { timeIn } from '@/timer/editor/words';
+import { instantOf } from '@/timer/rules';
+import type { PaySource, ReportDay, ReportSection } from './types';
+
+export const duration = (minutes: number): string => hoursAndMinutes(Math.max(Math.round(minutes), 0));
+
+/** "7:05 am" by the clocks of the zone */
+export const clockTime = (stamp: string | null, zone: string): string =>
+  stamp && !Number.isNaN(instantOf(stamp)) ? timeIn(zone, stamp) : '—';
+
+const SOURCES = {
+  shift: 'timesheets.payFromShiftClock',
+  job_times: 'timesheets.payFromJobTimes',
+  on_site: 'timesheets.payFromOnSite',
+} as const satisfies Record<PaySource, string>;
+
+/** "7:05 am – 3:30 pm · Auto" */
+export function shiftWords(day: ReportDay, zone: string): string {
+  const { shiftStart, shiftEnd, entryAuto, entryAutoOut, shiftDerived } = day;
+  const end = shiftEnd ? clockTime(shiftEnd, zone) : '…';
+  return [
+    shiftStart ? `${clockTime(shiftStart, zone)} – ${end}` : '—',
+    entryAuto && t('timesheets.autoTag'),
+    !entryAuto && entryAutoOut && t('timesheets.autoClockOutTag'),
+    shiftDerived && t('phaseB3.fromJobTimes'),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+/** What the day is paid. Who may not see pay reads its hours. */
+export function payWords(day: ReportDay, seesPay: boolean): { text: string; isWarning?: boolean } {
+  const { payHours, paySource, pay, reportNeedsPayReview } = day;
+  if (payHours === null || !paySource) {
+    if (!reportNeedsPayReview) return { text: t('timesheets.noTimeRecorded') };
+    return { text: t(seesPay ? 'timesheets.payNeedsReview' : 'timesheets.shiftMissingForWork') };
+  }
+  const hours = duration(payHours * 60);
+  if (!seesPay) return { text: hours };
+  const source = t(SOURCES[paySource]);
+  if (pay !== null) return { text: `${amountWithCents(pay)}  (${source})` };
+  return { text: `${hours} (${source}) — ${t('timesheets.noRateSet')}`, isWarning: true };
+}
+
+/** "2h 0m booked · 2h 30m on-site (30m over)", or a dash without either */
+export function bookedWords({ totalBooked, totalOnSiteOwn }: ReportSection): string {
+  if (!totalBooked && !totalOnSiteOwn) return '—';
+  const left = totalBooked - totalOnSiteOwn;
+  const time = duration(Math.abs(left));
+  const delta = left ? t(left > 0 ? 'timesheets.deltaUnder' : 'timesheets.deltaOver', { time }) : null;
+  return t('timesheets.bookedVsActualValue', {
+    booked: duration(totalBooked),
+    onsite: duration(totalOnSiteOwn),
+    delta: delta ?? t('timesheets.deltaEven'),
+  });
+}
