@@ -1,3 +1,4 @@
+import type { PoolClient } from 'pg';
 import type { NewRow } from '../rows.ts';
 import type { Person } from './createBusiness.ts';
 import type { Days } from './days.ts';
@@ -32,5 +33,24 @@ export function demoHours(
       clock_out: days.moment(day, 480 + day * 11),
       source: 'crew',
     })),
+  );
+}
+
+/** The first of the crew asks to have yesterday's start corrected. */
+export async function askForHours(
+  tx: PoolClient,
+  shifts: NewRow<'time_entries'>[],
+  days: Days,
+): Promise<void> {
+  const { business_id, user_id, scheduled_date, clock_out } = shifts.find(
+    (shift) => shift.scheduled_date === days.date(-1),
+  )!;
+  await tx.query(
+    `insert into hours_requests (business_id, worker_id, worker_name, target_kind, scheduled_date, reason, start_at,
+      end_at, base)
+     select business_id, user_id, display_name, 'shift', $3, 'Loaded the truck first', $4, $5,
+       private.hours_snapshot(business_id, user_id, 'shift', null, $3)
+     from business_members where business_id = $1 and user_id = $2`,
+    [business_id, user_id, scheduled_date, days.moment(-1, -30), clock_out],
   );
 }

@@ -44,3 +44,21 @@ test.each(['AU', 'US', 'UK'] as const)(
     }
   },
 );
+
+test('the demo owner has a receipt to check, which opens, and a request for other hours', async () => {
+  await loadDemo(backend.regions.AU);
+  const app = await backend.clientFor('nobody');
+  const { email } = businesses.AU.people[0]!;
+  const { data } = await app.auth.signInWithPassword({ email, password: DEMO_PASSWORD });
+  const { data: held } = await app.from('expenses').select('receipt_url').eq('needs_review', true).single();
+  const file = await app.storage.from('expense-receipts').download(held!.receipt_url!);
+  expect(await file.data?.text()).toContain('Blade set');
+  const p_business_id = data.user!.id;
+  const asked = await app.rpc('hours_requests', {
+    p_business_id,
+    p_status: 'pending',
+    p_after: null,
+    p_limit: 5,
+  });
+  expect(asked.data).toMatchObject([{ worker_name: 'Jai Coleman', reason: 'Loaded the truck first' }]);
+});

@@ -7,7 +7,8 @@ import { businesses, DEMO_PASSWORD } from './businesses.ts';
 import { demoAuthorities, demoClients } from './clients.ts';
 import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
-import { demoHours, demoVisits } from './hours.ts';
+import { demoExpenses, keepDemoReceipt } from './expenses.ts';
+import { askForHours, demoHours, demoVisits } from './hours.ts';
 import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
 import { demoWork } from './work.ts';
 
@@ -61,7 +62,11 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'invoices', work.invoices);
     await insertRows(tx, 'jobs', work.jobs);
     await insertRows(tx, 'prepaid_balances', demoPrepaid(region, clients));
-    await insertRows(tx, 'time_entries', demoHours(businessId, members, days));
+    const shifts = demoHours(businessId, members, days);
+    await insertRows(tx, 'time_entries', shifts);
+    await askForHours(tx, shifts, days);
+    await insertRows(tx, 'expenses', demoExpenses({ ...business, id: businessId }, days));
+    if (business.is_gst_registered) await keepDemoReceipt(setup, businessId);
     await insertRows(tx, 'job_time_logs', demoVisits(work.jobs, days));
     if (business.stripe_account_id)
       setup.cards.accounts.setBalance(business.stripe_account_id, BALANCE_CENTS);

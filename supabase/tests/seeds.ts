@@ -50,8 +50,6 @@ export const seedsFor = ({
     subject: 'Booked',
     body: 'Monday',
   },
-  expense_rules: { business_id: business, vendor_key: 'greenline mowers', category: 'equipment' },
-  expenses: { user_id: business, date_incurred: '2025-01-06' },
   frequency_changes: {
     id: changeId,
     business_id: business,
