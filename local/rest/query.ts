@@ -32,6 +32,8 @@ export interface Embed extends Rows {
   alias?: string;
   /** Rows without any related row are left out. */
   inner: boolean;
+  /** `relation=is.null`: only those without any are wanted. */
+  absent?: boolean;
   /** `...relation(a)`: its columns stand beside the row's own. */
   spread: boolean;
 }
@@ -102,16 +104,22 @@ function restrict(root: Rows, path: string[], field: Field, value: string): void
     case 'offset':
       rows[field.column] = parseNumber(field.column, value);
       break;
-    default:
-      rows.where.push(parseTest(field, value));
+    default: {
+      const embed = value === 'is.null' && findEmbed(rows, field.column);
+      if (embed) embed.absent = true;
+      else rows.where.push(parseTest(field, value));
+    }
   }
 }
 
-export function embedCalled(rows: Rows, name: string): Embed {
-  const found = rows.select.find(
-    (part) => part.kind === 'embed' && (part.alias === name || part.target === name),
+const findEmbed = (rows: Rows, name: string) =>
+  rows.select.find(
+    (part): part is Embed => part.kind === 'embed' && (part.alias === name || part.target === name),
   );
-  if (found) return found as Embed;
+
+export function embedCalled(rows: Rows, name: string): Embed {
+  const found = findEmbed(rows, name);
+  if (found) return found;
   throw new RestError(
     400,
     'PGRST108',

@@ -135,6 +135,12 @@ describe('embeds', () => {
       [{ title: 'Roses', plants: names('Peace') }],
     ],
     [
+      'null leaves out parents with a match',
+      (db) =>
+        db.from('beds').select('title, plants()').gt('plants.height', 100).is('plants', null).order('id'),
+      [{ title: 'Herbs' }, { title: 'Weeds' }],
+    ],
+    [
       '!inner by the name of its alias, nested, with nothing of it in the answer',
       (db) =>
         db

@@ -53,8 +53,9 @@ export function selectRows(
     else {
       const embed = embedSql(statement, source, part);
       outputs.push(...embed.outputs);
-      if (part.inner) tables += embed.join;
+      if (part.inner || part.absent) tables += embed.join;
       else optional += embed.join;
+      if (part.absent) where.push(`${embed.value} is null`);
     }
   }
 
@@ -106,18 +107,19 @@ function typeSql({ catalog }: Statement, cast: string): string {
   throw new RestError(400, '42704', `type "${cast}" does not exist`);
 }
 
-function embedSql(statement: Statement, source: Source, embed: Embed): { join: string; outputs: string[] } {
+function embedSql(statement: Statement, source: Source, embed: Embed) {
   const link = findLink(source.table.links, source.table.name, embed);
   const related = selectLinked(statement, source, link, embed);
   const alias = newAlias(statement);
   const join = embed.inner ? ' join lateral' : ' left join lateral';
   if (embed.spread) {
     if (!link.isToOne) throw needsOneRow('PGRST119', 'spread operation', source, embed);
-    return { join: `${join} (${related.rows}) ${alias} on true`, outputs: [`${alias}.*`] };
+    return { join: `${join} (${related.rows}) ${alias} on true`, value: alias, outputs: [`${alias}.*`] };
   }
   const value = link.isToOne ? 'row_to_json(r.*)' : 'json_agg(r.*)';
   const output = link.isToOne ? `${alias}.value` : `coalesce(${alias}.value, '[]')`;
   return {
+    value: `${alias}.value`,
     join:
       `${join} (select ${value} as value from (${related.rows}) r) ${alias}` +
       ` on ${embed.inner ? `${alias}.value is not null` : 'true'}`,

@@ -116,10 +116,8 @@ function figuresOf(
     invoice: t('term.invoice'),
     refund: t('tax.refundRowLabel'),
   };
-  // What jobs are billed on counts through them, in the period in which they were paid.
-  const standalone = invoices.filter((invoice) => !invoice.jobs.length);
   return {
-    income: summariseIncome(jobs, standalone, { cfg, isRegistered, country, labels }, refunds, mode),
+    income: summariseIncome(jobs, invoices, { cfg, isRegistered, country, labels }, refunds, mode),
     expenses: countedExpenses(expenses),
     expenseStats: summariseExpenses(expenses, cfg, isRegistered, mode),
     ledgerUnavailable: mode === 'live',
@@ -158,10 +156,9 @@ const JOB_COLUMNS = `id, invoice_id, price, service_type, completed_at, payment_
   invoice:invoices!jobs_invoice_id_fkey(id, stripe_fee, net_amount, gst_amount, secondary_tax_amount,
     total_amount)` as const;
 
-/** `jobs` holds one of those that are billed on the invoice, but for prepaid visits. */
 const INVOICE_COLUMNS =
   `id, total_amount, gst_amount, secondary_tax_amount, stripe_fee, net_amount, created_at,
-  paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey(id)` as const;
+  paid_at, items, seasonal_plan_id, client:clients(id, name, pass_fees), jobs!jobs_invoice_id_fkey()` as const;
 
 async function readRows(request: ReportRequest, mode: ReportMode) {
   const { businessId, isCurrent } = request;
@@ -190,10 +187,11 @@ async function readRows(request: ReportRequest, mode: ReportMode) {
         .eq('user_id', businessId)
         .neq('type', 'quote')
         .in('status', isLive ? ['paid'] : ['paid', 'refunded', 'disputed'])
+        // What jobs are billed on counts through them, in the period in which they were paid.
         .eq('jobs.status', 'completed')
         .not('jobs.archived', 'is', true)
         .neq('jobs.payment_status', 'prepaid')
-        .limit(1, { referencedTable: 'jobs' }),
+        .is('jobs', null),
       ['paid_at'],
       ...(isLive ? [] : [['created_at', 'paid_at.is.null'] as [string, string]]),
     ).order('id');

@@ -26,7 +26,7 @@ const job = (fields: Partial<IncomeRow> = {}): IncomeRow => ({
   invoice: null,
   ...fields,
 });
-const onInvoice = (fields: Partial<IncomeRow['invoice']> = {}) => ({
+const onInvoice = (fields: Partial<IncomeInvoice> = {}) => ({
   invoice_id: 'i1',
   invoice: { id: 'i1', total_amount: 110, gst_amount: 10, ...fields },
 });

@@ -1,0 +1,199 @@
+import { expect, test } from 'vitest';
+import { aJob, aMember, anExpense } from '../../tests/support/records';
+import type { ClockEntry } from '@/hours/types';
+import { getTaxConfig } from '@/i18n/tax';
+import {
+  buildProfitAndLoss,
+  estimateCrewPay,
+  humaniseCategory,
+  isCrewPayCategory,
+  normaliseCategory,
+  type ProfitAndLossInput,
+} from './profitAndLoss';
+
+const income = {
+  gross: 1100,
+  gst: 100,
+  net: 1000,
+  count: 3,
+  totalFees: 20,
+  netReceived: 1080,
+  refundGross: 110,
+  refundGst: 10,
+  refundCount: 1,
+};
+
+const OWNER = 'owner';
+const member = (display_name: string, hourly_rate: number | null = 30) =>
+  aMember({ user_id: display_name, display_name, hourly_rate });
+const owner = aMember({ user_id: OWNER, display_name: 'Sam', role: 'admin', hourly_rate: 90 });
+
+/** Eight hours on the clock */
+const shift = (user_id: string, scheduled_date: string): ClockEntry => ({
+  id: user_id + scheduled_date,
+  user_id,
+  scheduled_date,
+  clock_in: `${scheduled_date}T08:00:00Z`,
+  clock_out: `${scheduled_date}T16:00:00Z`,
+  source: 'crew',
+  auto_clock_out: false,
+});
+
+const crew = (...names: string[]) =>
+  estimateCrewPay(
+    [owner, ...names.map((name) => member(name))],
+    [],
+    [OWNER, ...names].flatMap((name) => [shift(name, '2025-03-03'), shift(name, '2025-04-01')]),
+    OWNER,
+  );
+
+const wages = (fields: Parameters<typeof anExpense>[0] = {}) =>
+  anExpense({
+    category: 'wages',
+    gst_code: 'excluded',
+    amount: 500,
+    date_incurred: '2025-03-31',
+    description: '',
+    ...fields,
+  });
+
+const pnl = (fields: Partial<ProfitAndLossInput> = {}) =>
+  buildProfitAndLoss({
+    income,
+    expenses: [],
+    cfg: getTaxConfig('AU'),
+    isRegistered: true,
+    crewEstimate: null,
+    crewUnavailable: false,
+    includeCrewEstimate: true,
+    ...fields,
+  });
+
+test('the crew’s pay comes by member and month, without the owner’s', () => {
+  const jobs = [
+    aJob({
+      scheduled_date: '2025-03-04',
+      assigned_to: OWNER,
+      helper_id: 'Tom',
+      started_at: '2025-03-04T09:00:00Z',
+      completed_at: '2025-03-04T10:20:00Z',
+    }),
+  ];
+  const entries = [OWNER, 'Tom', 'Una'].map((name) => shift(name, '2025-04-01'));
+  expect(
+    estimateCrewPay([owner, member('Una', null), member('Tom'), member('Vic')], jobs, entries, OWNER),
+  ).toEqual({
+    total: 280,
+    members: [
+      {
+        userId: 'Tom',
+        name: 'Tom',
+        hours: 9.33,
+        pay: 280,
+        months: [
+          { month: '2025-03', hours: 1.33, pay: 40 },
+          { month: '2025-04', hours: 8, pay: 240 },
+        ],
+      },
+      {
+        userId: 'Una',
+        name: 'Una',
+        hours: 8,
+        pay: null,
+        months: [{ month: '2025-04', hours: 8, pay: null }],
+      },
+    ],
+    missingRateNames: ['Una'],
+  });
+  expect(estimateCrewPay([owner], [], entries, OWNER)).toBeNull();
+});
+
+test.each([
+  ['nobody', {}, ['Tom 04', 'Una 04']],
+  ['a member', { description: 'Wages Tom' }, ['Tom 04', 'Una 03', 'Una 04']],
+  ['a member as the vendor', { vendor: 'TOM’s pay' }, ['Tom 04', 'Una 03', 'Una 04']],
+  ['a longer word', { description: 'Tomas, Éuna' }, ['Tom 04', 'Una 04']],
+  ['two members', { description: 'Tom and Una' }, ['Tom 04', 'Una 04']],
+])('wages of March that name %s take the place of its estimate', (_case, fields, left) => {
+  const { crew: pay } = pnl({ expenses: [wages(fields)], crewEstimate: crew('Tom', 'Una') });
+  expect(
+    pay.members.flatMap(({ name, months }) => months.map(({ month }) => `${name} ${month.slice(5)}`)),
+  ).toEqual(left);
+  expect(pay).toMatchObject({ source: 'mixed', actual: 500, estimate: left.length * 240 });
+  expect(pay.amount).toBe(500 + left.length * 240);
+});
+
+test('a name of two letters is never looked for', () => {
+  const { crew: pay } = pnl({ expenses: [wages({ description: 'Al' })], crewEstimate: crew('Al', 'Tom') });
+  expect(pay.members.map(({ months }) => months.length)).toEqual([1, 1]);
+});
+
+test('wages that cost nothing after tax cover no month', () => {
+  const free = wages({ gst_code: 'gst', amount: 10, gst_amount: 10 });
+  expect(pnl({ expenses: [free], crewEstimate: crew('Tom') }).crew).toMatchObject({
+    source: 'estimate',
+    estimate: 480,
+  });
+});
+
+test('an estimate that the user leaves out is told, but not counted', () => {
+  const { crew: pay, netProfit } = pnl({ crewEstimate: crew('Tom'), includeCrewEstimate: false });
+  expect(pay).toMatchObject({ excluded: true, estimate: 480, amount: 0 });
+  expect(netProfit).toBe(980);
+});
+
+test('a profit is whole once all pay of the crew is known', () => {
+  const crewEstimate = estimateCrewPay([owner, member('Una', null)], [], [shift('Una', '2025-03-03')], OWNER);
+  expect(pnl({ crewEstimate })).toMatchObject({ complete: false, crew: { missingRateNames: ['Una'] } });
+  expect(pnl({ crewEstimate, expenses: [wages()] }).complete).toBe(true);
+  expect(pnl({ crewUnavailable: true }).complete).toBe(false);
+});
+
+test('expenses are grouped by category, however it was typed', () => {
+  const expense = (category: string | null, amount: number | null, fields = {}) =>
+    anExpense({ category, amount, gst_code: 'gst_free', ...fields });
+  const expenses = [
+    expense(null, 500),
+    expense('Fuel ', 20),
+    expense('phone', 50),
+    expense('fuel', 22, { gst_code: 'gst', gst_amount: 2 }),
+    expense('fuel', 900, { needs_review: true }),
+    expense('phone', null),
+    wages({ amount: 100 }),
+  ];
+  const whole = pnl({ expenses });
+  expect(whole.expenseLines).toEqual([
+    { key: 'phone', raw: 'phone', amount: 50, count: 2 },
+    { key: 'fuel', raw: 'Fuel', amount: 40, count: 2 },
+    { key: null, raw: null, amount: 500, count: 1 },
+  ]);
+  expect(whole).toMatchObject({
+    income: 1100,
+    refunds: 100,
+    grossReceived: 1100,
+    taxCollected: 100,
+    cardFees: 20,
+    grouped: true,
+    expensesTotal: 590,
+    expenseCount: 5,
+    expensesMissingAmount: 1,
+    crew: { source: 'actual', amount: 100 },
+    netProfit: 290,
+  });
+  expect(pnl({ expenses: [expense(null, 1), expense('- ', 2), wages()] })).toMatchObject({
+    grouped: false,
+    expenseLines: [{ key: null, raw: null, amount: 3, count: 2 }],
+  });
+});
+
+test('categories in words', () => {
+  expect(['Mano de obra', 'Nómina', 'Wages ', 'Fuel', null].map(isCrewPayCategory)).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+  ]);
+  expect(normaliseCategory(' - ')).toBeNull();
+  expect(humaniseCategory('contract_labor')).toBe('Contract labor');
+});
