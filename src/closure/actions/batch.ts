@@ -1,10 +1,11 @@
+import { readAccessToken } from '@/core/backend/directCall';
 import { confirmDialog } from '@/core/dialogs';
 import { piecesOf } from '@/core/piecesOf';
 import { t } from '@/i18n/messages';
 import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { chargeRefusalText } from '@/payments/chargeRefusals';
 import { MOST_IN_BATCH } from '../../../supabase/functions/_shared/mail/wire';
-import { type BatchReply, readAccessToken, requestBatch } from './batchData';
+import { type BatchReply, requestBatch } from './batchData';
 
 interface BatchResult {
   /** How many jobs count as sent. 0: nothing went out, as far as is known. */

@@ -1,19 +1,10 @@
 import { z } from 'zod';
 import { callFunctionDirectly } from '@/core/backend/directCall';
-import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
 import { NotSentError, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { BatchChargeRequest } from '../../../supabase/functions/_shared/billing/wire';
 
-const SESSION_MS = 8000;
 const CALL_MS = 30_000;
-
-export async function readAccessToken(): Promise<string> {
-  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
-  if (error) throw error;
-  if (!data.session) throw new Error('Not signed in');
-  return data.session.access_token;
-}
 
 export type BatchReply =
   | { outcome: 'taken'; queued: number }

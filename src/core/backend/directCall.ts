@@ -1,4 +1,15 @@
-import { getRegionalUrl } from './state';
+import { withTimeout } from '@/core/net';
+import { getClient, getRegionalUrl } from './state';
+
+const SESSION_MS = 8000;
+
+/** Of the signed-in member, for `callFunctionDirectly`. */
+export async function readAccessToken(): Promise<string> {
+  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
+  if (error) throw error;
+  if (!data.session) throw new Error('Not signed in');
+  return data.session.access_token;
+}
 
 /**
  * Calls an edge function past the backend's client, which would give up on long work early and send it again. The

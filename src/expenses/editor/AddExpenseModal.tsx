@@ -1,17 +1,218 @@
+import { useContext, useRef, useState } from 'react';
+import { Platform, StyleSheet, Text, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { CloseButton } from '@/app/ui/CloseButton';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { ProgressBar } from '@/app/ui/ProgressBar';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedCountry } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
+import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
+import { chooseJobPhoto } from '@/jobs/photos/pickers';
 import { ModalLayer } from '@/platform/layers';
+import { defaultGstCodeForCategory, defaultIsCapital } from '../categories';
 import type { Expense } from '../types';
+import { DoneView } from './DoneView';
+import { typedAmount } from './form';
+import { StepAmount } from './steps/StepAmount';
+import { StepCategory } from './steps/StepCategory';
+import { StepDescription } from './steps/StepDescription';
+import { StepExpenseDate } from './steps/StepExpenseDate';
+import { StepReceipt } from './steps/StepReceipt';
+import { StepTax } from './steps/StepTax';
+import { expenseTaxStep, type TaxProfile } from './taxStep';
+import { useExpenseForm } from './useExpenseForm';
+import { useTaxProfile } from './useTaxProfile';
 
 interface Props {
   visible: boolean;
   /** Null for a new one. */
   expenseToEdit: Expense | null;
   onClose: () => void;
-  /** Expenses have changed. */
+  /** Expenses have changed. Called once the user leaves. */
   onSuccess: () => void;
 }
 
-/** Records an expense, or changes one. */
-export function AddExpenseModal({ visible, onClose }: Props) {
-  return <ModalLayer visible={visible} aria-label={t('expenses.logExpenseTitle')} onRequestClose={onClose} />;
+/** Records an expense in a few steps, or changes one. */
+export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
+  useLanguage();
+  const editedId = expenseToEdit?.id;
+  // Each opening begins anew: what comes late for one that was closed can't reach the next.
+  const [opening, setOpening] = useState({ visible, editedId, number: 0 });
+  if (visible !== opening.visible || (visible && editedId !== opening.editedId)) {
+    setOpening({ visible, editedId, number: opening.number + Number(visible) });
+  }
+
+  const hasNews = useRef(false);
+  const noteSaved = useStableCallback(() => {
+    if (visible) hasNews.current = true;
+    else props.onSuccess(); // saved after the user had left
+  });
+  const close = useStableCallback(() => {
+    if (hasNews.current) props.onSuccess();
+    hasNews.current = false;
+    props.onClose();
+  });
+
+  return (
+    <ModalLayer
+      allowSwipeDismissal
+      visible={visible}
+      animationType="slide"
+      presentationStyle="pageSheet"
+      aria-label={t(expenseToEdit ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle')}
+      onRequestClose={close}
+    >
+      <Editor key={opening.number} expense={expenseToEdit} onSaved={noteSaved} onClose={close} />
+    </ModalLayer>
+  );
 }
+
+interface EditorProps {
+  expense: Expense | null;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+function Editor({ expense, ...props }: EditorProps) {
+  const profile = useTaxProfile();
+  const [form, setForm] = useState({ expense, number: 0 });
+  const addAnother = () => setForm({ expense: null, number: form.number + 1 });
+  return (
+    <Form key={form.number} expense={form.expense} profile={profile} onAddAnother={addAnother} {...props} />
+  );
+}
+
+interface FormProps extends EditorProps {
+  /** Null: not known. */
+  profile: TaxProfile | null;
+  onAddAnother: () => void;
+}
+
+function Form({ expense, profile, onSaved, onClose, onAddAnother }: FormProps) {
+  const styles = useThemedStyles(makeStyles);
+  const insets = useContext(SafeAreaInsetsContext);
+  // A page sheet of iOS begins below the status bar; elsewhere it fills the screen.
+  const paddingTop = Platform.OS === 'ios' ? 0 : insets?.top;
+  const country = profile?.country ?? getCachedCountry();
+  const tax = expenseTaxStep(profile);
+  const editor = useExpenseForm({ expense, country, hasTax: tax.show, onSaved });
+  const { saved } = editor;
+  return (
+    <KeyboardSafeView style={[styles.sheet, { paddingTop }]}>
+      <View style={styles.header}>
+        <CloseButton label={t('common.close')} onPress={onClose} />
+        {saved ? null : (
+          <Text role="heading" style={styles.title}>
+            {t(expense ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle')}
+          </Text>
+        )}
+      </View>
+      {saved ? (
+        <DoneView {...saved} onDone={onClose} onAddAnother={onAddAnother} />
+      ) : (
+        <>
+          <ProgressBar percent={editor.percent} />
+          <CurrentStep editor={editor} profile={profile} country={country} taxLabel={tax.label} />
+        </>
+      )}
+    </KeyboardSafeView>
+  );
+}
+
+interface StepProps {
+  editor: ReturnType<typeof useExpenseForm>;
+  profile: TaxProfile | null;
+  country: string | null;
+  taxLabel: string;
+}
+
+function CurrentStep({ editor, profile, country, taxLabel }: StepProps) {
+  const { form, change, step, receipt, goTo, goBack } = editor;
+  switch (step) {
+    case 'receipt':
+      return (
+        <StepReceipt
+          receiptUri={receipt.uri}
+          extracting={receipt.isReading}
+          onCapture={receipt.capture}
+          onSkip={() => goTo('description')}
+          onCamera={receipt.takePhoto}
+          onGallery={chooseJobPhoto}
+        />
+      );
+    case 'description':
+      return (
+        <StepDescription
+          description={form.description}
+          setDescription={(description) => change({ description })}
+          vendor={form.vendor}
+          setVendor={(vendor) => change({ vendor })}
+          onNext={() => goTo('amount')}
+          onBack={goBack}
+        />
+      );
+    case 'amount':
+      return (
+        <StepAmount
+          amount={form.amount}
+          setAmount={(amount) => change({ amount })}
+          taxLabel={taxLabel}
+          onNext={editor.goToCategory}
+          onBack={goBack}
+        />
+      );
+    case 'category':
+      return (
+        <StepCategory
+          country={country}
+          selected={form.category}
+          suggested={editor.suggested}
+          onSelect={editor.chooseCategory}
+          onSkip={() => editor.chooseCategory(null)}
+          onBack={goBack}
+        />
+      );
+    case 'tax': {
+      const { taxRate, taxReclaimable } = getTaxConfig(country, profile?.custom_tax_rate);
+      return (
+        <StepTax
+          taxLabel={taxLabel}
+          profileUnknown={!profile}
+          basCodes={!!profile && taxReclaimable}
+          capitalSwitch={country === 'AU'}
+          amount={typedAmount(form.amount) || 0}
+          rate={taxRate}
+          currencySymbol={getCurrencySymbol(country)}
+          initial={{
+            code: form.taxCode ?? defaultGstCodeForCategory(form.category),
+            gstAmount: form.taxAmount,
+            isCapital: form.isCapital ?? defaultIsCapital(form.category),
+          }}
+          onSelect={editor.chooseTax}
+          onBack={goBack}
+        />
+      );
+    }
+    case 'date':
+      return (
+        <StepExpenseDate
+          date={form.date}
+          setDate={(date) => change({ date })}
+          loading={editor.isSaving}
+          onSave={() => void editor.save()}
+          onBack={goBack}
+        />
+      );
+  }
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    sheet: { backgroundColor: colors.bgCard },
+    header: { minHeight: 56, flexDirection: 'row', alignItems: 'center', paddingHorizontal: Spacing.xs },
+    title: { ...textStyles(colors).title, flex: 1 },
+  });

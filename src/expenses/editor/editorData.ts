@@ -1,0 +1,86 @@
+import { z } from 'zod';
+import { callFunctionDirectly, readAccessToken } from '@/core/backend/directCall';
+import { getClient } from '@/core/backend/state';
+import { isIsoDay } from '@/core/businessDay';
+import { abortAfter, dataOf } from '@/core/net';
+import { HOME_KEYS } from '@/core/offline/caches';
+import { readCopy } from '@/core/offline/readCopy';
+import { type ExpenseCategoryKey, isExpenseCategoryKey } from '../categories';
+import { EXTRACTABLE_RECEIPT_TYPES, readReceiptAsBase64, sniffReceiptImageType } from '../receipts';
+import type { TaxProfile } from './taxStep';
+
+const PROFILE_MS = 8000;
+const SUGGESTION_MS = 4000;
+const READING_MS = 15_000;
+
+const KeptProfile = z.object({
+  id: z.string(),
+  country: z.string().min(1),
+  is_gst_registered: z.boolean(),
+  custom_tax_rate: z.number().nullable().catch(null),
+});
+
+/** As the phone last had it; null when it has none of that business. */
+export async function readKeptTaxProfile(businessId: string): Promise<TaxProfile | null> {
+  const { data } = KeptProfile.safeParse(await readCopy(HOME_KEYS.profile));
+  return data?.id === businessId ? data : null;
+}
+
+export const fetchTaxProfile = (businessId: string): Promise<TaxProfile> =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('country, is_gst_registered, custom_tax_rate')
+      .eq('id', businessId)
+      .single(),
+    PROFILE_MS,
+  );
+
+export interface CategorySuggestion {
+  category: ExpenseCategoryKey;
+  /** "rule": the business has filed the store so. "default": most businesses do. */
+  source: 'rule' | 'default';
+}
+
+export async function suggestCategory(
+  vendor: string,
+  country: string | null,
+): Promise<CategorySuggestion | null> {
+  const call = getClient().rpc('suggest_expense_category', { p_vendor: vendor });
+  const [first] = await dataOf(call, SUGGESTION_MS);
+  if (!first || !isExpenseCategoryKey(first.category, country)) return null;
+  const { category, source } = first;
+  return source === 'rule' || source === 'default' ? { category, source } : null;
+}
+
+/** What can't be used counts as not read. */
+const orNothing = <T>(field: z.ZodType<T>) => field.optional().catch(undefined);
+
+const ReceiptFields = z.object({
+  description: orNothing(z.string().trim().min(1)),
+  vendor: orNothing(z.string().trim().min(1)),
+  amount: orNothing(z.number().positive()),
+  date: orNothing(z.string().refine(isIsoDay)),
+  tax_included: orNothing(z.boolean()),
+  category: orNothing(z.string()),
+});
+const Reply = z.object({ success: z.literal(true), extraction: ReceiptFields });
+
+export type ReceiptFields = z.infer<typeof ReceiptFields>;
+
+/** What a receipt's picture says. Null when it is of no kind that can be read. */
+export async function readReceiptFields(uri: string, country: string | null): Promise<ReceiptFields | null> {
+  const image = await readReceiptAsBase64(uri);
+  const type = image && sniffReceiptImageType(image);
+  if (!type || !EXTRACTABLE_RECEIPT_TYPES.includes(type)) return null;
+  const token = await readAccessToken();
+  const { signal, clear } = abortAfter(READING_MS);
+  try {
+    const question = { image_base64: image, media_type: type, country };
+    const response = await callFunctionDirectly('extract-receipt', token, question, signal);
+    if (!response.ok) throw new Error(`The reading was answered with status ${response.status}`);
+    return Reply.parse(await response.json()).extraction;
+  } finally {
+    clear();
+  }
+}

@@ -1,0 +1,74 @@
+import { ActivityIndicator, Image, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { StepPage } from './StepPage';
+
+interface Props {
+  /** Where a new receipt's picture lies. */
+  receiptUri: string | null;
+  /** It is being read. */
+  extracting: boolean;
+  /** Empty takes the picture away again. */
+  onCapture: (uri: string) => void;
+  /** Goes on with what there is. */
+  onSkip: () => void;
+  onCamera: () => Promise<string | null>;
+  onGallery: () => Promise<string | null>;
+}
+
+export function StepReceipt({ receiptUri, extracting, onCapture, onSkip, onCamera, onGallery }: Props) {
+  const texts = useTextStyles();
+  const { primary } = useTheme();
+
+  async function captureFrom(source: () => Promise<string | null>): Promise<void> {
+    const uri = await source();
+    if (uri) onCapture(uri);
+  }
+
+  if (!receiptUri) {
+    return (
+      <StepPage title={t('expenses.gotReceipt')} hint={t('expenses.snapPhotoHint')}>
+        <Button
+          label={t('expenses.takePhoto')}
+          icon="camera-outline"
+          onPress={() => void captureFrom(onCamera)}
+        />
+        <Button
+          variant="quiet"
+          label={t('expenses.chooseFromGallery')}
+          icon="images-outline"
+          onPress={() => void captureFrom(onGallery)}
+        />
+        <LinkButton label={t('expenses.noReceiptManual')} onPress={onSkip} style={styles.link} />
+      </StepPage>
+    );
+  }
+  return (
+    <StepPage title={t(extracting ? 'expenses.readingReceipt' : 'expenses.receiptCaptured')}>
+      <Image source={{ uri: receiptUri }} resizeMode="cover" style={styles.preview} />
+      {extracting ? (
+        <View style={styles.reading}>
+          <ActivityIndicator size="large" color={primary} />
+          <Text role="status" style={texts.quiet}>
+            {t('expenses.extractingDetails')}
+          </Text>
+        </View>
+      ) : (
+        <>
+          {/* Without it, who came back here could only go on by dropping the picture. */}
+          <Button label={t('common.next')} icon="arrow-forward" onPress={onSkip} />
+          <Button variant="quiet" label={t('alerts.retakePhoto')} onPress={() => onCapture('')} />
+        </>
+      )}
+    </StepPage>
+  );
+}
+
+const styles = StyleSheet.create({
+  link: { alignSelf: 'center' },
+  preview: { width: '100%', height: 200, borderRadius: Radius.md },
+  reading: { alignItems: 'center', gap: Spacing.md, paddingVertical: Spacing.md },
+});

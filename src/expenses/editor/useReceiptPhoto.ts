@@ -1,0 +1,51 @@
+import { useRef, useState } from 'react';
+import { messageOf } from '@/core/net';
+import { savePhotoToGallery } from '@/jobs/photos/gallery';
+import { takeJobPhoto } from '@/jobs/photos/pickers';
+import { normalizeReceiptImage } from '../receipts';
+import { readReceiptFields, type ReceiptFields } from './editorData';
+
+interface Options {
+  country: string | null;
+  onRead: (fields: ReceiptFields) => void;
+  /** The picture is there, whether it could be read or not. */
+  onReady: () => void;
+}
+
+/** A new receipt's picture, which is read and stays on the phone until the expense is saved. */
+export function useReceiptPhoto({ country, onRead, onReady }: Options) {
+  const [uri, setUri] = useState<string | null>(null);
+  const [isReading, setIsReading] = useState(false);
+  const taken = useRef<string | null>(null);
+  const [isFromCamera, setIsFromCamera] = useState(false);
+
+  async function takePhoto(): Promise<string | null> {
+    taken.current = await takeJobPhoto();
+    return taken.current;
+  }
+
+  /** Empty takes the picture away again. What was read of it stays. */
+  async function capture(picked: string): Promise<void> {
+    setUri(picked || null);
+    if (!picked) return;
+    setIsFromCamera(picked === taken.current);
+    setIsReading(true);
+    try {
+      const smaller = await normalizeReceiptImage(picked);
+      setUri(smaller);
+      const fields = await readReceiptFields(smaller, country);
+      if (fields) onRead(fields);
+    } catch (error) {
+      console.warn('Receipt extraction failed:', messageOf(error));
+    }
+    setIsReading(false);
+    onReady();
+  }
+
+  /** A picture of the camera is in the app's cache alone, where the system may delete it. */
+  async function keepInGallery(): Promise<void> {
+    if (uri && isFromCamera) await savePhotoToGallery(uri);
+  }
+
+  return { uri, isReading, takePhoto, capture, keepInGallery };
+}

@@ -1,0 +1,26 @@
+import { useEffect, useState } from 'react';
+import { getCachedBusinessId } from '@/core/identity';
+import { fetchTaxProfile, readKeptTaxProfile } from './editorData';
+import type { TaxProfile } from './taxStep';
+
+/** The phone's copy first, then the backend's. Null while neither is known. */
+export function useTaxProfile(): TaxProfile | null {
+  const [profile, setProfile] = useState<TaxProfile | null>(null);
+  useEffect(() => {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return;
+    let isCurrent = true;
+    const apply = (found: TaxProfile | null) => {
+      if (isCurrent && found?.country) setProfile(found);
+    };
+    readKeptTaxProfile(businessId)
+      .then(apply)
+      .then(() => fetchTaxProfile(businessId))
+      .then(apply)
+      .catch(() => {
+        // The editor goes on with the phone's copy, or asks for the tax in general words.
+      });
+    return () => void (isCurrent = false);
+  }, []);
+  return profile;
+}
