@@ -28,9 +28,15 @@ begin
       and j.status in ('pending', 'completed')
   )
   update public.jobs j
-    set status = 'completed', started_at = visited.started_at, completed_at = visited.completed_at
+    -- Staff may have corrected a visit before it was over. The phone goes by its own times.
+    set status = 'completed', started_at = coalesce(arrival.corrected_arrived_at, visited.started_at),
+      completed_at = coalesce(departure.corrected_departed_at, visited.completed_at)
     from unnest(p_job_ids, p_started_ats, p_completed_ats, p_days) visited (id, started_at, completed_at, day)
     join around here using (id)
+    left join public.job_time_logs arrival
+      on (arrival.job_id, arrival.worker_id, arrival.arrived_at) = (visited.id, auth.uid(), visited.started_at)
+    left join public.job_time_logs departure
+      on (departure.job_id, departure.worker_id, departure.departed_at) = (visited.id, auth.uid(), visited.completed_at)
     where j.id = here.id and j.status = 'pending' and not j.archived and j.seasonal_plan_id is null
       and j.scheduled_date = visited.day and coalesce(j.assigned_to, j.user_id) = auth.uid()
       and case when private.is_stay(visited.started_at, null, interval '12 hours')

@@ -55,6 +55,20 @@ test('visited jobs are completed with the times of their visits, once', async ()
   }
 });
 
+test('what staff have corrected of a visit counts for its job too', async () => {
+  const job = jobAt(0);
+  const visit = { user_id: owner.id, job_id: job.id, worker_id: crew.id };
+  const times = { arrived_at: at('08:00'), departed_at: at('08:30'), corrected_departed_at: at('08:20') };
+  await backend.insert('jobs', [job]);
+  await backend.insert('job_time_logs', [{ ...visit, ...times }]);
+  await complete('crew', [job]);
+  expect(await stateOf(job)).toEqual({
+    status: 'completed',
+    started_at: new Date(at('08:00')),
+    completed_at: new Date(at('08:20')),
+  });
+});
+
 test.each<[string, PersonName, Partial<Row<'jobs'>>, boolean]>([
   ["a colleague's", 'crew', { assigned_to: office.id }, false],
   ["nobody's, by crew", 'crew', { assigned_to: null }, false],

@@ -21,8 +21,7 @@ export type WorkspaceTab = 'invoices' | 'payments';
 
 type OpenSheet =
   | { name: 'invoice'; job: WizardJob; mode: 'send' | 'resend' }
-  | { name: 'photos'; row: InvoiceHistoryRow }
-  | { name: 'times'; jobId: string }
+  | { name: 'photos' | 'times'; row: InvoiceHistoryRow }
   | { name: 'period' | 'bulkReview' | 'reconcile' | 'payouts' };
 
 export type Workspace = ReturnType<typeof useWorkspace>;

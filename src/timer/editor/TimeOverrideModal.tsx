@@ -17,7 +17,8 @@ interface Props {
   jobId: string;
   initialStartedAt?: string | null;
   initialCompletedAt?: string | null;
-  scheduledDate?: string | null;
+  /** The job's day. Visits from before it are listed with their dates. */
+  scheduledDate: string | null | undefined;
   jobDone?: boolean;
   onClose: () => void;
   /** Saves the job's own timer. Without it, only the visits are shown. */

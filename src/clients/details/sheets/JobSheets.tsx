@@ -73,7 +73,8 @@ export function JobSheets({ page }: { page: Page }) {
       {sheet?.name === 'times' ? (
         <TimeOverrideModal
           visible
-          jobId={sheet.jobId}
+          jobId={sheet.job.id}
+          scheduledDate={sheet.job.scheduled_date}
           jobLabel={t('autoTime.records')}
           onClose={close('times')}
         />

@@ -110,9 +110,7 @@ function History(props: PageProps) {
             size={size}
             onPress={showMoney}
             onPrimary={showMoney}
-            onTimePress={
-              page.hasRecordedTimes(job) ? () => page.open({ name: 'times', jobId: job.id }) : undefined
-            }
+            onTimePress={page.hasRecordedTimes(job) ? () => page.open({ name: 'times', job }) : undefined}
             onEmailFailedPress={() => void explainFailedEmail({ clientName: client.name })}
           />
         );

@@ -65,7 +65,8 @@ export function RowSheets({ workspace }: { workspace: Workspace }) {
       {sheet?.name === 'times' ? (
         <TimeOverrideModal
           visible
-          jobId={sheet.jobId}
+          jobId={sheet.row.id}
+          scheduledDate={sheet.row.scheduled_date}
           jobLabel={t('autoTime.records')}
           onClose={() => closeSheet('times')}
         />

@@ -83,7 +83,7 @@ export const InvoiceRow = memo(function InvoiceRow({ row, size, hasTimes, handle
         !isUnsent && getInvoiceViewUrl(row.invoice) ? void viewInvoice(row.invoice) : handlers.write(row)
       }
       onClientPress={client ? () => handlers.openClient(client.id) : undefined}
-      onTimePress={hasTimes ? () => handlers.openSheet({ name: 'times', jobId: row.id }) : undefined}
+      onTimePress={hasTimes ? () => handlers.openSheet({ name: 'times', row }) : undefined}
       onEmailFailedPress={explainFailedEmail}
       swipe={{
         registry: handlers.registry,
