@@ -10,16 +10,21 @@ import { keyOf, lastDayOf, neighbourOf, presetRanges, type Range } from '../rang
 
 interface Props {
   range: Range;
+  /** Offers no fortnight. */
+  weeksOnly?: boolean;
   onChange: (range: Range) => void;
 }
 
-export function RangeBar({ range, onChange }: Props) {
+export function RangeBar({ range, weeksOnly, onChange }: Props) {
   const { label } = useTextStyles();
   const isWeek = range.mode === 'week';
+  const presets = presetRanges(getBusinessToday()).filter(
+    (preset) => !weeksOnly || preset.range.mode === 'week',
+  );
   return (
     <View style={styles.bar}>
       <ChipRow>
-        {presetRanges(getBusinessToday()).map(({ labelKey, range: preset }) => (
+        {presets.map(({ labelKey, range: preset }) => (
           <Chip
             key={labelKey}
             label={t(labelKey)}

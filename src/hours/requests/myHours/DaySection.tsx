@@ -1,0 +1,86 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { shortDay } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import type { HoursLine } from '../types';
+import type { HoursWeek } from '../weeks';
+import { hoursDuration, hoursMinutes } from '../words';
+import { LineView } from './LineView';
+import { lacksShiftStart, linesOf, shiftIn } from './lineState';
+import type { MyHours } from './useMyHours';
+
+interface Props {
+  day: string;
+  week: HoursWeek;
+  hours: MyHours;
+}
+
+/** A day's hours; its lines show while it is open. */
+export function DaySection({ day, week, hours }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const { drafts, openDay, setOpenDay, sendingDay, problem } = hours;
+  const isOpen = openDay === day;
+  const recorded = week.lines.filter((line) => line.day === day);
+  return (
+    <View style={styles.card}>
+      <Pressable
+        role="button"
+        aria-expanded={isOpen}
+        onPress={() => setOpenDay(isOpen ? null : day)}
+        style={({ pressed }) => [styles.header, pressed && styles.pressed]}
+      >
+        <View style={styles.texts}>
+          <Text style={styles.label}>{shortDay(day)}</Text>
+          <Text style={styles.hint}>{summaryOf(recorded)}</Text>
+        </View>
+        <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.hint.color} />
+      </Pressable>
+      {isOpen ? (
+        <View style={styles.lines}>
+          {linesOf(recorded, day, drafts).map((line) => (
+            <LineView key={line.key} line={line} hours={hours} />
+          ))}
+          <InlineError message={problem?.day === day ? t(problem.key) : null} />
+          {drafts.some(({ line }) => line.day === day) ? (
+            <Button
+              label={t('crewHours.sendToOwner')}
+              disabled={!!sendingDay || !hours.isShownWeek}
+              busy={sendingDay === day}
+              onPress={() => void hours.send(day)}
+            />
+          ) : null}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function summaryOf(lines: readonly HoursLine[]): string {
+  const shift = shiftIn(lines);
+  if (shift?.recorded.start) return hoursMinutes(hoursDuration(shift.recorded));
+  return t(lacksShiftStart(lines) ? 'crewHours.shiftNeedsChecking' : 'crewHours.noHours');
+}
+
+const makeStyles = (colors: ThemePalette) => {
+  const { label, hint } = textStyles(colors);
+  return StyleSheet.create({
+    card: { borderRadius: Radius.md, backgroundColor: colors.bgCard },
+    header: {
+      minHeight: 56,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingVertical: Spacing.sm,
+    },
+    pressed: { opacity: 0.5 },
+    texts: { flex: 1 },
+    label,
+    hint,
+    lines: { gap: Spacing.md, paddingHorizontal: Spacing.md, paddingBottom: Spacing.md },
+  });
+};

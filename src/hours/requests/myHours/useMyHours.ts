@@ -1,0 +1,133 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { Routes } from '@/app/navigation/routes';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
+import type { TextKey } from '@/i18n/messages';
+import { onAppStateChange } from '@/platform/appState';
+import { subscribeHoursRequests } from '../../requestChanges';
+import type { HoursCorrection } from '../correction/proposal';
+import { getHoursDrafts, type HoursDraft, removeHoursDraft, saveHoursDraft, submitHoursDay } from '../store';
+import type { HoursLine } from '../types';
+import { getCachedHoursWeek, type HoursWeek, refreshHoursWeek } from '../weeks';
+
+/** The signed-in member's hours of a week, with the corrections that they prepare and send. */
+export function useMyHours(params: Routes['MyHours']) {
+  const shown = useShownWeek(params);
+  const { startDay } = shown;
+  const { week, drafts, isLoading, hasFailed, reload } = useWeek(startDay);
+  const [editing, setEditing] = useState<HoursLine | null>(null);
+  const [sendingDay, setSendingDay] = useState<string | null>(null);
+  const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
+  /** The week before stays on show until the chosen one is there. */
+  const isShownWeek = week?.startDay === startDay;
+
+  const send = useOneAtATime(async (day: string) => {
+    if (!isShownWeek) return;
+    setSendingDay(day);
+    setProblem(null);
+    try {
+      const { submitted, error } = await submitHoursDay(day);
+      if (error) {
+        setProblem({ day, key: submitted.length ? 'crewHours.someSentFailed' : 'crewHours.sendFailed' });
+      }
+      await reload();
+    } catch {
+      setProblem({ day, key: 'crewHours.sendFailed' });
+    }
+    setSendingDay(null);
+  });
+
+  // Both tell that the drafts have changed, and so they are read again.
+
+  async function save({ start, end, breakMinutes, reason }: HoursCorrection): Promise<void> {
+    if (!editing || !isShownWeek) throw new Error('hours_range_changed');
+    await saveHoursDraft(editing, { start, end, breakMinutes }, reason);
+  }
+
+  async function discard({ requestId, line }: HoursDraft): Promise<void> {
+    try {
+      await removeHoursDraft(requestId);
+    } catch {
+      setProblem({ day: line.day, key: 'crewHours.draftSaveFailed' });
+    }
+  }
+
+  return {
+    ...shown,
+    week,
+    isShownWeek,
+    zone: week?.tzid ?? resolveBusinessTz(),
+    drafts,
+    isLoading,
+    hasFailed,
+    reload,
+    editing,
+    setEditing,
+    sendingDay,
+    problem,
+    send,
+    save,
+    discard,
+  };
+}
+
+export type MyHours = ReturnType<typeof useMyHours>;
+
+/** The week and the open day: those of the route's day, each time that it is opened with one. */
+function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> = {}) {
+  const asked = isIsoDay(date) ? date : null;
+  const [startDay, setStartDay] = useState(() => mondayOf(asked ?? getBusinessToday()));
+  const [openDay, setOpenDay] = useState(asked);
+  const [followed, setFollowed] = useState({ date, attentionEvent });
+  if (followed.date !== date || followed.attentionEvent !== attentionEvent) {
+    setFollowed({ date, attentionEvent });
+    if (asked) {
+      setStartDay(mondayOf(asked));
+      setOpenDay(asked);
+    }
+  }
+  return { startDay, setStartDay, openDay, setOpenDay };
+}
+
+/** Shows the phone's copy first, then what the backend answers. */
+function useWeek(startDay: string) {
+  const [week, setWeek] = useState<HoursWeek | null>(null);
+  const [drafts, setDrafts] = useState<HoursDraft[]>([]);
+  const [isLoading, setIsLoading] = useState(true);
+  const [hasFailed, setHasFailed] = useState(false);
+  const loads = useRef(0);
+
+  const readCopies = useCallback(async (): Promise<void> => {
+    const load = loads.current;
+    const [copy, kept] = await Promise.allSettled([getCachedHoursWeek(startDay), getHoursDrafts()]);
+    if (load !== loads.current) return;
+    if (copy.status === 'fulfilled' && copy.value) setWeek(copy.value);
+    if (kept.status === 'fulfilled') setDrafts(kept.value);
+    if ([copy, kept].some(({ status }) => status === 'rejected')) setHasFailed(true);
+  }, [startDay]);
+
+  const reload = useCallback(async (): Promise<void> => {
+    const load = ++loads.current;
+    setIsLoading(true);
+    setHasFailed(false);
+    await readCopies();
+    // Also when a copy can't be read: loading the week writes it anew.
+    const answer = load === loads.current ? await refreshHoursWeek(startDay).catch(() => null) : null;
+    if (load !== loads.current) return;
+    if (answer) setWeek(answer);
+    setHasFailed(!answer);
+    setIsLoading(false);
+  }, [startDay, readCopies]);
+
+  useFocusEffect(
+    useCallback(() => {
+      void reload();
+      return () => void (loads.current += 1);
+    }, [reload]),
+  );
+  useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
+  useEffect(() => onAppStateChange((state) => state === 'active' && void reload()), [reload]);
+
+  return { week, drafts, isLoading, hasFailed, reload };
+}
