@@ -25,7 +25,7 @@ export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRat
   const { isOwner, seesPay } = viewer;
   const isPaid = totalPay !== null && !section.reportNeedsPayReview;
   return (
-    <View style={styles.card}>
+    <View role="group" aria-label={displayName} style={styles.card}>
       <View style={styles.header}>
         <Text role="heading" style={styles.name}>
           {displayName}
@@ -54,7 +54,7 @@ export function MemberSection({ section, viewer, onOpenDay, onAddShift, onSetRat
           <FigureRow
             label={t('timesheets.totalPay')}
             value={isPaid ? amountWithCents(totalPay) : '—'}
-            tone="good"
+            tone={isPaid ? 'good' : undefined}
           />
         ) : null}
         <FigureRow

@@ -1,0 +1,179 @@
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { setClock } from '../../tests/support/clock.ts';
+import { offlinePhone } from '../../tests/support/offlinePhone.ts';
+import { people, type PersonName } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { aClient, aJob } from '../../tests/support/records.ts';
+import '../../tests/support/screens.ts';
+import { findAndPress, press } from '../../tests/support/taps.ts';
+import { MenuProvider } from '@/app/menu/menu';
+import type { Routes } from '@/app/navigation/routes';
+import { __registerDialogHost } from '@/core/dialogs';
+import { setCachedMemberPermissions, setCachedRole, setCachedTzid } from '@/core/identity';
+import { pause } from '@/core/net';
+import { loadTimesheetReport } from './reportData';
+import { TimesheetsScreen } from './TimesheetsScreen';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+afterEach(cleanup);
+
+const TUESDAY = '2025-01-07';
+const business_id = people.owner.id;
+const crew = people.crew.id;
+const sql = async (text: string, ...values: unknown[]) =>
+  (await backend.regions.AU.db.query(text, values)).rows;
+
+async function signIn(who: PersonName, role: string): Promise<void> {
+  await phone.signIn(who);
+  setCachedRole(role);
+  setCachedTzid('Etc/GMT');
+}
+
+beforeEach(async () => {
+  setClock('2025-01-07T17:00[UTC]');
+  await sql('truncate jobs, time_entries, time_entry_auto_suppress cascade');
+  await signIn('owner', 'admin');
+  __registerDialogHost(async () => true);
+});
+
+const clocked = (scheduled_date: string, from: string, to?: string) =>
+  backend.insert('time_entries', [
+    {
+      business_id,
+      user_id: crew,
+      scheduled_date,
+      clock_in: `${scheduled_date}T${from}Z`,
+      clock_out: to ? `${scheduled_date}T${to}Z` : null,
+      source: 'crew',
+    },
+  ]);
+
+const Stack = createNativeStackNavigator<Routes>();
+
+function open(params?: Routes['Timesheets']) {
+  const navigation = createNavigationContainerRef<Routes>();
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <MenuProvider>
+        <NavigationContainer ref={navigation} documentTitle={{ enabled: false }}>
+          <Stack.Navigator screenOptions={{ headerShown: false }}>
+            <Stack.Screen name="Timesheets" component={TimesheetsScreen} initialParams={params} />
+          </Stack.Navigator>
+        </NavigationContainer>
+      </MenuProvider>
+    </SafeAreaProvider>,
+  );
+  return navigation;
+}
+
+const type = async (label: RegExp, value: string) =>
+  fireEvent.change(await screen.findByLabelText(label, { selector: 'input' }), { target: { value } });
+const entries = () =>
+  sql(`select to_char(clock_in at time zone 'UTC', 'HH24:MI') as start, source, auto_clock_out,
+    to_char(clock_out at time zone 'UTC', 'HH24:MI') as end from time_entries`);
+
+test('correcting the start of a shift keeps the end that the member has clocked since', async () => {
+  await clocked(TUESDAY, '07:00');
+  open();
+  await findAndPress(/^Tue 7 Jan.*no clock out/);
+  await sql(`update time_entries set clock_out = $1, auto_clock_out = true`, `${TUESDAY}T16:00Z`);
+  await type(/^Clock In/, '0630');
+  await findAndPress('Save');
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*6:30.*4:00/ });
+  expect(await entries()).toEqual([{ start: '06:30', end: '16:00', source: 'manual', auto_clock_out: true }]);
+
+  // An end that was there is taken back when its field is emptied.
+  press(/^Tue 7 Jan/);
+  await type(/^Clock Out/, '');
+  await findAndPress('Save');
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*no clock out/ });
+  expect(await entries()).toMatchObject([{ end: null, auto_clock_out: false }]);
+});
+
+test('a deleted shift stays deleted, and a failed deletion leaves the form open', async () => {
+  await clocked(TUESDAY, '07:00', '15:00');
+  open();
+  await findAndPress(/^Tue 7 Jan/);
+  backend.faults.next({ method: 'DELETE', path: '/rest/v1/time_entries' }, { status: 503 });
+  await findAndPress('Delete Entry');
+  await waitFor(() => expect(phone.toasts).toHaveLength(1));
+  expect(await entries()).toHaveLength(1);
+  await findAndPress('Delete Entry');
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Tue 7 Jan/ })).toBeNull());
+  expect(await entries()).toEqual([]);
+  expect(await sql('select user_id from time_entry_auto_suppress')).toEqual([{ user_id: crew }]);
+});
+
+test('the office without the right to pay sees hours, and no money or rates', async () => {
+  await sql('update business_members set hourly_rate = 30');
+  await clocked('2025-01-06', '07:00', '15:00');
+  await phone.job({ scheduled_date: TUESDAY, assigned_to: crew, status: 'completed' });
+  await signIn('office', 'office');
+  setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
+  open({ tab: 'requests' });
+  const cora = within(await screen.findByRole('group', { name: 'Cora Hedge' }));
+  cora.getByRole('button', { name: /^Mon 6 Jan.*8h 0m$/ });
+  cora.getByRole('button', { name: /^Tue 7 Jan.*Work recorded — shift missing$/ });
+  expect(document.body.textContent).not.toMatch(/\$|Total pay|rate|Working time/);
+  expect(screen.queryByRole('tab')).toBeNull();
+});
+
+test('the last period stays until the next has come, and can’t be exported as it', async () => {
+  await clocked(TUESDAY, '07:00', '15:00');
+  await clocked('2024-12-31', '07:00', '12:00');
+  open();
+  await screen.findByRole('button', { name: /^Tue 7 Jan/ });
+
+  const late = backend.faults.next({ path: '/rest/v1/time_entries' }, 'stall');
+  press('Last Week');
+  await screen.findByText('Showing the last loaded period.');
+  screen.getByRole('button', { name: /^Tue 7 Jan/ });
+  const [, inList] = screen.getAllByRole('button', { name: 'Export CSV' });
+  expect(inList!.getAttribute('aria-disabled')).toBe('true');
+
+  // The answer for a week that was left comes last.
+  press('This Week');
+  await waitFor(() => expect(screen.queryByText('Showing the last loaded period.')).toBeNull());
+  late.release();
+  const jobReads = () => backend.faults.requests({ path: '/rest/v1/jobs' }).filter(({ status }) => status);
+  await waitFor(() => expect(jobReads()).toHaveLength(3));
+  await act(() => pause(50)); // for the screen to get the answer
+  screen.getByRole('button', { name: /^Tue 7 Jan/ });
+
+  backend.faults.next({ path: '/rest/v1/jobs' }, { status: 503 });
+  press('Last Week');
+  await findAndPress(/^Couldn't refresh timesheets/);
+  await screen.findByRole('button', { name: /^Tue 31 Dec/ });
+  expect(screen.queryByText("Couldn't refresh timesheets.")).toBeNull();
+});
+
+test('each tap on the alert leads the owner to the requests', async () => {
+  const navigation = open({ tab: 'requests', attentionEvent: '1' });
+  const selected = () => screen.getByRole('tab', { selected: true }).textContent;
+  expect(selected()).toBe('Requests');
+  fireEvent.click(screen.getByRole('tab', { name: 'Hours' }));
+  expect(selected()).toBe('Hours');
+  act(() => navigation.setParams({ tab: 'requests', attentionEvent: '2' }));
+  expect(selected()).toBe('Requests');
+});
+
+test('members and days cost no requests, only jobs do: two for each 50', async () => {
+  const client = aClient();
+  await backend.insert('clients', [client]);
+  await backend.insert(
+    'jobs',
+    Array.from({ length: 120 }, () => aJob({ client_id: client.id, assigned_to: crew })),
+  );
+  backend.faults.reset();
+  const [cora] = (await loadTimesheetReport(business_id, '2025-01-06', '2025-01-12', true, TUESDAY)).filter(
+    ({ userId }) => userId === crew,
+  );
+  expect(cora!.missingDates).toEqual([TUESDAY]);
+  expect(backend.faults.requests().filter(({ method }) => method !== 'OPTIONS')).toHaveLength(4 + 2 * 3);
+});
