@@ -1,8 +1,8 @@
-import { randomUUID } from 'node:crypto';
-import { Webhook } from 'standardwebhooks';
 import { z } from 'zod';
-import { outsideKey, type RegionKeys } from '../keys.ts';
+import type { RegionKeys } from '../keys.ts';
 import type { Region, RegionSetup, Service } from '../region.ts';
+import { incomingMail } from './incomingMail.ts';
+import { announce, secretOf } from './mailEvents.ts';
 import type { OutboxMessage } from './outbox.ts';
 
 // The mail service: takes mails, and reports what became of them in signed events.
@@ -23,12 +23,10 @@ const Email = z.object({
     .default([]),
 });
 
-const secretOf = (region: Region, keys: RegionKeys) =>
-  `whsec_${Buffer.from(outsideKey('mail events', region, keys), 'base64url').toString('base64')}`;
-
 export const mailSettings = (region: Region, keys: RegionKeys) => ({
   MAIL_FROM: 'mail@tavrel.example',
-  MAIL_WEBHOOK_SECRET: secretOf(region, keys),
+  MAIL_WEBHOOK_SECRET: secretOf('mail events', region, keys),
+  RECEIPTS_WEBHOOK_SECRET: secretOf('receipt mails', region, keys),
 });
 
 const refuse = (statusCode: number, name: string, message: string) =>
@@ -37,6 +35,7 @@ const refuse = (statusCode: number, name: string, message: string) =>
 export function mailService(setup: RegionSetup): Service {
   const byKey = new Map<string, { id: string; body: string }>();
   return async (request) => {
+    if (request.method === 'GET') return incomingMail(request);
     if (request.method !== 'POST' || new URL(request.url).pathname !== '/mail/emails') {
       return refuse(404, 'not_found', 'The requested endpoint does not exist.');
     }
@@ -75,22 +74,11 @@ const fateAt = (address: string) =>
 
 /** Sends the event about one recipient of a mail. Tests call it for a report that comes late, or twice. */
 export function reportMail(
-  { region, keys, url }: RegionSetup,
+  setup: RegionSetup,
   { id: email_id, from, to, subject, tags, sentAt }: OutboxMessage,
   report: MailReport,
   recipient = to,
 ): Promise<Response> {
-  const [id, now] = [`msg_${randomUUID()}`, new Date()];
-  const body = JSON.stringify({
-    type: `email.${report}`,
-    created_at: now,
-    data: { email_id, created_at: sentAt, from, to: [recipient], subject, tags },
-  });
-  const headers = {
-    'content-type': 'application/json',
-    'svix-id': id,
-    'svix-timestamp': String(Math.floor(now.getTime() / 1000)),
-    'svix-signature': new Webhook(secretOf(region, keys)).sign(id, now, body),
-  };
-  return fetch(`${url}/functions/v1/resend-webhook`, { method: 'POST', headers, body });
+  const data = { email_id, created_at: sentAt, from, to: [recipient], subject, tags };
+  return announce(setup, 'mail events', 'resend-webhook', { type: `email.${report}`, data });
 }

@@ -1797,6 +1797,10 @@ export type Database = {
           created_at: string;
         }[];
       };
+      hold_receipt: {
+        Args: { p_expense: Json | null };
+        Returns: undefined;
+      };
       hours_accepted_breaks: {
         Args: { p_business_id: string | null; p_job_ids: string[] | null };
         Returns: Database['public']['Tables']['hours_work_breaks']['Row'][];
@@ -1915,6 +1919,10 @@ export type Database = {
       queue_own_words_mails: {
         Args: { p_business_ids: string[] | null; p_client_ids: string[] | null; p_message: string | null };
         Returns: number | null;
+      };
+      receipt_business: {
+        Args: { p_country: string | null; p_key: string | null; p_sender: string | null };
+        Returns: { id: string; country: string; is_team: boolean }[];
       };
       record_card_payment: {
         Args: {

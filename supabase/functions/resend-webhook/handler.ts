@@ -1,7 +1,7 @@
-import { Webhook } from 'standardwebhooks';
 import { z } from 'zod';
-import { type Env, type Handler, Refusal, textOf } from '../_shared/answer.ts';
+import type { Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { signedMailEvent } from '../_shared/mail/events.ts';
 
 const MailEvent = z.object({
   type: z.enum([
@@ -24,7 +24,7 @@ const MailEvent = z.object({
  * out of order, which `record_client_mail` bears, and for mails of other regions, which it doesn't find.
  */
 export const handler: Handler = async (request, env) => {
-  const event = MailEvent.safeParse(await signedEvent(request, env)).data;
+  const event = MailEvent.safeParse(await signedMailEvent(request, env('MAIL_WEBHOOK_SECRET'))).data;
   if (event) {
     const record = serverClient(env).rpc('record_client_mail', {
       p_mail_id: event.data.tags?.mail_id ?? null,
@@ -36,19 +36,3 @@ export const handler: Handler = async (request, env) => {
   }
   return Response.json({ success: true });
 };
-
-async function signedEvent(request: Request, env: Env): Promise<unknown> {
-  const secret = env('MAIL_WEBHOOK_SECRET');
-  if (!secret) throw new Refusal('server_misconfigured');
-  const body = await textOf(request);
-  // The service signs by the standard, but gives the headers another prefix.
-  const headers = ['id', 'timestamp', 'signature'].map((name) => [
-    `webhook-${name}`,
-    request.headers.get(`svix-${name}`) ?? '',
-  ]);
-  try {
-    return new Webhook(secret).verify(body, Object.fromEntries(headers));
-  } catch {
-    throw new Refusal('invalid_signature');
-  }
-}

@@ -87,11 +87,11 @@ const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ');
 const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*[.,]?`;
 const DAY = '(?<day>\\d{1,2})(?:st|nd|rd|th)?';
 const WRITTEN = [
-  /(?<!\d)(?<year>\d{4})-(?<month>\d\d)-(?<day>\d\d)(?!\d)/,
-  new RegExp(`\\b${DAY}[ -]${MONTH}[ -](?<year>\\d{4})\\b`, 'i'),
-  new RegExp(`\\b${MONTH} ${DAY},? (?<year>\\d{4})\\b`, 'i'),
+  /(?<!\d)(?<year>20\d\d)-(?<month>\d\d)-(?<day>\d\d)(?!\d)/,
+  new RegExp(`\\b${DAY}[ -]${MONTH}[ -](?<year>20\\d\\d)\\b`, 'i'),
+  new RegExp(`\\b${MONTH} ${DAY},? (?<year>20\\d\\d)\\b`, 'i'),
 ];
-const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(\d{4}|(?<=[/.])\d\d)(?![\d/-])/;
+const IN_NUMBERS = /(?<![\d./-])(\d{1,2})([/.-])(\d{1,2})\2(20\d\d|(?<=[/.])\d\d)(?![\d/-])/;
 
 const dateIn = (lines: string[], country: string | null) =>
   lines

@@ -1,0 +1,18 @@
+import { Webhook } from 'standardwebhooks';
+import { Refusal, textOf } from '../answer.ts';
+
+/** An event of the mail service, which signs each webhook's with a secret of its own. */
+export async function signedMailEvent(request: Request, secret: string | undefined): Promise<unknown> {
+  if (!secret) throw new Refusal('server_misconfigured');
+  const body = await textOf(request);
+  // The service signs by the standard, but gives the headers another prefix.
+  const headers = ['id', 'timestamp', 'signature'].map((name) => [
+    `webhook-${name}`,
+    request.headers.get(`svix-${name}`) ?? '',
+  ]);
+  try {
+    return new Webhook(secret).verify(body, Object.fromEntries(headers));
+  } catch {
+    throw new Refusal('invalid_signature');
+  }
+}

@@ -1,0 +1,126 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { type IncomingMail, sendToUs } from '../../../local/outside/incomingMail.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
+import { anExpense } from '../../../tests/support/records.ts';
+
+const backend = freshBackend();
+const sql = (query: string, ...values: unknown[]) => backend.regions.AU.db.query(query, values);
+const photo = readFileSync(join(import.meta.dirname, '../extract-receipt/samples/receipt.jpg'));
+
+beforeAll(() =>
+  sql(
+    `update profiles set country = 'AU', tzid = 'Australia/Sydney', is_gst_registered = true, routing_key = 'k7m2',
+       expense_sender_emails = '["Shop@Green.example", 5]' where id = $1`,
+    people.owner.id,
+  ),
+);
+afterEach(async () => {
+  backend.faults.reset();
+  await sql('delete from expenses where true');
+});
+
+const mail = (fields: Partial<IncomingMail> = {}): IncomingMail => ({
+  from: `Omar <${people.office.email}>`,
+  to: 'expenses+auk7m2@receipts.tavrel.example',
+  subject: 'Fwd: Your order',
+  text: 'Blade set 88.00\nTotal $88.00 incl. GST\n4 March 2026',
+  ...fields,
+});
+
+const send = async (fields?: Partial<IncomingMail>, id?: string) =>
+  (await sendToUs(backend.regions.AU, mail(fields), id)).ok;
+
+async function held() {
+  const member = await backend.clientFor('office');
+  const { data } = await member.from('expenses').select().order('receipt_url').throwOnError();
+  const files = await Promise.all(
+    data.map(
+      async ({ receipt_url }) => (await member.storage.from('expense-receipts').download(receipt_url!)).data!,
+    ),
+  );
+  return data.map((row, i) => ({ ...row, file: files[i]! }));
+}
+
+test('each part of a forwarded mail is held with a file of its own, filed by the rule of its shop', async () => {
+  await backend.insert('expenses', [anExpense({ vendor: 'Greenline Mowers', category: 'repairs' })]);
+  await sql('delete from expenses where true');
+  const logo = {
+    name: 'logo.png',
+    type: 'image/png',
+    bytes: Buffer.from('\x89PNG', 'latin1'),
+    isInline: true,
+  };
+  const html = `<p>---- Forwarded message ----<br>From: "Greenline Mowers" &lt;shop@greenline.example&gt;</p>
+    <script>steal()</script><table><tr><td>Blade set</td><td>$88.00</td></tr></table>`;
+  const files = [{ name: 'receipt.jpg', type: 'application/octet-stream', bytes: photo }, logo];
+  expect(await send({ text: undefined, html, files })).toBe(true);
+
+  const parts = await held();
+  expect(parts).toHaveLength(2);
+  const [photographed, written] = parts.toSorted((a, b) => b.amount! - a.amount!);
+  const common = {
+    user_id: people.owner.id,
+    description: 'Blade set',
+    category: 'repairs',
+    category_source: 'rule',
+    source: 'email',
+    needs_review: true,
+    email_id: photographed!.email_id,
+  };
+  expect(photographed).toMatchObject({
+    ...common,
+    vendor: 'GREENLINE MOWERS',
+    amount: 110,
+    gst_included: true,
+    date_incurred: '2026-04-03',
+  });
+  expect(written).toMatchObject({ ...common, vendor: 'Greenline Mowers', amount: 88 });
+  expect(photographed!.file.size).toBe(photo.length);
+  expect(written!.file.type).toMatch('text/plain');
+  expect(await written!.file.text()).toMatch(/Mowers" <shop@greenline.example>\nBlade set\t\$88.00$/);
+});
+
+test('a mail that is announced twice counts once, also after its first copy failed', async () => {
+  backend.faults.next({ path: '/rest/v1/rpc/hold_receipt' }, 'lost-answer');
+  expect(await send({}, 'mail-1')).toBe(false);
+  expect(await Promise.all([send({}, 'mail-1'), send({}, 'mail-1')])).toEqual([true, true]);
+  expect(await held()).toHaveLength(1);
+  await sql('delete from expenses where true');
+  await send({}, 'mail-1');
+  expect(await held()).toEqual([]);
+});
+
+test.each([
+  ['a member', { from: people.crew.email }, 1],
+  ['a listed shop', { from: 'Green Shop <shop@green.example>' }, 1],
+  ['a member who was switched off', { from: people.switchedOff.email }, 0],
+  ['the business next door', { from: people.stranger.email }, 0],
+  ["somebody who only writes a member's address", { findings: 'spf=fail; dkim=none; dmarc=fail;' }, 0],
+  ['a member to an unknown key', { to: 'expenses+auk7m3@receipts.tavrel.example' }, 0],
+  ["a member to another country's address", { to: 'expenses+usk7m2@receipts.tavrel.example' }, 0],
+])('from %s', async (_who, fields, count) => {
+  expect(await send(fields)).toBe(true);
+  expect(await held()).toHaveLength(count);
+});
+
+test('a shop that mails directly is the vendor, and a receipt that nobody can read is held all the same', async () => {
+  await send({ from: '"Green Shop" <shop@green.example>' });
+  expect(await held()).toMatchObject([{ vendor: 'Green Shop', amount: 88, date_incurred: '2026-03-04' }]);
+  await sql('delete from expenses where true');
+
+  backend.faults.next({ path: '/model/chat/completions' }, { status: 500 });
+  await send({ text: 'See attached', files: [{ name: 'a.jpg', type: 'image/jpeg', bytes: photo }] });
+  const today = new Date().toLocaleDateString('en-CA', { timeZone: 'Australia/Sydney' });
+  expect(await held()).toMatchObject([
+    { description: 'Your order', amount: null, vendor: null, category: null, date_incurred: today },
+  ]);
+});
+
+test("another webhook's signature, or another region's, is refused", async () => {
+  const { AU, US } = backend.regions;
+  expect((await sendToUs({ ...US, url: AU.url }, mail())).ok).toBe(false);
+  expect(await held()).toEqual([]);
+});

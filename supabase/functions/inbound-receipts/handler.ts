@@ -1,0 +1,137 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { Resend } from 'resend';
+import { z } from 'zod';
+import { type Env, type Handler, Refusal } from '../_shared/answer.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { signedMailEvent } from '../_shared/mail/events.ts';
+import { unlessSeen } from '../_shared/outsideEvents.ts';
+import { receiptFieldsIn, type ReceiptFields } from '../_shared/receipts/fields.ts';
+import { readReceipt } from '../_shared/receipts/reader.ts';
+import { storable } from '../_shared/storable.ts';
+import { partsOf, type Mail, type Part } from './parts.ts';
+import { plainText } from './plainText.ts';
+import { vouchedSender } from './sender.ts';
+
+const addresses = z
+  .array(z.string())
+  .nullish()
+  .transform((list) => list ?? []);
+const ReceivedMail = z.object({
+  type: z.literal('email.received'),
+  data: z.object({
+    email_id: z.string(),
+    to: addresses,
+    cc: addresses,
+    bcc: addresses,
+    received_for: addresses,
+  }),
+});
+
+interface Context {
+  server: SupabaseClient;
+  env: Env;
+}
+
+interface Business {
+  id: string;
+  country: string;
+  /** The sender works there. */
+  is_team: boolean;
+}
+
+/**
+ * Files the receipts that businesses forward to their address. A mail that isn't answered with success, or not in
+ * time, is announced again, also while the first copy is still being read: both then write the same rows.
+ */
+export const handler: Handler = async (request, env) => {
+  const secret = env('RECEIPTS_WEBHOOK_SECRET');
+  const { data: event } = ReceivedMail.safeParse(await signedMailEvent(request, secret));
+  if (event) {
+    const { email_id, to, cc, bcc, received_for } = event.data;
+    const keys = receiptKeysIn([...to, ...cc, ...bcc, ...received_for]);
+    const context = { server: serverClient(env), env };
+    if (keys.length) {
+      const mail = { provider: 'receipts', event_ref: email_id };
+      await unlessSeen(context.server, mail, () => takeMail(email_id, keys, context));
+    }
+  }
+  return Response.json({ success: true });
+};
+
+interface ReceiptKey {
+  p_country: string;
+  p_key: string;
+}
+
+/** Of addresses such as "expenses+auk7m2@…": the country and the business's key. */
+function receiptKeysIn(all: string[]): ReceiptKey[] {
+  const found = new Set(
+    all.flatMap((one) => /\bexpenses\+([a-z]{2}[a-z\d]+)@/i.exec(one)?.[1]!.toLowerCase() ?? []),
+  );
+  return [...found].map((code) => ({ p_country: code.slice(0, 2), p_key: code.slice(2) }));
+}
+
+async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promise<void> {
+  const { server, env } = context;
+  const service = new Resend(env('MAIL_KEY'), { baseUrl: env('MAIL_URL') });
+  const { data: mail, error } = await service.emails.receiving.get(id, { html_format: 'cid' });
+  if (error) throw new Error(`The mail service gave no mail: ${error.name}`);
+
+  const p_sender = mail.raw && (await vouchedSender(mail.raw.download_url));
+  const found = await Promise.all(
+    keys.map((key) => server.rpc('receipt_business', { ...key, p_sender }).throwOnError()),
+  );
+  const businesses: Business[] = found.flatMap(({ data }) => data);
+  if (!businesses.length) {
+    console.warn('A mail to a receipt address was dropped, as its sender is unknown there or may be forged.');
+    return;
+  }
+  const parts = await partsOf(mail, service);
+  await Promise.all(
+    businesses.flatMap((business) => parts.map((part) => hold(part, mail, business, context))),
+  );
+}
+
+async function hold(part: Part, mail: Mail, business: Business, { server, env }: Context): Promise<void> {
+  const id = fingerprintOf([mail.id, business.id, part.id]).slice(0, 32);
+  const receipt_url = `${business.id}/receipts/${id}.${part.extension}`;
+  const { error } = await server.storage
+    .from('expense-receipts')
+    .upload(receipt_url, part.bytes, { contentType: part.type, upsert: true });
+  if (error) throw error;
+
+  const fields = await fieldsOf(part, business, { server, env });
+  const shop = shopOf(mail, business);
+  const expense = {
+    id,
+    user_id: business.id,
+    email_id: mail.id,
+    receipt_url,
+    // The first line of a mail is seldom the shop's name.
+    vendor: (part.text !== undefined ? (shop ?? fields.vendor) : (fields.vendor ?? shop))?.slice(0, 200),
+    description: (fields.description ?? mail.subject.replace(/^(?:(?:fwd?|re): *)+/i, '')).slice(0, 500),
+    amount: fields.amount,
+    date_incurred: fields.date,
+    gst_included: fields.tax_included ?? false,
+  };
+  await server.rpc('hold_receipt', { p_expense: storable(expense) }).throwOnError();
+}
+
+/** What can't be read is held without an amount, for a person to fill in. */
+async function fieldsOf(part: Part, { id, country }: Business, context: Context): Promise<ReceiptFields> {
+  if (part.text !== undefined) return receiptFieldsIn(part.text, country);
+  try {
+    return await readReceipt(part.bytes.toString('base64'), country, id, context);
+  } catch (error) {
+    if (error instanceof Refusal) return {};
+    throw error;
+  }
+}
+
+/** From whom the team forwarded the mail, or who sent it here directly. */
+function shopOf({ text, html, from }: Mail, { is_team }: Business): string | undefined {
+  const body = text?.trim() ? text : plainText(html ?? '');
+  const sender = /^[>* ]*From:\**(.+)$/m.exec(body)?.[1] ?? (is_team ? '' : from);
+  return /^[\s"]*([^"<>@]*[^"<>@\s])["\s]*(?:<|$)/.exec(sender)?.[1];
+}

@@ -1,0 +1,76 @@
+import { Buffer } from 'node:buffer';
+import type { GetReceivingEmailResponseSuccess, Resend } from 'resend';
+import { readableType } from '../_shared/model.ts';
+import { receiptFieldsIn } from '../_shared/receipts/fields.ts';
+import { storableText } from '../_shared/storable.ts';
+import { plainText } from './plainText.ts';
+
+export type Mail = GetReceivingEmailResponseSuccess;
+
+/** What may be a receipt of its own: the text of a mail, or a file that came with it. */
+export interface Part {
+  /** The same whenever the mail is read. */
+  id: string;
+  type: string;
+  extension: string;
+  bytes: Buffer;
+  /** Of a text. Anything else takes a model to read. */
+  text?: string;
+}
+
+const EXTENSIONS: Record<string, string> = {
+  'application/pdf': 'pdf',
+  'image/gif': 'gif',
+  'image/heic': 'heic',
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/webp': 'webp',
+};
+
+const MOST_FILES = 10;
+/** The bucket takes no larger file. */
+const MOST_BYTES = 10 * 1024 * 1024;
+/** A smaller picture within the text is a logo, no photo of a receipt. */
+const LEAST_PICTURE_BYTES = 20 * 1024;
+const MOST_CHARACTERS = 100_000;
+const DOWNLOAD_MS = 10_000;
+
+/** The text counts as a receipt when it names an amount, or when nothing else came. */
+export async function partsOf(mail: Mail, { emails }: Resend): Promise<Part[]> {
+  const { data: list, error } = await emails.receiving.attachments.list({ emailId: mail.id });
+  if (error) throw new Error(`The mail service gave no attachments: ${error.name}`);
+  const offered = list.data.filter(
+    ({ size, content_type, content_disposition }) =>
+      size <= MOST_BYTES &&
+      !(content_disposition === 'inline' && content_type.startsWith('image/') && size < LEAST_PICTURE_BYTES),
+  );
+  const files = await Promise.all(offered.slice(0, MOST_FILES).map(downloaded));
+  const parts = files.filter((part) => part !== null);
+
+  const texts = [mail.text ?? '', plainText(mail.html ?? '')];
+  const priced = texts.find((text) => receiptFieldsIn(text, null).amount);
+  if (priced || !parts.length) {
+    parts.unshift(textPart('text', priced ?? texts.find((text) => text.trim()) ?? mail.subject));
+  }
+  return parts;
+}
+
+type File = { id: string; content_type: string; download_url: string };
+
+async function downloaded({ id, content_type, download_url }: File): Promise<Part | null> {
+  const response = await fetch(download_url, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
+  if (!response.ok) throw new Error(`The mail service answered ${response.status} for an attachment`);
+  const bytes = Buffer.from(await response.arrayBuffer());
+  if (/^text\/plain\b/.test(content_type)) return textPart(id, bytes.toString());
+  if (/^text\/html\b/.test(content_type)) return textPart(id, plainText(bytes.toString()));
+  const type = /^.{4}ftyp(?:hei|hev|mif1|msf1)/s.test(bytes.toString('latin1', 0, 12))
+    ? 'image/heic'
+    : readableType(bytes.toString('base64', 0, 768));
+  return type ? { id, type, extension: EXTENSIONS[type]!, bytes } : null;
+}
+
+/** HTML is stored as what it reads like, so nothing in it ever runs. */
+function textPart(id: string, whole: string): Part {
+  const text = storableText(whole.slice(0, MOST_CHARACTERS));
+  return { id, type: 'text/plain', extension: 'txt', bytes: Buffer.from(text), text };
+}

@@ -1,0 +1,41 @@
+// No part of it reads past the next "<": a page full of those would take minutes.
+const PIECES = /<(\/?)([a-z][a-z\d]*)[^<>]*>|<[!?][^<>]*>|[^<]+|</gi;
+const HIDDEN = ['head', 'style', 'script'];
+const LINES = /^(?:br|p|div|table|tr|li|h\d|blockquote)$/;
+const ENTITIES: Record<string, string> = {
+  amp: '&',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+  nbsp: ' ',
+  pound: '£',
+  euro: '€',
+  ndash: '–',
+  mdash: '—',
+  rsquo: '’',
+  middot: '·',
+};
+
+/** What an HTML mail reads like, with tabs between the cells of a table. */
+export function plainText(html: string): string {
+  let text = '';
+  let hidden = '';
+  for (const [piece, closing, name = ''] of html.matchAll(PIECES)) {
+    const tag = name.toLowerCase();
+    if (hidden) hidden = closing && tag === hidden ? '' : hidden;
+    else if (HIDDEN.includes(tag)) hidden = closing ? '' : tag;
+    else if (LINES.test(tag)) text += '\n';
+    else if (closing && /^t[dh]$/.test(tag)) text += '\t';
+    else if (!tag && !/^<[!?]/.test(piece)) text += piece.replace(/\s+/g, ' ');
+  }
+  return text
+    .replace(/&(?:#(\d{1,6})|#x([\da-f]{1,5})|([a-z]{2,6}));/gi, (entity, decimal, hex, name) =>
+      name ? (ENTITIES[name.toLowerCase()] ?? entity) : String.fromCodePoint(decimal ?? parseInt(hex, 16)),
+    )
+    .replace(/[ \u00A0]+/g, ' ')
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .join('\n');
+}

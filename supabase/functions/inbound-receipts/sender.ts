@@ -1,0 +1,56 @@
+import { Buffer } from 'node:buffer';
+
+const MOST_HEAD = 64 * 1024;
+const DOWNLOAD_MS = 10_000;
+
+/**
+ * Who wrote the mail that lies there as it came; null unless the mail service has found that it really is from their
+ * domain. Its list of the head's fields won't do: of two with one name it may give the one that the sender added.
+ */
+export async function vouchedSender(rawMailUrl: string): Promise<string | null> {
+  const response = await fetch(rawMailUrl, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
+  if (!response.ok || !response.body)
+    throw new Error(`The mail service answered ${response.status} for a mail`);
+  let head = '';
+  for await (const chunk of response.body) {
+    head += Buffer.from(chunk).toString('latin1');
+    if (END_OF_HEAD.test(head) || head.length > MOST_HEAD) break;
+  }
+  return senderIn(head.split(END_OF_HEAD)[0]!);
+}
+
+const END_OF_HEAD = /\r?\n\r?\n/;
+
+export function senderIn(head: string): string | null {
+  const fields = head.replace(/\r?\n[ \t]+/g, ' ').split(/\r?\n/);
+  const valuesOf = (name: string) =>
+    fields
+      .filter((field) => field.toLowerCase().startsWith(`${name}:`))
+      .map((field) =>
+        field
+          .slice(name.length + 1)
+          .trim()
+          .toLowerCase(),
+      );
+
+  const [from = '', ...others] = valuesOf('from');
+  const [, address, domain] = /^(?:[^<>]*<)?([^\s<>@,;"]+@([a-z\d.-]+))>?$/.exec(from) ?? [];
+  // The service puts its findings on top. Any that stand below came with the mail.
+  const [findings = ''] = valuesOf('authentication-results');
+  return address && !others.length && isVouched(findings, domain!) ? address : null;
+}
+
+/** Such as "amazonses.com; spf=pass (…) …; dkim=pass header.i=@gmail.com; dmarc=pass header.from=gmail.com;" */
+function isVouched(findings: string, domain: string): boolean {
+  // They quote what the sending server said of itself. A second verdict, or quotes that could hide one, is its own.
+  const [dmarc, ...others] = [...findings.matchAll(/dmarc=(\w+)/g)];
+  if (!findings.startsWith('amazonses.com;') || /["\\]/.test(findings) || !dmarc || others.length)
+    return false;
+  if (dmarc[1] !== 'none') return dmarc[1] === 'pass';
+  // The domain publishes no rule. Then each signature must be its own.
+  const signatures = [...findings.matchAll(/dkim=(\w+)(?: header\.[id]=(?:[^\s;@]*@)?([a-z\d.-]+))?/g)];
+  return (
+    signatures.length > 0 &&
+    signatures.every(([, verdict, signer]) => verdict === 'pass' && `.${domain}`.endsWith(`.${signer}`))
+  );
+}
