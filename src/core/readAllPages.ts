@@ -21,7 +21,7 @@ export interface Options {
 /** The list is longer than wanted, or kept changing while it was read. */
 export class IncompleteListError extends Error {}
 
-const PAGES_AT_A_TIME = 5;
+const ROWS_AT_A_TIME = 5000;
 const TRIES = 3;
 
 /**
@@ -60,7 +60,9 @@ async function readOnce<Row>(query: Query<Row>, options: Options): Promise<Row[]
 
   let lastPage = rows;
   while (offsets.length) {
-    const reads = offsets.splice(0, PAGES_AT_A_TIME).map(async (offset) => dataOf(pageAt(offset, size), ms));
+    const reads = offsets
+      .splice(0, Math.ceil(ROWS_AT_A_TIME / pageRows))
+      .map(async (offset) => dataOf(pageAt(offset, size), ms));
     for (const page of await Promise.all(reads)) {
       if (JSON.stringify(page[0]) !== JSON.stringify(rows.at(-1))) return null;
       rows.push(...page.slice(1));

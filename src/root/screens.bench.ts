@@ -32,6 +32,7 @@ import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
+import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
 
 // Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
 // one should take at most twice as long.
@@ -70,7 +71,17 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
+  'a year’s tax report': (id) => [readYear(id)],
 };
+
+const readYear = async (businessId: string) =>
+  loadTaxReport({
+    businessId,
+    profile: await fetchReportProfile(businessId),
+    startKey: getBusinessDateOffset(getBusinessToday(), -365),
+    endKey: getBusinessToday(),
+    includeCrew: true,
+  });
 
 type Business = Awaited<ReturnType<typeof openDemo>>;
 let demo: Business;

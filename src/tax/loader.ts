@@ -85,21 +85,21 @@ async function loadFigures(request: ReportRequest): Promise<Figures> {
   const client = getClient();
   if (Date.now() >= (noLedgerUntil.get(client) ?? 0)) {
     try {
-      const [refunds, rest] = await Promise.all([readRefunds(request), readRows(request, 'ledger')]);
-      return figuresOf(request, rest, refunds, 'ledger');
+      const [refunds, rows] = await Promise.all([readRefunds(request), readRows(request, 'ledger')]);
+      return figuresOf(request, rows, refunds, 'ledger');
     } catch (failure) {
       if (!isMissingTable(failure)) throw failure;
       noLedgerUntil.set(client, Date.now() + NO_LEDGER_MS);
     }
   }
-  const [periodHasRefunds, rest] = await Promise.all([
+  const [periodHasRefunds, rows] = await Promise.all([
     hasRefundIndicators(request),
     readRows(request, 'live'),
   ]);
-  return { ...figuresOf(request, rest, [], 'live'), periodHasRefunds };
+  return { ...figuresOf(request, rows, [], 'live'), periodHasRefunds };
 }
 
-/** Of refunds. The last code is for a read that joins the table to another. */
+/** Whether the table of refunds is missing. The last code answers a read that joins it to another table. */
 const isMissingTable = (failure: unknown): boolean =>
   ['PGRST205', '42P01', 'PGRST200'].includes(Object(failure).code) &&
   messageOf(failure).includes('invoice_refunds');

@@ -55,7 +55,7 @@ export function summariseExpenses(
   const counted = countedExpenses(expenses);
   let [total, tax] = [0, 0];
   for (const expense of counted) {
-    // The figures of a "live" report have always had this tax, whether or not the business is registered.
+    // A "live" report takes the tax of older expenses as claimed, even if the business isn't registered.
     const claims = isRegistered || (mode === 'live' && !expense.gst_code);
     total += readAmount(expense.amount);
     tax += expenseClaimableTax(expense, cfg, claims);
@@ -78,7 +78,7 @@ const isReceived = ({ payment_status, invoice_id }: IncomeRow) =>
   isOneOf(CASH_RECEIPT_STATUSES, payment_status) &&
   (!!invoice_id || !COUNTED_WITH_INVOICE.includes(payment_status));
 
-/** Jobs that are billed together count once, with the amounts of their invoice. */
+/** Jobs that are billed together count once, unless their invoice has no amounts: then each brings its own price. */
 export function uniqueIncomeRecords(rows: readonly IncomeRow[]): IncomeRow[] {
   const seen = new Set<string>();
   return rows.filter((row) => {
