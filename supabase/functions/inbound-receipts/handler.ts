@@ -9,7 +9,7 @@ import { unlessSeen } from '../_shared/outsideEvents.ts';
 import { receiptFieldsIn, type ReceiptFields } from '../_shared/receipts/fields.ts';
 import { readReceipt } from '../_shared/receipts/reader.ts';
 import { storable } from '../_shared/storable.ts';
-import { partsOf, type Mail, type Part } from './parts.ts';
+import { partsOf, subjectOf, type Mail, type Part } from './parts.ts';
 import { plainText } from './plainText.ts';
 import { vouchedSender } from './sender.ts';
 
@@ -89,33 +89,46 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
   }
   const parts = await partsOf(mail, service);
   await Promise.all(
-    businesses.flatMap((business) => parts.map((part) => hold(part, mail, business, context))),
+    businesses.flatMap((business) => {
+      const clues = { email_id: id, shop: shopOf(mail, business), subject: subjectOf(mail) };
+      return parts.map((part) => hold(part, clues, business, context));
+    }),
   );
 }
 
-async function hold(part: Part, mail: Mail, business: Business, { server, env }: Context): Promise<void> {
-  const id = fingerprintOf([mail.id, business.id, part.id]).slice(0, 32);
+interface Clues {
+  email_id: string;
+  shop?: string;
+  subject: string;
+}
+
+async function hold(
+  part: Part,
+  { email_id, shop, subject }: Clues,
+  business: Business,
+  context: Context,
+): Promise<void> {
+  const id = fingerprintOf([email_id, business.id, part.id]).slice(0, 32);
   const receipt_url = `${business.id}/receipts/${id}.${part.extension}`;
-  const { error } = await server.storage
+  const { error } = await context.server.storage
     .from('expense-receipts')
     .upload(receipt_url, part.bytes, { contentType: part.type, upsert: true });
   if (error) throw error;
 
-  const fields = await fieldsOf(part, business, { server, env });
-  const shop = shopOf(mail, business);
+  const fields = await fieldsOf(part, business, context);
   const expense = {
     id,
     user_id: business.id,
-    email_id: mail.id,
+    email_id,
     receipt_url,
     // The first line of a mail is seldom the shop's name.
     vendor: (part.text !== undefined ? (shop ?? fields.vendor) : (fields.vendor ?? shop))?.slice(0, 200),
-    description: (fields.description ?? mail.subject.replace(/^(?:(?:fwd?|re): *)+/i, '')).slice(0, 500),
+    description: (fields.description ?? subject).slice(0, 500),
     amount: fields.amount,
     date_incurred: fields.date,
     gst_included: fields.tax_included ?? false,
   };
-  await server.rpc('hold_receipt', { p_expense: storable(expense) }).throwOnError();
+  await context.server.rpc('hold_receipt', { p_expense: storable(expense) }).throwOnError();
 }
 
 /** What can't be read is held without an amount, for a person to fill in. */
@@ -132,6 +145,6 @@ async function fieldsOf(part: Part, { id, country }: Business, context: Context)
 /** From whom the team forwarded the mail, or who sent it here directly. */
 function shopOf({ text, html, from }: Mail, { is_team }: Business): string | undefined {
   const body = text?.trim() ? text : plainText(html ?? '');
-  const sender = /^[>* ]*From:\**(.+)$/m.exec(body)?.[1] ?? (is_team ? '' : from);
+  const sender = /^[>* ]*From:\**(.{1,300})/m.exec(body)?.[1] ?? (is_team ? '' : from.slice(0, 300));
   return /^[\s"]*([^"<>@]*[^"<>@\s])["\s]*(?:<|$)/.exec(sender)?.[1];
 }

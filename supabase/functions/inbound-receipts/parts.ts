@@ -50,10 +50,14 @@ export async function partsOf(mail: Mail, { emails }: Resend): Promise<Part[]> {
   const texts = [mail.text ?? '', plainText(mail.html ?? '')];
   const priced = texts.find((text) => receiptFieldsIn(text, null).amount);
   if (priced || !parts.length) {
-    parts.unshift(textPart('text', priced ?? texts.find((text) => text.trim()) ?? mail.subject));
+    parts.unshift(textPart('text', priced ?? texts.find((text) => text.trim()) ?? subjectOf(mail)));
   }
   return parts;
 }
+
+/** A mail may have none, whatever the type says. */
+export const subjectOf = ({ subject }: Mail): string =>
+  (subject ?? '').trim().replace(/^(?:(?:fwd?|re): *)+/i, '');
 
 type File = { id: string; content_type: string; download_url: string };
 
