@@ -30,9 +30,6 @@ export interface TypedCorrection {
   reason: string;
 }
 
-const startDayOf = ({ start, date }: CorrectedLine, zone: string): string =>
-  businessDayOf(start, zone) ?? date;
-
 export function fieldsFor(
   line: CorrectedLine,
   draft: HoursCorrection | undefined,
@@ -52,7 +49,7 @@ export function fieldsFor(
 
 /** The typed values as they can be sent; null when they can't be. */
 export function proposalOf(line: CorrectedLine, typed: TypedCorrection, zone: string): HoursValues | null {
-  const startDay = startDayOf(line, zone);
+  const startDay = businessDayOf(line.start, zone) ?? line.date;
   const finishDay = getBusinessDateOffset(startDay, typed.endsNextDay ? 1 : 0);
   const start = instantAt(typed.start, startDay, line.start, zone);
   const end = instantAt(typed.finish, finishDay, line.end, zone);

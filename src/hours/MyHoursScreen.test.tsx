@@ -1,0 +1,140 @@
+import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, expect, test } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { MONDAY } from '../../tests/support/homeDay.ts';
+import { hoursPhone } from '../../tests/support/hoursPhone.ts';
+import { people } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { aClient, aJob } from '../../tests/support/records.ts';
+import '../../tests/support/screens.ts';
+import { findAndPress, isOff, press } from '../../tests/support/taps.ts';
+import { MenuProvider } from '@/app/menu/menu';
+import type { Routes } from '@/app/navigation/routes';
+import { setCachedRole } from '@/core/identity';
+import { storage } from '@/platform/storage';
+import { MyHoursScreen } from './MyHoursScreen';
+
+const backend = freshBackend();
+const phone = hoursPhone(backend);
+afterEach(cleanup);
+
+const SUNDAY = '2025-04-13';
+const SUBMIT = { path: '/rest/v1/rpc/hours_submit' };
+const LINES = { path: '/rest/v1/rpc/hours_lines' };
+
+const Stack = createNativeStackNavigator<Routes>();
+
+async function open(date = MONDAY) {
+  await phone.signIn('crew');
+  setCachedRole('operator');
+  const navigation = createNavigationContainerRef<Routes>();
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <MenuProvider>
+        <NavigationContainer ref={navigation} documentTitle={{ enabled: false }}>
+          <Stack.Navigator screenOptions={{ headerShown: false }}>
+            <Stack.Screen name="MyHours" component={MyHoursScreen} initialParams={{ date }} />
+          </Stack.Navigator>
+        </NavigationContainer>
+      </MenuProvider>
+    </SafeAreaProvider>,
+  );
+  return navigation;
+}
+
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+async function draft(line: RegExp, start: string) {
+  await findAndPress(line);
+  type('Start', start);
+  type('Why?', 'Loaded the truck');
+  press('Done');
+  await waitFor(() => expect(screen.queryByLabelText('Why?')).toBeNull());
+}
+
+const isOpen = (day: RegExp) => screen.getByRole('button', { name: day }).getAttribute('aria-expanded');
+
+test('a link to a Sunday opens it in the week from the Monday before, each time that it is followed', async () => {
+  await phone.addShift({ scheduled_date: SUNDAY });
+  const navigation = await open(SUNDAY);
+  await screen.findByText('Mon 7 Apr – Sun 13 Apr');
+  await screen.findByText(/7:00\sAM – 3:00\sPM/i);
+  press(/^Sun 13 Apr/);
+  expect(isOpen(/^Sun 13 Apr/)).toBe('false');
+  press('Next week');
+  await screen.findByText('Mon 14 Apr – Sun 20 Apr');
+
+  act(() => navigation.setParams({ date: SUNDAY, attentionEvent: 'again' }));
+  await screen.findByText('Mon 7 Apr – Sun 13 Apr');
+  await waitFor(() => expect(isOpen(/^Sun 13 Apr/)).toBe('true'));
+});
+
+test('copies on the phone that cannot be read give way to the loaded week', async () => {
+  await phone.addShift();
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  cleanup();
+  const copies = (await storage.keys()).filter((key) => key.startsWith('HOURS_'));
+  expect(copies.some((key) => key.startsWith('HOURS_WEEK_V1'))).toBe(true);
+  for (const key of copies) await storage.set(key, '{');
+
+  const answer = backend.faults.next(LINES, 'stall');
+  await open();
+  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+  answer.release();
+  await screen.findByRole('button', { name: 'Edit time for Shift' });
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull());
+});
+
+test('what could not be sent of a day stays, and is confirmed by the next try', async () => {
+  await phone.addShift();
+  const client = aClient({ name: 'Nora' });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [
+    aJob({
+      client_id: client.id,
+      scheduled_date: MONDAY,
+      assigned_to: people.crew.id,
+      started_at: `${MONDAY}T08:00+10`,
+      completed_at: `${MONDAY}T09:00+10`,
+    }),
+  ]);
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  await draft(/^Edit time for Nora/, '08:15');
+  await waitFor(() => expect(screen.getAllByText('Draft · not sent')).toHaveLength(2));
+
+  backend.faults.next(SUBMIT, 'lost-answer', { nth: 2 });
+  await findAndPress('Send to owner');
+  await screen.findByText(/^Some changes reached the owner/);
+  await waitFor(() => expect(isOff('Send to owner')).toBe(false));
+  screen.getByText('Awaiting owner');
+  // It may have arrived.
+  expect(isOff(/^Edit time for Nora/)).toBe(true);
+  expect(screen.queryByRole('button', { name: 'Discard draft' })).toBeNull();
+
+  await findAndPress('Send to owner');
+  await waitFor(() => expect(screen.getAllByText('Awaiting owner')).toHaveLength(2));
+  expect(screen.queryByText(/^Some changes reached the owner/)).toBeNull();
+  expect(await phone.sql('select id from hours_requests')).toHaveLength(2);
+});
+
+test('without a signal the last week stays on show, and nothing of it can be sent', async () => {
+  await phone.addShift();
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  backend.faults.next(LINES, 'cut', { times: Infinity });
+  press('Next week');
+  await screen.findByText('Showing the last loaded period.');
+  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+  expect(isOff('Send to owner')).toBe(true);
+
+  press('Previous week');
+  await waitFor(() => expect(isOff('Send to owner')).toBe(false));
+  await findAndPress('Discard draft');
+  await waitFor(() => expect(screen.queryByText('Draft · not sent')).toBeNull());
+});
