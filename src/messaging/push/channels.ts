@@ -5,7 +5,7 @@ export const UP_NEXT_NOTIFICATION_ID = 'tavrel-up-next';
 export const UP_NEXT_CHANNEL_ID = 'up-next';
 
 /** The server names it in each push. */
-const DEFAULT_CHANNEL_ID = 'default';
+export const DEFAULT_CHANNEL_ID = 'default';
 
 /** Android's loud kind of notice. Call it before posting to `DEFAULT_CHANNEL_ID`. */
 export async function ensureDefaultChannel(): Promise<void> {

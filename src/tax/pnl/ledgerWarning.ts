@@ -1,0 +1,17 @@
+import { t } from '@/i18n/messages';
+
+// For reports of a region whose backend doesn't record refunds yet: some may be missing from them.
+
+export const reportLedgerWarning = (periodHasRefunds: boolean): string =>
+  t(periodHasRefunds ? 'tax.ledgerUnavailableWithRefunds' : 'tax.ledgerUnavailable');
+
+/** Adds the warning to a file as its last row. `columnCount` is that of the file, 2 at least. */
+export function appendReportCsvWarning(csv: string, columnCount: number, periodHasRefunds: boolean): string {
+  const texts = [t('tax.reportCsvNote'), reportLedgerWarning(periodHasRefunds)].map(quoted);
+  const row = [...texts, ...Array<string>(columnCount - texts.length).fill('')];
+  return `${csv.trimEnd()}\n${row.join()}\n`;
+}
+
+/** A spreadsheet would run a text that begins like a formula. */
+const quoted = (text: string): string =>
+  `"${text.replace(/^\s*(?=[=+\-@\t\r])/, "'").replaceAll('"', '""')}"`;
