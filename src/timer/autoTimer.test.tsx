@@ -102,6 +102,23 @@ test('the fences stay while nothing changes, and are set anew when they are old,
   expect(await after('08T00:00:10')).toBe(true);
 });
 
+test('a job that moves away while its worker is there is watched until they leave', async () => {
+  await turnOn();
+  const [job] = (await sql('select id from jobs')).rows;
+  const cross = (type: 'enter' | 'exit') =>
+    appendGeofenceEvent({ jobId: job!.id, workerId: owner.id, type, at: new Date().toISOString() });
+  await cross('enter');
+  await sql(`update jobs set scheduled_date = '2025-01-13'`);
+  await refreshAutoTimer('settings');
+  expect(fenceIds()?.split(':').at(-1)).toBe(job!.id);
+  expect(getAutoTimerStatus()).toMatchObject({ state: 'ready', count: 0 });
+
+  at('06T09:10');
+  await cross('exit');
+  await refreshAutoTimer('settings');
+  expect(fenceIds()).toBeUndefined();
+});
+
 test.each([
   ['we pause all timers', () => sql(`insert into feature_flags values ('autotimer', false)`), 'paused', true],
   ['the user takes the permission back', async () => localStorage.clear(), 'permission', false],

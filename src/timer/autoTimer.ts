@@ -18,7 +18,7 @@ import {
   autoTimerLocationAvailable,
   getPermissionState,
 } from './fences/permission';
-import { geofencesRegistered, stopGeofencing, syncGeofences } from './fences/registration';
+import { geofencesRegistered, occupiedTargets, stopGeofencing, syncGeofences } from './fences/registration';
 import { buildTargets, type FenceTarget } from './fences/targets';
 import { clearJobEndingNotice } from './jobEndingNotice';
 import { forgetKilled, isKilled, refreshExitProof } from './remoteSwitches';
@@ -195,17 +195,19 @@ async function updateFences(refresh: Refresh, isForced: boolean): Promise<void> 
 
   const { list, dropped, missing, missingNames, limitedNames } = targets;
   const left = { missing, limited: dropped, missingNames, limitedNames };
-  const signature = signatureOf(list);
+  const elsewhere = (await occupiedTargets()).filter(({ jobId }) => !list.some((job) => job.jobId === jobId));
+  const watched = [...elsewhere, ...list];
+  const signature = signatureOf(watched);
   const today = getBusinessToday();
   const isSame = !isForced && signature === registered.signature && today === registered.day;
-  if (isSame && !(list.length && (await areFencesDue(refresh, list.length)))) {
+  if (isSame && !(watched.length && (await areFencesDue(refresh, watched.length)))) {
     report(refresh, { state: 'ready', count: list.length, ...left });
     return;
   }
 
   await storage.set(WORKER_KEY, scope.user);
   if (!isOwn(refresh) || !(await isAutoTimerEnabled())) return;
-  const ok = await syncGeofences(list);
+  const ok = await syncGeofences(watched);
   if (!isLatest(refresh)) {
     forgetSignature();
     return;

@@ -63,6 +63,10 @@ const changeQueue = (next: (events: GeofenceEvent[]) => GeofenceEvent[]): Promis
 
 export const readEventQueue = (): Promise<GeofenceEvent[]> => readStored().catch(() => []);
 
+/** Those of one worker at one business. */
+export const readOwnEvents = async (workerId: string, businessId: string): Promise<GeofenceEvent[]> =>
+  (await readEventQueue()).filter((event) => isOwn(event, workerId, businessId));
+
 /** Answers the event's id; null when it could not be stored. `stampOnStore` gives it the time of storing. */
 export async function appendGeofenceEvent(
   event: GeofenceEvent,
@@ -99,6 +103,9 @@ export async function markExitProven(eventId: string): Promise<void> {
 
 const isOfWorker = (event: GeofenceEvent, workerId: string): boolean =>
   !event.workerId || event.workerId === workerId;
+
+const isOwn = (event: GeofenceEvent, workerId: string, businessId?: string | null): boolean =>
+  isOfWorker(event, workerId) && (!businessId || !event.businessId || event.businessId === businessId);
 
 /** Whether an arrival at the job by that time waits here, as far as can be told. */
 export async function hasQueuedEnter(jobId: string, workerId: string, at: string): Promise<boolean> {
@@ -165,16 +172,14 @@ export async function drainAndReconcile(
   isDraining = true;
   try {
     const snapshot = await exclusively(KEY, readOrBeginAnew);
-    const isOwn = (event: GeofenceEvent) =>
-      isOfWorker(event, workerId) && (!businessId || !event.businessId || event.businessId === businessId);
     const now = Date.now();
     // One from the future was stamped by a wrong clock. Left there, it would become a visit hours later.
     const events = snapshot.filter(
-      (event) => isOwn(event) && !isPurged(event) && !isAhead(instantOf(event.at), now),
+      (event) => isOwn(event, workerId, businessId) && !isPurged(event) && !isAhead(instantOf(event.at), now),
     );
     const { logs, remaining, discarded } = reconcileEvents(events, workerId, now);
     if (logs.length) await save(logs);
-    const others = snapshot.filter((event) => !isOwn(event));
+    const others = snapshot.filter((event) => !isOwn(event, workerId, businessId));
     await changeQueue((stored) => [
       ...keptEvents([...others, ...remaining], stored),
       ...addedSince(snapshot, stored),

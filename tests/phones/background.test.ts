@@ -43,7 +43,8 @@ test('each task hears of its own fences alone, whatever the others do', async ()
   expect((await news()).sort()).toEqual(['mileage exit start', 'timer enter job', 'timer exit home']);
 
   await fences!.stop('mileage');
-  expect([await fences!.isWatching('mileage'), await fences!.isWatching('timer')]).toEqual([false, true]);
+  expect(await fences!.watched('mileage')).toEqual([]);
+  expect(await fences!.watched('timer')).toEqual([fence('home', HOME), fence('job', JOB)]);
   movePhone(HOME);
   expect((await news()).sort()).toEqual(['timer enter home', 'timer exit job']);
 
@@ -61,7 +62,7 @@ test('fences can be stopped after the permission was taken back, and twice', asy
   expect(await backgroundLocation!.readPermission()).toBe('foreground-only');
   await fences!.stop('timer');
   await fences!.stop('timer');
-  expect(await fences!.isWatching('timer')).toBe(false);
+  expect(await fences!.watched('timer')).toEqual([]);
 });
 
 test('Android’s start in the background runs our task, and an iPhone has no such start', async () => {

@@ -60,5 +60,5 @@ test('a page that is opened again reports what was crossed meanwhile', async () 
   moveTo(JOB);
   const reopened = await openPage();
   expect(await news()).toEqual(['timer exit home', 'timer enter job']);
-  expect(await reopened.isWatching('timer')).toBe(true);
+  expect(await reopened.watched('timer')).toEqual([fence('home', HOME), fence('job', JOB)]);
 });

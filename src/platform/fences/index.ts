@@ -45,10 +45,8 @@ export const fences: Fences | null = {
       else if (await TaskManager.isTaskRegisteredAsync(systemTask(task)))
         await TaskManager.unregisterTaskAsync(systemTask(task));
     }),
-  isWatching: async (task) =>
-    isIos
-      ? (await sharedRegions()).some(({ identifier }) => identifier.startsWith(prefixOf(task)))
-      : TaskManager.isTaskRegisteredAsync(task),
+  watched: async (task) =>
+    (await regionsBeside(task)).filter(isOf(task)).map((region) => fenceOf(task, region)),
 };
 
 const regionOf = (task: string, { id, latitude, longitude, radius }: Fence): Region => ({
@@ -58,13 +56,26 @@ const regionOf = (task: string, { id, latitude, longitude, radius }: Fence): Reg
   radius,
 });
 
-async function sharedRegions(): Promise<Region[]> {
-  const options = await TaskManager.getTaskOptionsAsync<{ regions: Region[] } | null>(SHARED_TASK);
+const fenceOf = (task: string, { identifier, latitude, longitude, radius }: Region): Fence => ({
+  id: identifier.slice(prefixOf(task).length),
+  latitude,
+  longitude,
+  radius,
+});
+
+const isOf =
+  (task: string) =>
+  ({ identifier }: Region): boolean =>
+    identifier.startsWith(prefixOf(task));
+
+/** The task's regions, on an iPhone among those of the other tasks. */
+async function regionsBeside(task: string): Promise<Region[]> {
+  const options = await TaskManager.getTaskOptionsAsync<{ regions: Region[] } | null>(systemTask(task));
   return options?.regions ?? [];
 }
 
 const regionsOfOthers = async (task: string): Promise<Region[]> =>
-  isIos ? (await sharedRegions()).filter(({ identifier }) => !identifier.startsWith(prefixOf(task))) : [];
+  (await regionsBeside(task)).filter((region) => !isOf(task)(region));
 
 const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']>> = {
   [Location.GeofencingRegionState.Inside]: 'enter',
@@ -73,12 +84,11 @@ const CROSSINGS: Partial<Record<Location.GeofencingRegionState, Crossing['type']
 
 async function report({ data, executionInfo }: TaskManager.TaskManagerTaskBody<Event | null>) {
   if (!data?.region) return; // an error
-  const { identifier, state, latitude, longitude, radius } = data.region;
+  const { identifier, state } = data.region;
   // Not by the event's type: an iPhone that can't tell where it is any more reports an exit.
   const type = CROSSINGS[state];
   if (!type || reported.get(identifier) === type) return;
   reported.set(identifier, type);
   const task = isIos ? identifier.slice(0, identifier.indexOf('/')) : executionInfo.taskName;
-  const id = identifier.slice(prefixOf(task).length);
-  await listeners.get(task)?.({ type, fence: { id, latitude, longitude, radius } });
+  await listeners.get(task)?.({ type, fence: fenceOf(task, data.region) });
 }

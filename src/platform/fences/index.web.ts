@@ -58,7 +58,7 @@ const inBrowser: Fences = {
     keep('fences', others);
     watchAnew();
   },
-  isWatching: async (task) => task in readKept('fences'),
+  watched: async (task) => (readKept('fences')[task] ?? []).map(({ isInside: _isInside, ...fence }) => fence),
 };
 
 export const fences: Fences | null = 'geolocation' in navigator ? inBrowser : null;

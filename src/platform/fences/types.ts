@@ -27,5 +27,5 @@ export interface Fences {
   watch: (task: string, fences: readonly Fence[]) => Promise<void>;
   /** Succeeds also when none are watched. */
   stop: (task: string) => Promise<void>;
-  isWatching: (task: string) => Promise<boolean>;
+  watched: (task: string) => Promise<Fence[]>;
 }

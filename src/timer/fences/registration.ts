@@ -3,7 +3,9 @@ import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
 import { randomUuid } from '@/platform/uuid';
 import { autoTimerRegionCap } from '@/utils/mileage/jobFences';
-import { AUTOTIMER_RULES } from '../rules';
+import { readOwnEvents } from '../eventQueue';
+import { reconcileEvents } from '../reconcile';
+import { AUTOTIMER_RULES, instantOf } from '../rules';
 import { currentScope } from '../store/lists';
 import { autoTimerDeliverySafe } from './permission';
 import type { FenceTarget } from './targets';
@@ -56,7 +58,35 @@ export async function stopGeofencing(): Promise<boolean> {
 
 /** Whether the system still watches them. Null when it doesn't say. */
 export const geofencesRegistered = async (): Promise<boolean | null> =>
-  fences && withTimeout(fences.isWatching(FENCE_TASK), ANSWER_MS).catch(() => null);
+  fences &&
+  withTimeout(fences.watched(FENCE_TASK), ANSWER_MS).then(
+    ({ length }) => length > 0,
+    () => null,
+  );
+
+/**
+ * The watched jobs at which the worker is right now. They must stay watched even when they have moved to another day
+ * or member: else the departure is missed, and the worker's shift never ends.
+ */
+export async function occupiedTargets(): Promise<FenceTarget[]> {
+  const scope = currentScope();
+  if (!scope || !fences) return [];
+  const { user, business } = scope;
+  const now = Date.now();
+  const open = reconcileEvents(await readOwnEvents(user, business), user, now).logs.filter(
+    ({ arrivedAt, departedAt }) =>
+      !departedAt && now - instantOf(arrivedAt) <= AUTOTIMER_RULES.maxRealVisitMs,
+  );
+  if (!open.length) return [];
+  const watched = await withTimeout(fences.watched(FENCE_TASK), ANSWER_MS).catch(() => []);
+  const targets = await Promise.all(
+    watched.map(async ({ id, latitude: lat, longitude: lng }) => {
+      const jobId = (await jobOfFence(id))?.jobId;
+      return jobId && open.some((stay) => stay.jobId === jobId) ? { jobId, lat, lng } : [];
+    }),
+  );
+  return targets.flat();
+}
 
 interface FencedJob {
   jobId: string;

@@ -100,7 +100,7 @@ test('a crossing counts only for the newest fences, and while the timer is on', 
 test('without jobs there are no fences, and a phone that is signed out sets none', async () => {
   await syncGeofences([JOB]);
   expect(await syncGeofences([])).toBe(true);
-  expect(await fences!.isWatching(FENCE_TASK)).toBe(false);
+  expect(await fences!.watched(FENCE_TASK)).toEqual([]);
   setCachedUserId(null);
   expect(await syncGeofences([JOB])).toBe(false);
 });

@@ -36,6 +36,19 @@ test.each<[string, Partial<Row<'jobs'>>, string[]]>([
   expect(await phone.shifts()).toEqual(shifts);
 });
 
+test.each<[string, string]>([
+  ['moved to next week', `scheduled_date = '2025-01-13'`],
+  ['given to the owner', `assigned_to = '${owner.id}'`],
+])('a shift ends with its visit also when the job was %s meanwhile', async (_how, change) => {
+  const { id } = await phone.job();
+  await clock(visit(id, '09:00', null));
+  await phone.sql(`update jobs set ${change}`);
+  await clock(visit(id, '09:00', null));
+  expect(await phone.shifts()).toEqual(['09:00-']);
+  await clock(visit(id));
+  expect(await phone.shifts()).toEqual(['09:00-10:00']);
+});
+
 test('screens hear of each change of a shift once, also when the next day can’t be sent', async () => {
   const heard = vi.fn();
   const stop = subscribeAutoClock(heard);

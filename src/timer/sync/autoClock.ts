@@ -2,6 +2,7 @@ import { getBusinessDateOffset, isIsoDay } from '@/core/businessDay';
 import { isMissingFunctionError } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
+import { readCopy } from '@/core/offline/readCopy';
 import { storage } from '@/platform/storage';
 import { loadVisits } from '../automation/automationData';
 import { automationAllowed } from '../eventQueue';
@@ -57,17 +58,40 @@ export async function applyAutoClock(
   const own = visits.filter(({ workerId }) => workerId === userId);
   if (!own.length || !(await isAutoClockEnabled(userId))) return 0;
   await getAutoClockSince(userId);
-  const spans = groupVisitsByBusinessDay(await onScheduledDay(own, businessId));
-  return mergeSpans({ user: userId, business: businessId }, spans, gate);
+  const counted = await onScheduledDay(own, businessId, await readOpenVisits(userId));
+  const days = await mergeSpans(
+    { user: userId, business: businessId },
+    groupVisitsByBusinessDay(counted),
+    gate,
+  );
+  const open = counted.filter(({ departedAt }) => !departedAt).map(idOf);
+  await storage.set(openKey(userId), JSON.stringify(open)).catch(() => {});
+  return days;
 }
 
-/** The visits on the day of their job, and before it was completed: who comes back later may only chat. */
-async function onScheduledDay(visits: readonly VisitLog[], businessId: string): Promise<VisitLog[]> {
+/** The visits that hold the member's shift open, which must also end it: their jobs may be moved meanwhile. */
+const openKey = (userId: string) => `AUTOCLOCK_OPEN_${userId}`;
+const idOf = ({ jobId, arrivedAt }: VisitLog): string => `${jobId}|${instantOf(arrivedAt)}`;
+
+async function readOpenVisits(userId: string): Promise<unknown[]> {
+  const open = await readCopy(openKey(userId));
+  return Array.isArray(open) ? open : [];
+}
+
+/**
+ * The visits on the day of their job, and before it was completed: who comes back later may only chat. The `known`
+ * ones count wherever their job is by now.
+ */
+async function onScheduledDay(
+  visits: readonly VisitLog[],
+  businessId: string,
+  known: readonly unknown[] = [],
+): Promise<VisitLog[]> {
   const jobs = await loadTimedJobs(businessId, [...new Set(visits.map(({ jobId }) => jobId))]);
-  return visits.filter(({ jobId, arrivedAt }) => {
-    const job = jobs.find(({ id }) => id === jobId);
-    if (!job?.scheduled_date || job.scheduled_date !== clockDayKey(arrivedAt)) return false;
-    return !(job.status === 'completed' && instantOf(arrivedAt) >= instantOf(job.completed_at));
+  return visits.filter((visit) => {
+    const job = jobs.find(({ id }) => id === visit.jobId);
+    if (job?.scheduled_date !== clockDayKey(visit.arrivedAt)) return known.includes(idOf(visit));
+    return !(job.status === 'completed' && instantOf(visit.arrivedAt) >= instantOf(job.completed_at));
   });
 }
 

@@ -9,7 +9,7 @@ import { exclusively } from '@/platform/lock';
 import { loadDayJobs } from '../automation/automationData';
 import { jobsWithNeighbours } from '../automation/neighbours';
 import { runTimerAutomation } from '../automation/runAutomation';
-import { automationAllowed, readEventQueue } from '../eventQueue';
+import { automationAllowed, readOwnEvents } from '../eventQueue';
 import { onJobDeparture } from '../jobEndingNotice';
 import { notifyJobTimerWrite } from '../jobTimerWrites';
 import { instantOf, MINUTE_MS } from '../rules';
@@ -137,10 +137,7 @@ async function maintain(deadline: number): Promise<void> {
   const member = { workerId: scope.user, businessId: scope.business };
   if (!(await isAllowed(member)) || isOver()) return;
 
-  const events = (await readEventQueue()).filter(
-    ({ workerId, businessId }) =>
-      (!workerId || workerId === member.workerId) && (!businessId || businessId === member.businessId),
-  );
+  const events = await readOwnEvents(scope.user, scope.business);
   const owed = await readOwedWrites();
   const now = Date.now();
   const isRecent = events.some(({ at }) => now - instantOf(at) <= RECENT_MS);
