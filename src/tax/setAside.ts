@@ -56,6 +56,24 @@ export interface SetAsideConfig {
   pctMax: number;
 }
 
+const SATURDAY = 6;
+
+export const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
+  isIsoDay(day) && isoDayWeekday(day) % SATURDAY !== 0 && !holidays.includes(day);
+
+const MOST_DAYS_MOVED = 10;
+
+/** The business day on which a payment due that day is really due. */
+export function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
+  if (!isIsoDay(day)) return day;
+  const step = rule === 'next_business_day' ? 1 : -1;
+  let moved = day;
+  for (let days = 0; days < MOST_DAYS_MOVED && !isBusinessDay(moved, holidays); days += 1) {
+    moved = getBusinessDateOffset(moved, step);
+  }
+  return moved;
+}
+
 const VERIFIED_AT = '2026-09-25';
 
 type DueDate = [
@@ -191,24 +209,6 @@ const byCountry = new Map<string, SetAsideConfig>(Object.entries(TAX_SET_ASIDE_C
 /** Null for a country without it, and for none. */
 export const getSetAsideConfig = (country?: string | null): SetAsideConfig | null =>
   byCountry.get(country ?? '') ?? null;
-
-const SATURDAY = 6;
-
-export const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
-  isIsoDay(day) && isoDayWeekday(day) % SATURDAY !== 0 && !holidays.includes(day);
-
-const MOST_DAYS_MOVED = 10;
-
-/** The business day on which a payment due that day is really due. */
-export function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
-  if (!isIsoDay(day)) return day;
-  const step = rule === 'next_business_day' ? 1 : -1;
-  let moved = day;
-  for (let days = 0; days < MOST_DAYS_MOVED && !isBusinessDay(moved, holidays); days += 1) {
-    moved = getBusinessDateOffset(moved, step);
-  }
-  return moved;
-}
 
 /** On its day a payment is still to come. */
 export const upcomingDueRows = (cfg: SetAsideConfig, today: string): TaxDueRow[] =>
