@@ -3,7 +3,7 @@ import { dataOf } from '@/core/net';
 import { type Job, nextVersion } from '@/jobs/job';
 import { updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { jobsOf } from '../move/moveData';
-import { changesMain, crewOfJob } from './jobCrew';
+import { crewOfJob } from './jobCrew';
 import type { AssignRecord, JobCrew } from './types';
 
 const READ_MS = 10_000;
@@ -23,6 +23,7 @@ export async function loadOpenVisits(businessId: string, ids: readonly string[])
       .eq('user_id', businessId)
       .in('job_id', ids.slice(0, IDS_LOOKED_UP))
       .is('departed_at', null)
+      .is('corrected_departed_at', null) // a phone that missed the departure leaves the visit open
       .gte('arrived_at', new Date(Date.now() - OPEN_VISIT_MS).toISOString()),
     QUICK_READ_MS,
   ).catch(() => []);
@@ -62,7 +63,6 @@ export async function updateCrew(businessId: string, change: AssignRecord, versi
     scheduled_date: change.date,
     updated_at: version,
     ...change.from,
-    ...(changesMain(change) && { started_at: null }),
   });
   const rows = await updateJobsOnline(
     [change.id],

@@ -46,6 +46,11 @@ test('a job costs one read and one update, and undo leaves what was finished mea
   expect(await leadsOf(jobs)).toEqual([owner.id, crew.id, owner.id]);
 });
 
+test('a job that its worker left unfinished goes to somebody else', async () => {
+  const job = await book({ started_at: `${day(0)}T08:00Z`, completed_at: `${day(0)}T08:04Z` });
+  expect((await giveToCrew([job])).left).toEqual([]);
+});
+
 test('a job that changed before the read, or between read and update, is left and the run goes on', async () => {
   const jobs = await bookThree();
   await phone.elsewhere(jobs[1].id, { notes: 'Gate code' });
@@ -107,12 +112,13 @@ test('the day’s jobs are read with the crew that the member gave them offline'
 });
 
 test('open visits are the recent ones that nobody has left', async () => {
-  const ids = (await bookThree()).map(({ id }) => id);
+  const ids = [...(await bookThree()), await book()].map(({ id }) => id);
   const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000).toISOString();
   const stays = [
     { arrived_at: ago(11) },
     { arrived_at: ago(13) },
     { arrived_at: ago(2), departed_at: ago(1) },
+    { arrived_at: ago(2), corrected_departed_at: ago(1) },
   ];
   await backend.insert(
     'job_time_logs',
