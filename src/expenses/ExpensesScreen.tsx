@@ -1,4 +1,147 @@
-import { TitledScreen } from '@/app/header/TitledScreen';
+import { useState } from 'react';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { AppHeader } from '@/app/header/AppHeader';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { LoadFailed } from '@/app/ui/LoadFailed';
+import { Loading } from '@/app/ui/Loading';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing, useTheme } from '@/app/ui/theme';
+import { toastError } from '@/core/dialogs';
+import { getCachedCountry } from '@/core/identity';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { useSwipeRegistry } from '@/run/cards/swipeRow';
+import { AddExpenseModal } from './editor/AddExpenseModal';
+import { ExpenseCategorySheet } from './ExpenseCategorySheet';
+import { ReceiptForwardCard } from './forwarding/ReceiptForwardCard';
+import { openReceipt } from './receipts';
+import { ReceiptViewer } from './ReceiptViewer';
+import { AutoCategoriesModal } from './rules/AutoCategoriesModal';
+import type { Expense } from './types';
+import { ExpenseRow } from './ui/ExpenseRow';
+import { FilterSheet } from './ui/FilterSheet';
+import { ListControls } from './ui/ListControls';
+import { useExpensesData } from './useExpensesData';
 
-/** The expenses aren't listed yet. */
-export const ExpensesScreen = () => <TitledScreen titleKey="expenses.title" />;
+const NO_RECEIPT = { visible: false, imageUrl: null, text: null };
+
+/** What the business spends. Receipts that came by e-mail count once a member has accepted them. */
+export function ExpensesScreen() {
+  useLanguage();
+  const { bgCanvas } = useTheme();
+  const { bottom } = useSafeAreaInsets();
+  const data = useExpensesData();
+  const registry = useSwipeRegistry();
+  const [openSheet, setOpenSheet] = useState<'editor' | 'filter' | 'rules' | null>(null);
+  const [editExpense, setEditExpense] = useState<Expense | null>(null);
+  const [categoryTarget, setCategoryTarget] = useState<Expense | null>(null);
+  const [receipt, setReceipt] = useState<{ visible: boolean; imageUrl: string | null; text: string | null }>(
+    NO_RECEIPT,
+  );
+  const country = data.operatorCountry ?? getCachedCountry();
+  const tax = getTaxConfig(data.operatorCountry, data.customTaxRate);
+  const closeSheet = () => setOpenSheet(null);
+
+  function edit(expense: Expense | null): void {
+    setEditExpense(expense);
+    setOpenSheet('editor');
+  }
+
+  async function handleViewReceipt(path: string): Promise<void> {
+    const opened = await openReceipt(path);
+    if (!opened) toastError(t('expenses.openReceiptFailed'));
+    if (opened?.kind === 'image') setReceipt({ visible: true, imageUrl: opened.link, text: null });
+    if (opened?.kind === 'text') setReceipt({ visible: true, imageUrl: null, text: opened.text });
+  }
+
+  return (
+    <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
+      <AppHeader title={t('expenses.title')} />
+      <ListControls
+        data={data}
+        country={country}
+        tax={tax}
+        onAdd={() => edit(null)}
+        onFilter={() => setOpenSheet('filter')}
+        onRules={() => setOpenSheet('rules')}
+      />
+      {data.loading ? <Loading /> : null}
+      {!data.loading && !data.hasLoaded ? (
+        <LoadFailed message={t('expenses.couldNotLoad')} onRetry={() => void data.fetchExpenses()} />
+      ) : null}
+      {!data.loading && data.hasLoaded ? (
+        <FlatList
+          data={data.filteredExpenses}
+          keyExtractor={({ id }) => id}
+          renderItem={({ item }) => (
+            <ExpenseRow
+              expense={item}
+              country={country}
+              taxLabel={tax.taxLabel}
+              isAcceptWaiting={data.pendingAcceptIds.has(item.id)}
+              registry={registry}
+              onOpen={() => edit(item)}
+              onChangeCategory={() => setCategoryTarget(item)}
+              onAccept={() => void data.handleAccept(item)}
+              onViewReceipt={(path) => void handleViewReceipt(path)}
+              onDelete={() => void data.handleDelete(item)}
+            />
+          )}
+          ListHeaderComponent={
+            <View style={styles.header}>
+              <ReceiptForwardCard country={data.operatorCountry} />
+              <InlineError variant="banner" message={data.reviewCount ? t('expenses.reviewBanner') : null} />
+            </View>
+          }
+          ListEmptyComponent={<NoExpenses />}
+          keyboardShouldPersistTaps="handled"
+          contentContainerStyle={[styles.list, { paddingBottom: bottom + 80 }]}
+        />
+      ) : null}
+
+      <AddExpenseModal
+        visible={openSheet === 'editor'}
+        expenseToEdit={editExpense}
+        onSuccess={() => void data.fetchExpenses()}
+        onClose={closeSheet}
+      />
+      <FilterSheet visible={openSheet === 'filter'} data={data} onClose={closeSheet} />
+      <AutoCategoriesModal visible={openSheet === 'rules'} onClose={closeSheet} />
+      <ExpenseCategorySheet
+        visible={categoryTarget !== null}
+        country={country}
+        selected={categoryTarget?.category ?? null}
+        subtitle={categoryTarget?.vendor || categoryTarget?.description}
+        onPick={(key) => {
+          setCategoryTarget(null);
+          if (categoryTarget) void data.handleSetCategory(categoryTarget, key);
+        }}
+        onClose={() => setCategoryTarget(null)}
+      />
+      <ReceiptViewer {...receipt} onClose={() => setReceipt(NO_RECEIPT)} />
+    </View>
+  );
+}
+
+/** Also where the filters leave none. */
+function NoExpenses() {
+  const texts = useTextStyles();
+  return (
+    <View style={styles.empty}>
+      <Icon name="receipt-outline" size={48} color={useTheme().textSecondary} />
+      <Text style={texts.title}>{t('expenses.empty')}</Text>
+      <Text style={[texts.quiet, styles.centred]}>{t('expenses.emptySub')}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  header: { gap: Spacing.sm },
+  list: { flexGrow: 1, gap: Spacing.sm, padding: Spacing.md },
+  empty: { alignItems: 'center', gap: Spacing.sm, padding: Spacing.xl },
+  centred: { textAlign: 'center' },
+});

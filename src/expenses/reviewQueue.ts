@@ -1,5 +1,5 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
-import { isNetReachable } from '@/core/net';
+import { isNetReachable, messageOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
@@ -16,6 +16,7 @@ import type { ExpenseReviewAction } from './types';
 
 const KEY = 'tavrel_expense_review_actions_v1';
 const MOST_ACTIONS = 500;
+const DAMAGED = 'expense_queue_corrupt';
 
 async function readActions(): Promise<ExpenseReviewAction[]> {
   const text = await storage.get(KEY);
@@ -26,9 +27,19 @@ async function readActions(): Promise<ExpenseReviewAction[]> {
   } catch {
     // Told below.
   }
-  if (!Array.isArray(actions)) throw new Error('expense_queue_corrupt');
+  if (!Array.isArray(actions)) throw new Error(DAMAGED);
   return actions;
 }
+
+/** Begins anew where the stored reviews can't be read any more: until then none can be kept. */
+export const dropDamagedReviews = (): Promise<void> =>
+  exclusively(KEY, async () => {
+    try {
+      await readActions();
+    } catch (error) {
+      if (messageOf(error) === DAMAGED) await storage.remove(KEY);
+    }
+  });
 
 const changeActions = (change: (actions: ExpenseReviewAction[]) => ExpenseReviewAction[]): Promise<void> =>
   exclusively(KEY, async () => storage.set(KEY, JSON.stringify(change(await readActions()))));
@@ -44,10 +55,10 @@ const isSameSubject = (one: Subject, other: Subject): boolean =>
   one.expenseId === other.expenseId &&
   one.kind === other.kind;
 
+type Review = Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>;
+
 /** Keeps the signed-in member's review until it can be sent. Only the latest of a kind counts. */
-export async function queueExpenseReviewAction(
-  review: Pick<ExpenseReviewAction, 'expenseId' | 'businessId' | 'kind' | 'category'>,
-): Promise<void> {
+export async function queueExpenseReviewAction(review: Review): Promise<void> {
   const userId = getCachedUserId();
   if (!userId) throw new Error('expense_queue_identity_missing');
   const businessId = getCachedBusinessId();
@@ -137,7 +148,30 @@ async function sendActions(): Promise<Outcome> {
   return outcome;
 }
 
-const send = ({ kind, expenseId, businessId, category }: ExpenseReviewAction): Promise<void> =>
+const send = ({ kind, expenseId, businessId, category }: Review): Promise<void> =>
   kind === 'category'
     ? setExpenseCategory(expenseId, businessId, category || null)
     : acceptExpense(expenseId, businessId);
+
+/**
+ * Sends a review at once, or keeps it until it can be sent. One after another: an earlier choice that got stuck
+ * must not come after a later one.
+ */
+export const reviewExpense = (review: Review): Promise<'sent' | 'kept'> =>
+  exclusively(`${KEY}.sending`, async () => {
+    if (isNetReachable(await network.read())) {
+      try {
+        await syncExpenseReviewActions();
+        const userId = getCachedUserId();
+        if (userId) {
+          await discardExpenseReviewAction(userId, review.businessId, review.expenseId, review.kind);
+        }
+        await send(review);
+        return 'sent';
+      } catch (failure) {
+        if (!shouldQueueExpenseError(failure)) throw failure;
+      }
+    }
+    await queueExpenseReviewAction(review);
+    return 'kept';
+  });

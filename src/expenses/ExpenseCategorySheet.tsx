@@ -1,0 +1,34 @@
+import { t } from '@/i18n/messages';
+import { ExpenseCategoryList } from './editor/ExpenseCategoryList';
+import { PageSheet } from './ui/PageSheet';
+
+interface Props {
+  visible: boolean;
+  /** Of the business. */
+  country: string | null;
+  /** The key of the expense's category. */
+  selected: string | null;
+  /** Which expense it is. */
+  subtitle?: string | null;
+  /** Null for none. */
+  onPick: (key: string | null) => void;
+  onClose: () => void;
+}
+
+/** Another category for one expense. */
+export const ExpenseCategorySheet = ({ visible, country, selected, subtitle, onPick, onClose }: Props) => (
+  <PageSheet
+    visible={visible}
+    title={t('expenses.changeCategoryTitle')}
+    subtitle={subtitle}
+    onClose={onClose}
+  >
+    <ExpenseCategoryList
+      country={country}
+      selected={selected}
+      onSelect={onPick}
+      onSelectUncategorised={() => onPick(null)}
+      uncategorisedSelected={!selected}
+    />
+  </PageSheet>
+);

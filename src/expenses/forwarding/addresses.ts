@@ -1,0 +1,19 @@
+import { settings } from '@/core/settings';
+
+/** The countries in which receipts can be mailed in. */
+const RECEIPT_FORWARDING_ENABLED: Readonly<Record<string, boolean>> = { AU: true, US: false, GB: false };
+
+export const isReceiptForwardingLive = (country: string | null | undefined): boolean =>
+  !!country && RECEIPT_FORWARDING_ENABLED[country.toUpperCase()] === true;
+
+/** Where the business's receipts are mailed to. Null where they can't be. */
+export function receiptForwardAddress(
+  country: string | null | undefined,
+  routingKey: string | null | undefined,
+): string | null {
+  const code = country?.toUpperCase() === 'UK' ? 'GB' : country;
+  if (!code || !isReceiptForwardingLive(code) || !/^[a-z\d]+$/i.test(routingKey ?? '')) return null;
+  return `expenses+${code}${routingKey}`.toLowerCase() + `@${settings.receiptMailDomain()}`;
+}
+
+export const isSenderAddress = (text: string): boolean => /^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/.test(text);

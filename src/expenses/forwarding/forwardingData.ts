@@ -1,0 +1,30 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+
+/** The business's key for mailed receipts, and who may mail them besides its members. */
+export async function fetchForwarding(businessId: string) {
+  const profile = await dataOf(
+    getClient()
+      .from('profiles')
+      .select('routing_key, expense_sender_emails')
+      .eq('id', businessId)
+      .maybeSingle(),
+  );
+  const senders = profile?.expense_sender_emails;
+  return {
+    routingKey: profile?.routing_key ?? null,
+    senders: Array.isArray(senders) ? senders.filter((sender) => typeof sender === 'string') : [],
+  };
+}
+
+/** Replaces the whole list. Only the owner may: for others the backend changes nothing, without an error. */
+export async function saveSenders(businessId: string, senders: string[]): Promise<void> {
+  await dataOf(
+    getClient()
+      .from('profiles')
+      .update({ expense_sender_emails: senders })
+      .eq('id', businessId)
+      .select('id')
+      .single(),
+  );
+}

@@ -1,0 +1,114 @@
+import { useEffect, useState } from 'react';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { longToast } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { t } from '@/i18n/messages';
+import { copyText } from '@/platform/clipboard';
+import { storage } from '@/platform/storage';
+import { isReceiptForwardingLive, isSenderAddress, receiptForwardAddress } from './addresses';
+import { fetchForwarding, saveSenders } from './forwardingData';
+
+/** "1" or "0", for all who use the phone. */
+const COLLAPSED_KEY = 'RECEIPT_FWD_CARD_COLLAPSED';
+
+export function useForwarding(country: string | null) {
+  const [routingKey, setRoutingKey] = useState<string | null>(null);
+  const [senders, setSenders] = useState<string[]>([]);
+  const [isExpanded, setIsExpanded] = useState(true);
+  const [typed, setTyped] = useState('');
+  const [message, setMessage] = useState('');
+  const [isBusy, whileBusy] = useBusy();
+
+  useEffect(() => {
+    if (!isReceiptForwardingLive(country)) return;
+    let isCurrent = true;
+    async function load(): Promise<void> {
+      const collapsed = await storage.get(COLLAPSED_KEY).catch(() => null);
+      if (isCurrent && collapsed === '1') setIsExpanded(false);
+      const businessId = getCachedBusinessId();
+      if (!businessId) return;
+      const found = await fetchForwarding(businessId);
+      if (!isCurrent) return;
+      setSenders(found.senders);
+      setRoutingKey(found.routingKey);
+    }
+    load().catch(() => {
+      // The card is an offer: it stays away until it can be loaded.
+    });
+    return () => void (isCurrent = false);
+  }, [country]);
+
+  const address = receiptForwardAddress(country, routingKey);
+
+  function toggle(): void {
+    const expanded = !isExpanded;
+    setIsExpanded(expanded);
+    setMessage('');
+    logger.logEvent('receipt_forward_card_toggled', { expanded });
+    storage.set(COLLAPSED_KEY, expanded ? '0' : '1').catch(() => {});
+  }
+
+  async function copy(): Promise<void> {
+    if (!address) return;
+    try {
+      await copyText(address);
+    } catch {
+      return; // the address stands there, and can be typed
+    }
+    logger.logEvent('receipt_forward_address_copied');
+    longToast(t('expenses.receiptAddressCopied'));
+  }
+
+  function type(text: string): void {
+    setTyped(text);
+    setMessage('');
+  }
+
+  async function persistSenders(next: string[]): Promise<boolean> {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return false;
+    try {
+      await saveSenders(businessId, next);
+      setSenders(next);
+      return true;
+    } catch {
+      setMessage(t('expenses.senderNotSaved'));
+      return false;
+    }
+  }
+
+  async function addSender(): Promise<void> {
+    const sender = typed.trim().toLowerCase();
+    if (!isSenderAddress(sender)) {
+      setMessage(t('expenses.senderInvalidEmail'));
+      return;
+    }
+    setMessage('');
+    if (!senders.includes(sender)) {
+      if (!(await persistSenders([...senders, sender]))) return;
+      logger.logEvent('receipt_forward_sender_added');
+    }
+    setTyped('');
+  }
+
+  async function removeSender(sender: string): Promise<void> {
+    if (await persistSenders(senders.filter((other) => other !== sender))) {
+      logger.logEvent('receipt_forward_sender_removed');
+    }
+  }
+
+  return {
+    address,
+    senders,
+    isExpanded,
+    typed,
+    message,
+    isBusy,
+    toggle,
+    copy,
+    type,
+    addSender: () => whileBusy(addSender),
+    removeSender: (sender: string) => whileBusy(() => removeSender(sender)),
+  };
+}

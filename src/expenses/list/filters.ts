@@ -1,0 +1,60 @@
+import { getBusinessDateOffset, getBusinessToday, toDateKey } from '@/core/businessDay';
+import { twoDecimals } from '@/core/money';
+import { t } from '@/i18n/messages';
+import { getDateRangeForPeriod, getQuarterDates, type ListPeriod, QUARTER_FILTERS } from '@/tax/periods';
+import { getExpenseCategory } from '../categories';
+import type { Expense } from '../types';
+
+/** In the place of a category: all of them, and none. */
+export const ALL_CATEGORIES = 'all';
+export const UNCATEGORISED = 'uncategorised';
+
+export interface ExpenseFilters {
+  period: ListPeriod;
+  /** A category's key, or one of the two above. */
+  category: string;
+  search: string;
+}
+
+/** The days of a period. The last 30 end with the business's today: on the phone it may be another day. */
+export function daysOf(period: ListPeriod, fyStartMonth: number) {
+  if (period === '30days') {
+    const today = getBusinessToday();
+    return { start: midnightOf(getBusinessDateOffset(today, -29)), end: midnightOf(today) };
+  }
+  const quarter = QUARTER_FILTERS.findIndex((id) => id === period);
+  return quarter < 0 ? getDateRangeForPeriod(period, fyStartMonth) : getQuarterDates(quarter, fyStartMonth);
+}
+
+const midnightOf = (day: string) => new Date(`${day}T00:00`);
+
+/** The expenses that pass all filters, in their order. */
+export function filterExpenses(
+  expenses: readonly Expense[],
+  { period, category, search }: ExpenseFilters,
+  fyStartMonth: number,
+): Expense[] {
+  const { start, end } = daysOf(period, fyStartMonth);
+  const [first, last] = start ? [toDateKey(start), toDateKey(end)] : [null, null];
+  const wanted = search.trim().toLowerCase();
+  return expenses.filter(
+    (expense) =>
+      (!first || (first <= expense.date_incurred && expense.date_incurred <= last)) &&
+      (category === ALL_CATEGORIES || (expense.category || UNCATEGORISED) === category) &&
+      (!wanted || textsOf(expense).some((text) => text.toLowerCase().includes(wanted))),
+  );
+}
+
+/** What the search looks through. */
+const textsOf = ({ description, vendor, category, amount }: Expense): string[] => [
+  description ?? '',
+  vendor ?? '',
+  category ? categoryLabel(category) : '',
+  amount === null ? '' : twoDecimals(amount),
+];
+
+/** A category that this version of the app doesn't know is named by its key. */
+export function categoryLabel(key: string | null): string {
+  const known = getExpenseCategory(key);
+  return known ? t(known.labelKey) : key || t('expenseCategories.uncategorised');
+}

@@ -1,0 +1,26 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { readAllPages } from '@/core/readAllPages';
+import type { Expense } from '../types';
+
+const CALL_MS = 8000;
+/** More than any business has: the list comes in one request. */
+const MOST_ROWS = 100_000;
+
+/** The business's expenses, newest first. */
+export const fetchExpenses = (businessId: string): Promise<Expense[]> =>
+  readAllPages(
+    () =>
+      getClient()
+        .from('expenses')
+        .select('*')
+        .eq('user_id', businessId)
+        .order('date_incurred', { ascending: false })
+        .order('created_at', { ascending: false })
+        .order('id'),
+    { ms: CALL_MS, pageRows: MOST_ROWS },
+  );
+
+export async function deleteExpense(id: string, businessId: string): Promise<void> {
+  await dataOf(getClient().from('expenses').delete().eq('id', id).eq('user_id', businessId), CALL_MS);
+}

@@ -1,0 +1,59 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useRef, useState } from 'react';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { isNetReachable } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { network } from '@/platform/network';
+import { type LoadedExpenses, loadExpenses } from './loadExpenses';
+
+/** Loads at each focus of the screen, and when the network is back. The last good list stays after a failure. */
+export function useExpenseList() {
+  const [loading, setLoading] = useState(true);
+  const [loaded, setLoaded] = useState<LoadedExpenses | null>(null);
+  const attempts = useRef(0);
+  const profile = useRef<LoadedExpenses['profile']>(null);
+
+  const fetchExpenses = useCallback(async (): Promise<void> => {
+    const attempt = ++attempts.current;
+    const isWanted = () => attempt === attempts.current;
+    setLoading(true);
+    try {
+      const next = await loadExpenses(profile.current);
+      if (next && isWanted()) {
+        profile.current = next.profile;
+        setLoaded(next);
+      }
+    } catch (error) {
+      if (isWanted()) toastError(humanizeDbError(error, t('expenses.couldNotLoad')));
+    }
+    if (isWanted()) setLoading(false);
+  }, []);
+
+  useFocusEffect(
+    useCallback(() => {
+      void fetchExpenses();
+      let wasReachable = true;
+      const stop = network.subscribe((state) => {
+        const isReachable = isNetReachable(state);
+        if (isReachable && !wasReachable) void fetchExpenses();
+        wasReachable = isReachable;
+      });
+      return () => {
+        attempts.current += 1;
+        stop();
+      };
+    }, [fetchExpenses]),
+  );
+
+  /** Changes the list as it stands then: others, and loads, may be under way. */
+  const change = useCallback(
+    (next: (now: LoadedExpenses) => Partial<LoadedExpenses>): void =>
+      setLoaded((now) => now && { ...now, ...next(now) }),
+    [],
+  );
+
+  return { loading, loaded, change, fetchExpenses };
+}
+
+export type ExpenseList = ReturnType<typeof useExpenseList>;

@@ -1,0 +1,121 @@
+import { useRef } from 'react';
+import { confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { pulseSelection, pulseSuccess, pulseWarning } from '@/platform/haptics';
+import { isEmailAlreadyCounted } from '../expenseData';
+import { deleteReceiptPhoto } from '../receipts';
+import { discardExpenseReviewAction, pendingExpenseReviewActions, reviewExpense } from '../reviewQueue';
+import type { Expense, ExpenseReviewAction } from '../types';
+import { deleteExpense } from './listData';
+import type { ExpenseList } from './useExpenseList';
+
+/** What a member does with an expense of the list. */
+export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
+  const remove = (id: string) =>
+    change(({ expenses }) => ({ expenses: expenses.filter((expense) => expense.id !== id) }));
+  const edit = (id: string, fields: Partial<Expense>) =>
+    change(({ expenses }) => ({
+      expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
+    }));
+
+  async function refreshReviews(businessId: string): Promise<void> {
+    const userId = getCachedUserId();
+    if (!userId) return;
+    try {
+      const reviews = await pendingExpenseReviewActions(userId, businessId);
+      change(() => ({ reviews }));
+    } catch {
+      // The next load reads them, and tells.
+    }
+  }
+
+  async function review(
+    expense: Expense,
+    action: Pick<ExpenseReviewAction, 'kind' | 'category'>,
+  ): Promise<'sent' | 'kept'> {
+    const businessId = expense.user_id;
+    const outcome = await reviewExpense({ expenseId: expense.id, businessId, ...action });
+    if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
+    await refreshReviews(businessId);
+    return outcome;
+  }
+
+  async function handleDelete(expense: Expense): Promise<void> {
+    const { id, description, receipt_url } = expense;
+    const isSure = await confirmDialog({
+      title: t('expenses.deleteTitle'),
+      message: t('expenses.deleteBody', { description: description ?? '' }),
+      confirmText: t('common.delete'),
+      destructive: true,
+    });
+    if (!isSure) return;
+    pulseWarning();
+    remove(id);
+    const businessId = expense.user_id;
+    try {
+      await deleteExpense(id, businessId);
+    } catch {
+      change(({ expenses }) => ({ expenses: [expense, ...expenses.filter((other) => other.id !== id)] }));
+      toastError(t('expenses.deleteRestoredError'));
+      return;
+    }
+    // A load that began before it was gone has brought it back.
+    remove(id);
+    if (receipt_url) void deleteReceiptPhoto(receipt_url);
+    await forgetReviews(id, businessId);
+  }
+
+  async function forgetReviews(id: string, businessId: string): Promise<void> {
+    const userId = getCachedUserId();
+    if (!userId) return;
+    try {
+      for (const kind of ['category', 'accept'] as const) {
+        await discardExpenseReviewAction(userId, businessId, id, kind);
+      }
+    } catch {
+      toastError(t('expenses.offlineChangeFailed'));
+    }
+    await refreshReviews(businessId);
+  }
+
+  /** The last one for each expense: what becomes of an earlier one must not show over it. */
+  const choices = useRef(new Map<string, string | null>());
+
+  /** Null for none. */
+  async function handleSetCategory(expense: Expense, key: string | null): Promise<void> {
+    const { id, category, category_source } = expense;
+    if ((category || null) === key) return;
+    choices.current.set(id, key);
+    const show = (fields: Partial<Expense>) => choices.current.get(id) === key && edit(id, fields);
+    const chosen = { category: key, category_source: 'user' };
+    show(chosen);
+    try {
+      await review(expense, { kind: 'category', category: key });
+      show(chosen); // again, as a load that began before has brought the old one back
+      pulseSelection();
+    } catch {
+      show({ category, category_source });
+      toastError(t('expenses.categoryNotSaved'));
+    }
+  }
+
+  async function handleAccept(expense: Expense): Promise<void> {
+    const isSure = await confirmDialog({
+      title: t('expenses.acceptOnSaveTitle'),
+      message: t('expenses.acceptOnSaveBody'),
+      confirmText: t('expenses.acceptExpense'),
+    });
+    if (!isSure) return;
+    try {
+      if ((await review(expense, { kind: 'accept' })) === 'kept') return;
+      edit(expense.id, { needs_review: false });
+      pulseSuccess();
+    } catch (failure) {
+      if (isEmailAlreadyCounted(failure)) longToast(t('expenses.emailAlreadyCounted'), 'error');
+      else toastError(t('expenses.acceptFailed'));
+    }
+  }
+
+  return { handleDelete, handleSetCategory, handleAccept };
+}

@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
+import { files } from '@/platform/files';
+import { shareFile } from '@/platform/share';
+import { generateExpenseCSV, getExpenseCSVFilename } from '@/tax/csv';
+import type { ListPeriod } from '@/tax/periods';
+import { countedExpenses, summariseExpenses } from '@/tax/summaries';
+import { fetchTaxProfile } from './editor/editorData';
+import { ALL_CATEGORIES, daysOf, filterExpenses } from './list/filters';
+import { useExpenseList } from './list/useExpenseList';
+import { useRowActions } from './list/useRowActions';
+
+/** The business's expenses, what the filters leave of them, and what a member can do with them. */
+export function useExpensesData() {
+  const list = useExpenseList();
+  const actions = useRowActions(list);
+  const [searchQuery, setSearchQuery] = useState('');
+  const [filterType, setFilterType] = useState<ListPeriod>('all');
+  const [categoryFilter, setCategoryFilter] = useState(ALL_CATEGORIES);
+  const [exporting, whileExporting] = useBusy();
+
+  const { expenses = [], reviews = [], profile = null } = list.loaded ?? {};
+  const operatorCountry = profile?.country ?? null;
+  const customTaxRate = profile?.custom_tax_rate ?? null;
+  const { fyStartMonth } = getTaxConfig(operatorCountry ?? getCachedCountry(), customTaxRate);
+  const filteredExpenses = filterExpenses(
+    expenses,
+    { period: filterType, category: categoryFilter, search: searchQuery },
+    fyStartMonth,
+  );
+
+  /** For the accountant: what counts of the list on show. */
+  async function exportCsv(): Promise<void> {
+    if (!list.loaded) return;
+    try {
+      const { country, custom_tax_rate, is_gst_registered } =
+        profile ?? (await fetchTaxProfile(list.loaded.businessId));
+      const csv = generateExpenseCSV(
+        countedExpenses(filteredExpenses),
+        country,
+        custom_tax_rate,
+        is_gst_registered === true,
+      );
+      const { start, end } = daysOf(filterType, fyStartMonth);
+      const name = getExpenseCSVFilename(start, end);
+      await files.write(`documents/${name}`, csv);
+      const outcome = await shareFile(`documents/${name}`, {
+        title: name,
+        mimeType: 'text/csv',
+        uti: 'public.comma-separated-values-text',
+      });
+      if (outcome === 'unavailable') toastError(t('alerts.sharingUnavailable'));
+    } catch (error) {
+      toastError(humanizeDbError(error, t('expenses.couldNotExportCsv')));
+    }
+  }
+
+  const stats = summariseExpenses(
+    filteredExpenses,
+    getTaxConfig(operatorCountry, customTaxRate),
+    profile?.is_gst_registered === true,
+  );
+  return {
+    ...actions,
+    loading: list.loading,
+    fetchExpenses: list.fetchExpenses,
+    /** Whether there has been a list at all. */
+    hasLoaded: list.loaded !== null,
+    expenses,
+    filteredExpenses,
+    searchQuery,
+    setSearchQuery,
+    filterType,
+    setFilterType,
+    categoryFilter,
+    setCategoryFilter,
+    exporting,
+    handleExport: () => whileExporting(exportCsv),
+    operatorCountry,
+    customTaxRate,
+    fyStartMonth,
+    /** Null until it is known how the business is taxed. */
+    stats: profile && { totalExGst: stats.totalExGst, gstClaimable: stats.gstPaid },
+    categoriesInUse: [...new Set(expenses.flatMap(({ category }) => category || []))],
+    uncategorisedCount: expenses.filter(({ category }) => !category).length,
+    /** Those held for review, whatever the filters. */
+    reviewCount: expenses.filter(({ needs_review }) => needs_review === true).length,
+    /** The expenses whose acceptance waits to be sent. */
+    pendingAcceptIds: new Set(
+      reviews
+        .filter(({ kind, status }) => kind === 'accept' && status === 'queued')
+        .map(({ expenseId }) => expenseId),
+    ),
+  };
+}
+
+export type ExpensesData = ReturnType<typeof useExpensesData>;
