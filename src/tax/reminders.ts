@@ -119,9 +119,10 @@ async function cancelAll(): Promise<void> {
 }
 
 async function mayRemind(mayAsk: boolean): Promise<boolean> {
-  if ((await localNotifications.readPermission()).granted) return true;
-  if (!mayAsk || !push || !(await push.readPermission()).canAskAgain) return false;
-  return (await push.askPermission()).granted;
+  // A browser only lists the notices, and needs no permission for that.
+  if (!push) return true;
+  const { granted, canAskAgain } = await push.readPermission();
+  return granted || (mayAsk && canAskAgain && (await push.askPermission()).granted);
 }
 
 async function planNotice(
