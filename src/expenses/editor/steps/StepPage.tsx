@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
@@ -14,10 +15,10 @@ interface Props {
 /** One question of the editor, which scrolls when it is long. */
 export const StepPage = ({ title, hint, footer, children }: Props) => (
   <View style={fill}>
-    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={useThemedStyles(makeStyles).page}>
+    <KeyboardSafeScrollView contentContainerStyle={useThemedStyles(makeStyles).page}>
       <StepHeading title={title} hint={hint} />
       {children}
-    </ScrollView>
+    </KeyboardSafeScrollView>
     {footer}
   </View>
 );

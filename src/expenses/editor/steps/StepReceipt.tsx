@@ -21,7 +21,7 @@ interface Props {
 
 export function StepReceipt({ receiptUri, extracting, onCapture, onSkip, onCamera, onGallery }: Props) {
   const texts = useTextStyles();
-  const { primary } = useTheme();
+  const { primary, border } = useTheme();
 
   async function captureFrom(source: () => Promise<string | null>): Promise<void> {
     const uri = await source();
@@ -48,7 +48,11 @@ export function StepReceipt({ receiptUri, extracting, onCapture, onSkip, onCamer
   }
   return (
     <StepPage title={t(extracting ? 'expenses.readingReceipt' : 'expenses.receiptCaptured')}>
-      <Image source={{ uri: receiptUri }} resizeMode="cover" style={styles.preview} />
+      <Image
+        source={{ uri: receiptUri }}
+        resizeMode="cover"
+        style={[styles.preview, { borderColor: border }]}
+      />
       {extracting ? (
         <View style={styles.reading}>
           <ActivityIndicator size="large" color={primary} />
@@ -69,6 +73,6 @@ export function StepReceipt({ receiptUri, extracting, onCapture, onSkip, onCamer
 
 const styles = StyleSheet.create({
   link: { alignSelf: 'center' },
-  preview: { width: '100%', height: 200, borderRadius: Radius.md },
+  preview: { width: '100%', height: 200, borderWidth: 1, borderRadius: Radius.md },
   reading: { alignItems: 'center', gap: Spacing.md, paddingVertical: Spacing.md },
 });

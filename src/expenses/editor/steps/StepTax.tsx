@@ -3,9 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { ChoiceCard } from '@/app/ui/ChoiceCard';
 import { Field } from '@/app/ui/Field';
-import type { IconName } from '@/app/ui/Icon';
-import { Icon } from '@/app/ui/Icon';
-import { InlineError } from '@/app/ui/InlineError';
+import { Icon, type IconName } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
@@ -68,6 +66,7 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
   const share = gstShare(amount, rate);
   const taxAmount = typedTax === null ? null : typedAmount(typedTax);
   const isValid = taxAmount === null || (taxAmount >= 0 && taxAmount <= amount);
+  const error = code === 'gst' && !isValid ? t('tax.gstAmountInvalid', { tax }) : '';
 
   function choose(): void {
     onSelect({
@@ -81,7 +80,7 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
     <StepPage
       title={t('tax.basTreatmentQuestion', { tax })}
       hint={t('tax.basTreatmentHelper')}
-      footer={<StepFooter isDisabled={!isValid} onBack={onBack} onNext={choose} />}
+      footer={<StepFooter error={error} isDisabled={!isValid} onBack={onBack} onNext={choose} />}
     >
       <View role="radiogroup" aria-label={t('tax.basTreatmentQuestion', { tax })} style={styles.group}>
         {OFFERED.map(({ code: offered, icon }) => (
@@ -120,7 +119,6 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
           )}
         </View>
       ) : null}
-      {code === 'gst' && !isValid ? <InlineError message={t('tax.gstAmountInvalid', { tax })} /> : null}
       {capitalSwitch && code !== 'excluded' ? (
         <SwitchRow
           title={t('tax.capitalPurchase')}
