@@ -1,6 +1,6 @@
+import { PageSheet } from '@/app/ui/PageSheet';
 import { t } from '@/i18n/messages';
 import { ExpenseCategoryList } from './editor/ExpenseCategoryList';
-import { PageSheet } from './ui/PageSheet';
 
 interface Props {
   visible: boolean;

@@ -3,12 +3,12 @@ import { EmptyState } from '@/app/ui/EmptyState';
 import { Icon } from '@/app/ui/Icon';
 import { IconButton } from '@/app/ui/IconButton';
 import { Loading } from '@/app/ui/Loading';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { getExpenseCategory } from '../categories';
 import { categoryLabel } from '../list/filters';
-import { PageSheet } from '../ui/PageSheet';
 import { prettyVendor, type VendorRule } from './ruleData';
 import { useVendorRules } from './useVendorRules';
 

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { FigureRow } from '@/app/ui/FigureRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents } from '@/core/money';
@@ -6,7 +7,6 @@ import { t } from '@/i18n/messages';
 import { sumOf } from '../sections';
 import type { ReportSection, Viewer } from '../types';
 import { duration } from '../words';
-import { FigureRow } from './FigureRow';
 
 interface Props {
   sections: readonly ReportSection[];

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { FigureRow } from '@/app/ui/FigureRow';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
@@ -8,7 +9,6 @@ import { t, tPlural } from '@/i18n/messages';
 import type { ReportDay, ReportSection, Viewer } from '../types';
 import { bookedWords, duration } from '../words';
 import { DayRow } from './DayRow';
-import { FigureRow } from './FigureRow';
 
 interface Props {
   section: ReportSection;

@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
+import { textStyles } from './textStyles';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from './theme';
+import { successText } from './tones';
 
 interface Props {
   label: string;

@@ -1,12 +1,12 @@
 import { type ReactNode, useContext } from 'react';
 import { Platform, StyleSheet, Text, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { CloseButton } from '@/app/ui/CloseButton';
-import { textStyles } from '@/app/ui/textStyles';
-import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
+import { CloseButton } from './CloseButton';
+import { textStyles } from './textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from './theme';
 
 interface Props {
   visible: boolean;
