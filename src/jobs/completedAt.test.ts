@@ -13,6 +13,11 @@ test.each([
     { scheduled_date: '2025-04-06', completed_at: '2025-04-06T01:00:00Z' },
     '2025-04-06T01:00:00Z',
   ],
+  [
+    'a timer stopped before it moved to today',
+    { scheduled_date: '2025-04-07', completed_at: '2025-04-06T01:00:00Z' },
+    NOW,
+  ],
   ['an unreadable day', { scheduled_date: '2025-00-99' }, NOW],
 ])('when was it completed: %s', (_case, job, time) => {
   setClock('2025-04-07T09:40[Australia/Brisbane]');

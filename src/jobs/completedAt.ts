@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { getIsoDateInTz, isIsoDay, toDateKey } from '@/core/businessDay';
+import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
 
 interface Timed {
   scheduled_date?: string | null;
@@ -9,13 +9,20 @@ interface Timed {
 
 const END_OF_WORK = '17:00:00';
 
+/** When the job's timer was stopped, unless that was before the job moved to its present day. */
+export function timerStopOf({ scheduled_date: day, completed_at }: Timed): string | null {
+  if (!completed_at) return null;
+  return day && getIsoDateInTz(resolveBusinessTz(), completed_at) < day ? null : completed_at;
+}
+
 /**
  * A job of an earlier day is being caught up on: it was done by the end of that working day, unless it began later.
  * Days are those of `zone`, else the phone's.
  */
 export function smartCompletedAt(job: Timed = {}, zone?: string): string {
-  const { scheduled_date: day, started_at, completed_at } = job;
-  if (completed_at) return completed_at;
+  const { scheduled_date: day, started_at } = job;
+  const stop = timerStopOf(job);
+  if (stop) return stop;
   const now = new Date();
   const today = zone ? getIsoDateInTz(zone, now) : toDateKey(now);
   if (!isIsoDay(day) || day >= today) return now.toISOString();

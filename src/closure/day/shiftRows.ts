@@ -4,6 +4,7 @@ import type { MemberWithRate } from '@/crew/teamDirectory';
 import { shiftDisplayEnd } from '@/hours/clockEntry';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
+import { validVisitRange } from '@/timer/visits';
 
 /** A member's shift on one day, and what their work has earned. */
 export interface DayClosureShiftRow {
@@ -82,12 +83,12 @@ export function closureShiftRows(
 
 const isoText = (moment: number): string => new Date(moment).toISOString();
 
-/** From each member's first start to their last finish, over the jobs that have both. */
+/** From each member's first start to their last finish. A timer that ran overnight was forgotten. */
 function jobSpans(jobs: readonly ShiftJob[]) {
   const spans = new Map<string, { start: number; end: number }>();
   for (const { assigned_to: userId, started_at, completed_at } of jobs) {
+    if (!userId || !validVisitRange(started_at, completed_at)) continue;
     const [start, end] = [Date.parse(started_at ?? ''), Date.parse(completed_at ?? '')];
-    if (!userId || Number.isNaN(start) || Number.isNaN(end)) continue;
     const known = spans.get(userId) ?? { start, end };
     spans.set(userId, { start: Math.min(known.start, start), end: Math.max(known.end, end) });
   }

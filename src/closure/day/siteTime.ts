@@ -1,3 +1,5 @@
+import { validVisitRange } from '@/timer/visits';
+
 interface TimedJob {
   duration_minutes: number | null;
   started_at: string | null;
@@ -17,8 +19,8 @@ export interface SiteTime {
 export function siteTimeOf(jobs: readonly TimedJob[]): SiteTime | null {
   if (!jobs.length) return null;
   const spans = jobs
-    .map((job) => Date.parse(job.completed_at ?? '') - Date.parse(job.started_at ?? ''))
-    .filter((span) => span > 0);
+    .filter((job) => validVisitRange(job.started_at, job.completed_at)) // a timer that ran overnight was forgotten
+    .map((job) => Date.parse(job.completed_at ?? '') - Date.parse(job.started_at ?? ''));
   return {
     estimatedMin: jobs.reduce((sum, job) => sum + (job.duration_minutes ?? 0), 0),
     actualMin: spans.reduce((sum, span) => sum + Math.round(span / 60_000), 0),

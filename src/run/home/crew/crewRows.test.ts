@@ -50,16 +50,17 @@ test("helping counts as progress, but is neither earned nor the helper's to hand
 
 test('the hours come from the clock, else from the first start to the last finish', () => {
   const jobs = [
-    ['12', '14'],
-    ['09', '10'],
+    ['06T12', '06T14'],
+    ['06T09', '06T10'],
+    ['05T09', '06T11'], // begun the day before, and its timer forgotten
   ].map(([from, to]): Partial<HomeJob> => ({
     assigned_to: 'tom',
     status: 'completed',
-    started_at: `2025-01-06T${from}:00:00Z`,
-    completed_at: `2025-01-06T${to}:00:00Z`,
+    started_at: `2025-01-${from}:00:00Z`,
+    completed_at: `2025-01-${to}:00:00Z`,
   }));
-  expect(rowsOf(jobs)).toMatchObject([{ shiftHours: 5, derived: true, margin: -30 }]);
+  expect(rowsOf(jobs)).toMatchObject([{ shiftHours: 5, derived: true, margin: 30 }]);
   expect(rowsOf(jobs, { shiftHours: new Map([['tom', 0]]) })).toMatchObject([
-    { shiftHours: 0, derived: false, margin: 120 },
+    { shiftHours: 0, derived: false, margin: 180 },
   ]);
 });

@@ -3,6 +3,7 @@ import type { PayRates, TeamMember } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
 import { sumOfPrices } from '@/jobs/prices';
 import { isToDo } from '@/jobs/status';
+import { validVisitRange } from '@/timer/visits';
 import { type HomeJob, isInFilter } from '../types';
 
 /** What is known of the team beside its jobs, each by user id. */
@@ -98,9 +99,9 @@ export function workOf(
   };
 }
 
-/** From the first start to the last finish. */
+/** From the first start to the last finish. A timer that ran overnight was forgotten. */
 function hoursOnJobs(jobs: readonly HomeJob[]): number | null {
-  const timed = jobs.filter((job) => job.started_at && job.completed_at);
+  const timed = jobs.filter((job) => validVisitRange(job.started_at, job.completed_at));
   const moments = (field: 'started_at' | 'completed_at') =>
     timed.map((job) => Date.parse(job[field] ?? '')).filter(Number.isFinite);
   const span = Math.max(...moments('completed_at')) - Math.min(...moments('started_at'));
