@@ -55,11 +55,9 @@ function CodeForm({ taxLabel: tax, capitalSwitch = false, amount = 0, rate, init
   const { currencySymbol = '$', onSelect, onBack } = props;
   const texts = useTextStyles();
   const { code: firstCode = 'gst', isCapital: firstIsCapital = false, gstAmount } = initial;
-  const first = { firstCode, firstIsCapital };
-  const [chosen, setChosen] = useState({ ...first, code: firstCode, isCapital: firstIsCapital });
-  if (chosen.firstCode !== firstCode || chosen.firstIsCapital !== firstIsCapital) {
-    setChosen({ ...first, code: firstCode, isCapital: firstIsCapital });
-  }
+  const first = { firstCode, firstIsCapital, code: firstCode, isCapital: firstIsCapital };
+  const [chosen, setChosen] = useState(first);
+  if (chosen.firstCode !== firstCode || chosen.firstIsCapital !== firstIsCapital) setChosen(first);
   const { code, isCapital } = chosen;
   /** Null until the user changes the tax that was worked out. */
   const [typedTax, setTypedTax] = useState(gstAmount == null ? null : String(gstAmount));
