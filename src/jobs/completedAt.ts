@@ -1,5 +1,5 @@
 import { Temporal } from 'temporal-polyfill';
-import { getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
+import { getBusinessToday, getIsoDateInTz, isIsoDay, resolveBusinessTz, toDateKey } from '@/core/businessDay';
 
 interface Timed {
   scheduled_date?: string | null;
@@ -9,10 +9,12 @@ interface Timed {
 
 const END_OF_WORK = '17:00:00';
 
-/** When the job's timer was stopped, unless that was before the job moved to its present day. */
+/** When the job's timer was stopped, unless that was on an earlier day, before the job moved to its present one. */
 export function timerStopOf({ scheduled_date: day, completed_at }: Timed): string | null {
-  if (!completed_at) return null;
-  return day && getIsoDateInTz(resolveBusinessTz(), completed_at) < day ? null : completed_at;
+  if (!completed_at || !day) return completed_at ?? null;
+  const stopDay = getIsoDateInTz(resolveBusinessTz(), completed_at);
+  // Who works ahead stops the timer before the job's day too, but today.
+  return stopDay < day && stopDay < getBusinessToday() ? null : completed_at;
 }
 
 /**
