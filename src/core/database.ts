@@ -33,6 +33,135 @@ export type Database = {
         ]
       >;
       app_events: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      bank_feed_connections: Table<
+        {
+          id: string;
+          user_id: string;
+          account_ref: string;
+          consent_ref: string | null;
+          status: 'active' | 'inactive' | 'disconnected';
+          institution_name: string | null;
+          display_name: string | null;
+          last4: string | null;
+          balance_current_cents: number | null;
+          sync_error: string | null;
+          history_note: 'empty' | 'waiting' | null;
+          livemode: boolean;
+          last_synced_at: string | null;
+          disconnected_at: string | null;
+          created_at: string;
+        },
+        'user_id' | 'account_ref',
+        [
+          {
+            foreignKeyName: 'bank_feed_connections_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      bank_feed_transactions: Table<
+        {
+          id: string;
+          user_id: string;
+          connection_id: string;
+          line_ref: string;
+          description: string;
+          amount_cents: number;
+          currency: string | null;
+          status: 'pending' | 'posted' | 'void';
+          posted_on: string | null;
+          historic: boolean;
+          match_action: 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
+          match_reason: string;
+          invoice_ids: string[];
+          rejected_invoice_ids: string[];
+          difference_kind: 'bank_fee' | 'discount' | 'tip' | null;
+          difference_cents: number | null;
+          matched_at: string | null;
+          no_auto: boolean;
+          seen: boolean;
+          undo_state: Json | null;
+        },
+        'user_id' | 'connection_id' | 'line_ref' | 'description' | 'amount_cents' | 'status',
+        [
+          {
+            foreignKeyName: 'bank_feed_transactions_connection_id_fkey';
+            columns: ['connection_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'bank_feed_connections';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'bank_feed_transactions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      bank_holders: Table<
+        { user_id: string; holder_ref: string },
+        'user_id' | 'holder_ref',
+        [
+          {
+            foreignKeyName: 'bank_holders_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      bank_link_sessions: Table<
+        { id: string; user_id: string; member_id: string; created_at: string; completed_at: string | null },
+        'id' | 'user_id' | 'member_id',
+        [
+          {
+            foreignKeyName: 'bank_link_sessions_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      bank_payers: Table<
+        {
+          user_id: string;
+          client_id: string;
+          payer_key: string;
+          provisional: boolean;
+          transaction_id: string | null;
+        },
+        'user_id' | 'client_id' | 'payer_key',
+        [
+          {
+            foreignKeyName: 'bank_payers_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'bank_payers_transaction_id_fkey';
+            columns: ['transaction_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'bank_feed_transactions';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'bank_payers_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       business_members: Table<
         {
           id: string;
@@ -1415,6 +1544,102 @@ export type Database = {
         ]
       >;
       sms_stops: Table<{ phone: string; sender: string; created_at: string }, 'phone' | 'sender', []>;
+      statement_answers: Table<
+        {
+          user_id: string;
+          client_id: string;
+          alias: string;
+          received_cents: number;
+          invoice_cents: number;
+          choice: 'full' | 'discount';
+        },
+        'user_id' | 'client_id' | 'alias' | 'received_cents' | 'invoice_cents' | 'choice',
+        [
+          {
+            foreignKeyName: 'statement_answers_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'statement_answers_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      statement_credits: Table<
+        {
+          user_id: string;
+          fingerprint: string;
+          mode: 'exact' | 'full' | 'discount' | 'job' | 'income';
+          amount_cents: number;
+          credited_on: string;
+          invoice_ids: string[];
+          job_id: string | null;
+          client_id: string | null;
+        },
+        'user_id' | 'fingerprint' | 'mode' | 'amount_cents' | 'credited_on',
+        [
+          {
+            foreignKeyName: 'statement_credits_client_id_fkey';
+            columns: ['client_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'clients';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'statement_credits_job_id_fkey';
+            columns: ['job_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'jobs';
+            referencedColumns: ['id', 'user_id'];
+          },
+          {
+            foreignKeyName: 'statement_credits_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      statement_proposals: Table<
+        {
+          id: string;
+          user_id: string;
+          member_id: string;
+          credit: Json;
+          candidates: Json;
+          expires_at: string;
+        },
+        'user_id' | 'member_id' | 'credit' | 'candidates' | 'expires_at',
+        [
+          {
+            foreignKeyName: 'statement_proposals_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      statement_refusals: Table<
+        { user_id: string; fingerprint: string; candidate_key: string },
+        'user_id' | 'fingerprint' | 'candidate_key',
+        [
+          {
+            foreignKeyName: 'statement_refusals_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       tax_set_aside_settings: Table<
         { business_id: string; pct: number | null; updated_at: string },
         'business_id',

@@ -12,6 +12,7 @@ export interface DemoIds {
   balance: string;
 }
 
+const bankId = randomUUID();
 const changeId = randomUUID();
 const contractId = randomUUID();
 const hoursRequestId = randomUUID();
@@ -31,6 +32,18 @@ export const seedsFor = ({
 }: DemoIds): { [T in Table]?: NewRow<T> } => ({
   account_setups: { user_id: business, via: 'hosted' },
   app_events: { body: {} },
+  bank_feed_connections: { id: bankId, user_id: business, account_ref: 'acc_1' },
+  bank_feed_transactions: {
+    user_id: business,
+    connection_id: bankId,
+    line_ref: 'line_1',
+    description: 'TRANSFER',
+    amount_cents: 6000,
+    status: 'posted',
+  },
+  bank_holders: { user_id: business, holder_ref: 'holder_1' },
+  bank_link_sessions: { id: 'session_1', user_id: business, member_id: member },
+  bank_payers: { user_id: business, client_id: client, payer_key: 'J SMITH' },
   card_payments: {
     user_id: business,
     invoice_id: invoice,
@@ -118,6 +131,29 @@ export const seedsFor = ({
     status: 'received',
   },
   sms_packs: { user_id: business, credits: 250, amount_cents: 2000, currency: 'aud', checkout_id: 'cs_1' },
+  statement_answers: {
+    user_id: business,
+    client_id: client,
+    alias: 'J SMITH',
+    received_cents: 5500,
+    invoice_cents: 6000,
+    choice: 'full',
+  },
+  statement_credits: {
+    user_id: business,
+    fingerprint: 'credit',
+    mode: 'exact',
+    amount_cents: 6000,
+    credited_on: '2025-01-06',
+  },
+  statement_proposals: {
+    user_id: business,
+    member_id: member,
+    credit: {},
+    candidates: [],
+    expires_at: moment,
+  },
+  statement_refusals: { user_id: business, fingerprint: 'credit', candidate_key: client },
   sms_stops: { phone: '+61400000001', sender: '+61400000002' },
   tax_set_aside_settings: { business_id: business },
   time_entry_auto_suppress: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },

@@ -1,0 +1,104 @@
+-- The bank accounts that a business has linked, their lines, and which invoice each line paid
+
+-- Who the business is at the service that reads its bank
+create table bank_holders (
+  user_id uuid primary key references profiles on delete cascade deferrable,
+  holder_ref text not null unique
+);
+alter table bank_holders enable row level security;
+
+create table bank_link_sessions (
+  id text primary key,
+  user_id uuid not null references profiles on delete cascade deferrable,
+  member_id uuid not null,
+  created_at timestamptz not null default now(),
+  completed_at timestamptz
+);
+create index on bank_link_sessions (user_id);
+alter table bank_link_sessions enable row level security;
+
+create table bank_feed_connections (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  account_ref text not null,
+  -- What the owner agreed to at the bank. One consent can cover several accounts.
+  consent_ref text,
+  status text not null default 'active' check (status in ('active', 'inactive', 'disconnected')),
+  institution_name text,
+  display_name text,
+  last4 text,
+  balance_current_cents bigint,
+  -- "incomplete" while history is still arriving
+  sync_error text,
+  history_note text check (history_note in ('empty', 'waiting')),
+  livemode boolean not null default true,
+  last_synced_at timestamptz,
+  disconnected_at timestamptz,
+  -- Lines from before this are history, so an account that is linked again gets a new one.
+  created_at timestamptz not null default now(),
+  unique (user_id, account_ref),
+  unique (id, user_id)
+);
+create index on bank_feed_connections (account_ref);
+alter table bank_feed_connections enable row level security;
+create policy "owner reads" on bank_feed_connections for select
+  using (user_id = any (array(select private.owner_of())));
+
+create table bank_feed_transactions (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  connection_id uuid not null,
+  line_ref text not null,
+  description text not null,
+  -- Below 0 for money out
+  amount_cents bigint not null,
+  currency text,
+  status text not null check (status in ('pending', 'posted', 'void')),
+  posted_on date,
+  historic boolean not null default false,
+
+  -- Which invoices it paid, or may have paid
+  match_action text not null default 'review' check (
+    match_action in ('auto_confirmed', 'confirmed', 'waiting', 'ignored', 'best_guess', 'review')
+  ),
+  match_reason text not null default 'none',
+  invoice_ids uuid[] not null default '{}',
+  rejected_invoice_ids uuid[] not null default '{}',
+  difference_kind text check (difference_kind in ('bank_fee', 'discount', 'tip')),
+  difference_cents bigint,
+  matched_at timestamptz,
+  -- The owner has decided about it, so it is never matched by itself again.
+  no_auto boolean not null default false,
+  seen boolean not null default false,
+  -- What the match changed, and what an undo gives back
+  undo_state json,
+  unique (connection_id, line_ref),
+  unique (id, user_id),
+  constraint bank_feed_transactions_connection_id_fkey
+    foreign key (connection_id, user_id) references bank_feed_connections (id, user_id) deferrable
+);
+create index on bank_feed_transactions (user_id, posted_on);
+create index on bank_feed_transactions using gin (invoice_ids) where match_action in ('auto_confirmed', 'confirmed');
+alter table bank_feed_transactions enable row level security;
+create policy "owner reads" on bank_feed_transactions for select
+  using (user_id = any (array(select private.owner_of())));
+
+-- Under which name a client's money comes in
+create table bank_payers (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  payer_key text not null,
+  -- Learned from an amount alone: good for a suggestion only.
+  provisional boolean not null default false,
+  -- The line that taught it. Undoing its match forgets the payer.
+  transaction_id uuid,
+  primary key (user_id, client_id, payer_key),
+  constraint bank_payers_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint bank_payers_transaction_id_fkey
+    foreign key (transaction_id, user_id) references bank_feed_transactions (id, user_id)
+    on delete set null (transaction_id) deferrable
+);
+create index on bank_payers (client_id);
+create index on bank_payers (transaction_id);
+alter table bank_payers enable row level security;
