@@ -3,10 +3,9 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedCountry } from '@/core/identity';
+import { shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
-import { files } from '@/platform/files';
-import { shareFile } from '@/platform/share';
 import { generateExpenseCSV, getExpenseCSVFilename } from '@/tax/csv';
 import type { ListPeriod } from '@/tax/periods';
 import { countedExpenses, summariseExpenses } from '@/tax/summaries';
@@ -47,13 +46,7 @@ export function useExpensesData() {
         is_gst_registered === true,
       );
       const { start, end } = daysOf(filterType, fyStartMonth);
-      const name = getExpenseCSVFilename(start, end);
-      await files.write(`documents/${name}`, csv);
-      const outcome = await shareFile(`documents/${name}`, {
-        title: name,
-        mimeType: 'text/csv',
-        uti: 'public.comma-separated-values-text',
-      });
+      const outcome = await shareCsv(getExpenseCSVFilename(start, end), csv);
       if (outcome === 'unavailable') toastError(t('alerts.sharingUnavailable'));
     } catch (error) {
       toastError(humanizeDbError(error, t('expenses.couldNotExportCsv')));

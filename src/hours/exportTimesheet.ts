@@ -1,9 +1,8 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
+import { shareCsv } from '@/core/shareCsv';
 import { t } from '@/i18n/messages';
-import { files } from '@/platform/files';
-import { shareFile } from '@/platform/share';
 import { lastDayOf, type Range } from './range';
 import { timesheetCsv } from './timesheetCsv';
 import type { ReportSection, Viewer } from './types';
@@ -14,14 +13,9 @@ export async function exportTimesheet(
   viewer: Viewer,
 ): Promise<void> {
   const [first, last] = [range.first, lastDayOf(range)];
-  const path = `documents/Tavrel_Timesheets_${first}_to_${last}.csv` as const;
   try {
-    await files.write(path, timesheetCsv(sections, viewer));
-    const outcome = await shareFile(path, {
-      title: t('timesheets.exportDialogTitle'),
-      mimeType: 'text/csv',
-      uti: 'public.comma-separated-values-text',
-    });
+    const name = `Tavrel_Timesheets_${first}_to_${last}.csv`;
+    const outcome = await shareCsv(name, timesheetCsv(sections, viewer), t('timesheets.exportDialogTitle'));
     if (outcome === 'unavailable') {
       toastError(t('alerts.sharingUnavailable'));
       return;

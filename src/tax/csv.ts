@@ -17,7 +17,7 @@ import type { IncomeRow } from './types';
 
 // The files that a business hands to its accountant
 
-const MOST_INCOME_LINES = 5000;
+export const MOST_INCOME_LINES = 5000;
 
 /** The income rows of a report, one line for each job, invoice and refund. `truncated`: it has only the newest 5,000. */
 export function generateIncomeCSV(

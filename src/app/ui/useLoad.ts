@@ -17,15 +17,17 @@ const NOTHING = { data: undefined, failure: '' };
 /**
  * Loads when the screen appears and when a dependency changes: the dependencies name whose data it is.
  * A failed reload leaves the last good data. Show `latest` where the old answer may stay until the new one comes.
+ * A long load can ask `isCurrent` whether anybody still waits for it.
  */
-export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
+export function useLoad<Data>(load: (isCurrent: () => boolean) => Promise<Data>, deps: DependencyList) {
   const [loaded, setLoaded] = useState<Loaded<Data>>(NOTHING);
   const attempts = useRef(0);
 
   const reload = useCallback(async function reload(): Promise<void> {
     const attempt = ++attempts.current;
+    const isCurrent = () => attempt === attempts.current;
     const settle = (change: (before: Loaded<Data>) => Omit<Loaded<Data>, 'reload'>) =>
-      attempt === attempts.current &&
+      isCurrent() &&
       setLoaded((before) => ({
         latest: before.latest,
         ...change(before.reload === reload ? before : NOTHING),
@@ -34,7 +36,7 @@ export function useLoad<Data>(load: () => Promise<Data>, deps: DependencyList) {
 
     settle(({ data, failure }) => ({ data, failure: data === undefined ? '' : failure }));
     try {
-      const data = await load();
+      const data = await load(isCurrent);
       settle(() => ({ data, latest: data, failure: '' }));
     } catch (error) {
       settle(({ data }) => ({ data, failure: humanizeDbError(error) }));

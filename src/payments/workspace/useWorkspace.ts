@@ -22,7 +22,7 @@ export type WorkspaceTab = 'invoices' | 'payments';
 type OpenSheet =
   | { name: 'invoice'; job: WizardJob; mode: 'send' | 'resend' }
   | { name: 'photos' | 'times'; row: InvoiceHistoryRow }
-  | { name: 'period' | 'bulkReview' | 'reconcile' | 'payouts' };
+  | { name: 'period' | 'bulkReview' | 'reconcile' | 'payouts' | 'taxSnapshot' };
 
 export type Workspace = ReturnType<typeof useWorkspace>;
 

@@ -1,6 +1,7 @@
 import { useContext, useMemo } from 'react';
 import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
 import { Button } from '@/app/ui/Button';
 import { EmptyState } from '@/app/ui/EmptyState';
 import { InlineError } from '@/app/ui/InlineError';
@@ -10,6 +11,8 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import { useCardSize } from '@/run/cards/cardSize';
+import { TaxSnapshotModal } from '@/tax/snapshot/TaxSnapshotModal';
+import { canOpenTaxSnapshot } from '@/tax/snapshotPermission';
 import { useRecordedJobTimes } from '@/timer/useRecordedJobTimes';
 import { invoiceEmptyStateKey } from '../history/emptyState';
 import { InvoiceWorkspaceActions } from '../history/ui/InvoiceWorkspaceActions';
@@ -25,6 +28,8 @@ import { PeriodPicker } from './PeriodPicker';
 export function InvoicesTab({ workspace }: { workspace: Workspace }) {
   const { history, newInvoice } = workspace;
   const bottomInset = useContext(SafeAreaInsetsContext)?.bottom ?? 0;
+  // The tax screen shows more, so this is only for builds without it.
+  const hasReports = !TAX_REPORT_ENABLED && workspace.seeFinances && canOpenTaxSnapshot();
   return (
     <>
       <InlineError variant="banner" message={history.staleDataWarning} />
@@ -32,13 +37,21 @@ export function InvoicesTab({ workspace }: { workspace: Workspace }) {
         <InvoiceWorkspaceSearch search={history.searchQuery} onSearch={history.setSearchQuery} />
       </View>
       <InvoiceList workspace={workspace} />
-      <InvoiceWorkspaceActions bottomInset={bottomInset} onCreate={newInvoice.openPicker} />
+      <InvoiceWorkspaceActions
+        bottomInset={bottomInset}
+        onCreate={newInvoice.openPicker}
+        onReports={hasReports ? () => workspace.openSheet({ name: 'taxSnapshot' }) : undefined}
+      />
       <PeriodPicker
         visible={workspace.sheet?.name === 'period'}
         fyStartMonth={history.fyStartMonth}
         selected={history.filterType}
         onSelect={history.setFilterType}
         onClose={() => workspace.closeSheet('period')}
+      />
+      <TaxSnapshotModal
+        visible={workspace.sheet?.name === 'taxSnapshot'}
+        onClose={() => workspace.closeSheet('taxSnapshot')}
       />
     </>
   );

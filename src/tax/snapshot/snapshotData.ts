@@ -1,0 +1,54 @@
+import { toDateKey } from '@/core/businessDay';
+import { messageOf } from '@/core/net';
+import { shareCsv } from '@/core/shareCsv';
+import { t } from '@/i18n/messages';
+import { generateIncomeCSV, getCSVFilename, MOST_INCOME_LINES } from '../csv';
+import { fetchReportProfile, loadTaxReport } from '../loader';
+import { getCurrentQuarter } from '../periods';
+import { appendReportCsvWarning } from '../pnl/ledgerWarning';
+import { uniqueIncomeRecords } from '../summaries';
+import type { ReportProfile, TaxReport } from '../types';
+import { rangeOfPeriod, type SnapshotPeriod } from './snapshotPeriods';
+
+export interface Snapshot {
+  businessId: string;
+  profile: ReportProfile;
+  period: SnapshotPeriod;
+  /** The first and last day; null for all time. */
+  startKey: string | null;
+  endKey: string | null;
+  report: TaxReport;
+}
+
+/** Without a period, that of the current quarter. Null once `isCurrent` has answered no. */
+export async function loadSnapshot(
+  businessId: string,
+  chosen: SnapshotPeriod | undefined,
+  isCurrent: () => boolean,
+): Promise<Snapshot | null> {
+  const profile = await fetchReportProfile(businessId);
+  const { fyStartMonth } = profile.cfg;
+  const period = chosen ?? getCurrentQuarter(fyStartMonth);
+  const { start, end } = rangeOfPeriod(period, fyStartMonth);
+  const days = { startKey: start && toDateKey(start), endKey: end && toDateKey(end) };
+  const report = await loadTaxReport({ businessId, profile, ...days, includeCrew: true, isCurrent });
+  return report && { businessId, profile, period, ...days, report };
+}
+
+/** Hands the period's income on as a file. Answers what the user should know of it, in words. */
+export async function exportIncome({ profile, period, report }: Snapshot): Promise<string> {
+  const { isRegistered, country, customTaxRate, cfg } = profile;
+  const rows = [...report.income.jobRows, ...report.income.virtualRows];
+  try {
+    const { csv, truncated } = generateIncomeCSV(rows, isRegistered, country, customTaxRate);
+    const text = report.ledgerUnavailable ? appendReportCsvWarning(csv, 11, report.periodHasRefunds) : csv;
+    const { start, end } = rangeOfPeriod(period, cfg.fyStartMonth);
+    const outcome = await shareCsv(getCSVFilename(start, end), text);
+    if (outcome === 'unavailable') return t('tax.exportFailed');
+    if (!truncated) return '';
+    return t('tax.exportCapped', { excluded: uniqueIncomeRecords(rows).length - MOST_INCOME_LINES });
+  } catch (failure) {
+    console.log('Tax export failed:', messageOf(failure));
+    return t('tax.exportFailed');
+  }
+}
