@@ -49,7 +49,7 @@ export function withTimesheetReportStats(
 ): ReportSection[] {
   const all = [...sections, ...furtherSections(sections, jobs, visits, businessId, members)];
   const memberIds = new Set(all.map(({ userId }) => userId));
-  const stays = staysByJob(visits.filter(({ worker_id }) => memberIds.has(worker_id)));
+  const staysByJob = groupStays(visits, memberIds);
   const breakFor = breakFinder(breaks);
   const work = byPair(noWork);
 
@@ -63,19 +63,18 @@ export function withTimesheetReportStats(
       ofLead.bookedMinutes += job.duration_minutes ?? 0;
     }
 
+    const stays = staysByJob.get(job.id) ?? [];
     const timer = plausibleSpan(job.started_at, job.completed_at);
     const timed = timer ? [lead, job.helper_id].filter((id) => id !== null && memberIds.has(id)) : [];
-    for (const worker of new Set([...stays.of(job.id).keys(), ...timed] as string[])) {
+    for (const worker of new Set([...stays.map(({ visit }) => visit.worker_id), ...timed] as string[])) {
       // The lead's own start and end of the job count for more than what their phone has noticed.
-      const visited = timer && worker === lead ? [] : (stays.of(job.id).get(worker) ?? []);
+      const visited = timer && worker === lead ? [] : stays.filter(({ visit }) => visit.worker_id === worker);
       const spans = visited.length ? visited.map(({ span }) => span) : [timer!];
-      const breakMinutes = Math.min(
-        (timer && breakFor('job_timer', job.id, worker, job.started_at, job.completed_at)) ??
-          sumOf(visited, ({ visit: { id, arrived_at, departed_at } }) =>
-            breakFor('visit', id, worker, arrived_at, departed_at),
-          ),
-        unionMinutes(spans),
+      const ofTimer = timer && breakFor(job.id, worker, job.started_at, job.completed_at);
+      const ofVisits = sumOf(visited, ({ visit }) =>
+        breakFor(visit.id, worker, visit.arrived_at, visit.departed_at),
       );
+      const breakMinutes = (ofTimer ?? ofVisits) && Math.min(ofTimer ?? ofVisits, unionMinutes(spans));
 
       const ofWorker = work.at(worker, day);
       if (worker === lead) {
@@ -100,11 +99,11 @@ function furtherSections(
   members: readonly TimesheetMember[],
 ): TimesheetSection[] {
   const known = new Set(sections.map(({ userId }) => userId));
-  const completed = jobs.filter(({ status }) => status === 'completed');
-  const active = new Set([
-    ...visits.map(({ worker_id }) => worker_id),
-    ...completed.flatMap(({ assigned_to, helper_id }) => [assigned_to ?? businessId, helper_id]),
-  ]);
+  const active = new Set<string | null>();
+  for (const { worker_id } of visits) active.add(worker_id);
+  for (const { status, assigned_to, helper_id } of jobs) {
+    if (status === 'completed') active.add(assigned_to ?? businessId).add(helper_id);
+  }
   return members
     .filter(({ user_id }) => active.has(user_id) && !known.has(user_id))
     .map((member) => sectionOf(member, [], []));
@@ -118,29 +117,38 @@ function plausibleSpan(from: Stamp, to: Stamp): Span | null {
   return span && span.end - span.start <= AUTOTIMER_RULES.maxRealVisitMs ? span : null;
 }
 
-/** The visits that count, by job and worker. */
-function staysByJob(visits: readonly JobTimeVisit[]) {
-  const stays = byPair((): { visit: JobTimeVisit; span: Span }[] => []);
+interface Stay {
+  visit: JobTimeVisit;
+  span: Span;
+}
+
+/** The members' visits that count, by their job. */
+function groupStays(
+  visits: readonly JobTimeVisit[],
+  memberIds: ReadonlySet<string>,
+): ReadonlyMap<string, Stay[]> {
+  const stays = new Map<string, Stay[]>();
   for (const visit of visits) {
     const span = plausibleSpan(visit.arrived_at, visit.departed_at);
-    if (span && !visit.ignored && !visit.inferred_exit) {
-      stays.at(visit.job_id, visit.worker_id).push({ visit, span });
-    }
+    if (!span || visit.ignored || visit.inferred_exit || !memberIds.has(visit.worker_id)) continue;
+    const known = stays.get(visit.job_id);
+    if (known) known.push({ visit, span });
+    else stays.set(visit.job_id, [{ visit, span }]);
   }
   return stays;
 }
 
 /** Finds the minutes of break that were accepted for these very times; null when none were. */
 function breakFinder(breaks: readonly AcceptedBreak[]) {
-  type Kind = AcceptedBreak['target_kind'];
-  const keyOf = (kind: Kind, targetId: string, workerId: string) => `${kind}|${targetId}|${workerId}`;
-  const byTarget = new Map(
-    breaks.map((accepted) => [keyOf(accepted.target_kind, accepted.target_id, accepted.worker_id), accepted]),
-  );
-  return (kind: Kind, targetId: string, workerId: string, from: Stamp, to: Stamp): number | null => {
-    const accepted = byTarget.get(keyOf(kind, targetId, workerId));
-    return accepted && breakMatchesSpan(accepted, from, to) ? accepted.break_minutes : null;
-  };
+  const byTarget = new Map<string, AcceptedBreak[]>();
+  for (const accepted of breaks) {
+    byTarget.set(accepted.target_id, [...(byTarget.get(accepted.target_id) ?? []), accepted]);
+  }
+  return (targetId: string, workerId: string, from: Stamp, to: Stamp): number | null =>
+    byTarget
+      .get(targetId)
+      ?.find((accepted) => accepted.worker_id === workerId && breakMatchesSpan(accepted, from, to))
+      ?.break_minutes ?? null;
 }
 
 const EMPTY_DAY = {
