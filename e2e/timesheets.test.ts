@@ -1,62 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
-import { Temporal } from 'temporal-polyfill';
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { ownedBy, samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
+import { samsBusiness } from './support/samsBusiness.ts';
 import type { Phone } from './support/phone.ts';
+import { addTomsWeek, openTomsWeek } from './support/tomsWeek.ts';
 
 const demo = freshDemo();
-
-/** Days of the week before last, from its Monday on, as `days` counts them. */
-const weekBeforeLast = ({ days }: SamsBusiness) => {
-  const monday = 1 - Temporal.PlainDate.from(days.date(0)).dayOfWeek - 14;
-  return [0, 1, 2, 3, 4, 5, 6].map((day) => monday + day);
-};
-
-/** Tom's work of that week: a whole shift, one that he never ended, and a day without the clock. */
-async function addWork(sam: SamsBusiness): Promise<void> {
-  const [monday, tuesday, wednesday] = weekBeforeLast(sam) as [number, number, number];
-  const { Sam, Tom } = sam.ids;
-  const shift = (day: number, minutes?: number) => ({
-    business_id: Sam,
-    user_id: Tom,
-    scheduled_date: sam.days.date(day),
-    clock_in: sam.days.moment(day, 0),
-    clock_out: minutes ? sam.days.moment(day, minutes) : null,
-    source: 'crew' as const,
-  });
-  const job = (day: number, start: number, end: number, duration_minutes: number) => ({
-    client_id: sam.clientId('Nora'),
-    service_type: 'Mowing',
-    price: 60,
-    duration_minutes,
-    scheduled_date: sam.days.date(day),
-    assigned_to: Tom,
-    status: 'completed' as const,
-    payment_status: 'paid' as const,
-    started_at: sam.days.moment(day, start),
-    completed_at: sam.days.moment(day, end),
-  });
-  await sam.add('time_entries', [shift(monday, 480), shift(tuesday)]);
-  await sam.add(
-    'jobs',
-    ownedBy(Sam, [
-      job(monday, 60, 120, 45),
-      job(tuesday, 60, 210, 120),
-      job(wednesday, 120, 180, 30),
-      job(wednesday, 210, 270, 30),
-    ]),
-  );
-}
-
-async function openThatWeek(phone: Phone): Promise<void> {
-  await button(phone, /^Menu/).tap();
-  await button(sheet(phone), 'Timesheets').tap();
-  await button(phone, 'Last Week').tap();
-  await button(phone, 'Previous week').tap();
-}
 
 /** The columns of the file that a tap on "Export CSV" downloads. */
 async function exportedColumns(phone: Phone): Promise<string[]> {
@@ -70,9 +21,9 @@ async function exportedColumns(phone: Phone): Promise<string[]> {
 
 test('an owner corrects a shift, adds and deletes one, and exports the hours', async () => {
   const sam = await samsBusiness(demo);
-  await addWork(sam);
+  await addTomsWeek(sam);
   const phone = await sam.phoneOf('Sam');
-  await openThatWeek(phone);
+  await openTomsWeek(phone, 'Timesheets');
   const tom = phone.getByRole('group', { name: 'Tom' });
   const field = (name: RegExp): Locator => sheet(phone).getByRole('textbox', { name });
 
@@ -108,7 +59,7 @@ test('an owner corrects a shift, adds and deletes one, and exports the hours', a
   expect(columns).toHaveLength(11);
 
   const ana = await sam.phoneOf('Ana');
-  await openThatWeek(ana);
+  await openTomsWeek(ana, 'Timesheets');
   await sees(ana, '19h 0m');
   const isSecret = (column: string) => ['working_min', 'hourly_rate', 'pay'].includes(column);
   expect(await exportedColumns(ana)).toEqual(columns.filter((column) => !isSecret(column)));

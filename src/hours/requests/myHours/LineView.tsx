@@ -31,13 +31,15 @@ export function LineView({ line, hours }: Props) {
   const title = line.title || t('crewHours.shift');
   return (
     <View style={styles.line}>
-      <Pressable
-        role="button"
-        aria-label={t('crewHours.editLine', { name: title })}
-        disabled={!canEdit}
-        onPress={() => hours.setEditing(line)}
-        style={({ pressed }) => [styles.main, pressed && styles.pressed]}
-      >
+      <View style={styles.main}>
+        {/* Below the texts, so that screen readers read those too. */}
+        <Pressable
+          role="button"
+          aria-label={t('crewHours.editLine', { name: title })}
+          disabled={!canEdit}
+          onPress={() => hours.setEditing(line)}
+          style={({ pressed }) => [StyleSheet.absoluteFill, pressed && styles.pressed]}
+        />
         <View style={styles.texts}>
           <Text style={styles.label}>{title}</Text>
           <Text style={styles.hint}>
@@ -49,8 +51,12 @@ export function LineView({ line, hours }: Props) {
           </Text>
           {targetKind === 'shift' ? null : <PresenceAndWork recorded={recorded} />}
         </View>
-        {canEdit ? <Text style={styles.edit}>{t('common.edit')}</Text> : null}
-      </Pressable>
+        {canEdit ? (
+          <Text aria-hidden style={styles.edit}>
+            {t('common.edit')}
+          </Text>
+        ) : null}
+      </View>
       {line.running ? <Text style={styles.hint}>{t('crewHours.stillRunning')}</Text> : null}
       {mayExtend(line) ? <Text style={styles.warning}>{t('crewHours.mayExtend')}</Text> : null}
       <Proposal line={line} state={state} zone={zone} />
@@ -123,12 +129,12 @@ const makeStyles = (colors: ThemePalette) => {
       borderTopColor: colors.border,
     },
     main: { flexDirection: 'row', gap: Spacing.sm },
-    pressed: { opacity: 0.5 },
-    texts: { flex: 1, gap: 2 },
+    pressed: { backgroundColor: colors.bgSecondary },
+    texts: { flex: 1, gap: 2, pointerEvents: 'none' },
     label,
     hint,
     body,
-    edit: { ...boldText(15), color: colors.primary },
+    edit: { ...boldText(15), color: colors.primary, pointerEvents: 'none' },
     warning: { ...hint, ...boldText(14), color: colors.warningText },
     proposal: { gap: 2, padding: Spacing.md, borderRadius: Radius.md, backgroundColor: colors.warningBg },
     proposed: { ...boldText(15), color: colors.warningText },
