@@ -22,6 +22,7 @@ import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
 import { readCrewDay } from '@/crew/run/crewRunData';
+import { loadTimesheetReport } from '@/hours/reportData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
@@ -68,6 +69,10 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
   'the notices to clients': (id) => [
     loadNotify({ businessId: id, clientsMode: false, today: getBusinessToday() }),
   ],
+  'the time sheets': (id) => {
+    const today = getBusinessToday();
+    return [loadTimesheetReport(id, getBusinessDateOffset(today, -6), today, true, today)];
+  },
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
