@@ -48,6 +48,7 @@ export type Database = {
           history_note: 'empty' | 'waiting' | null;
           livemode: boolean;
           last_synced_at: string | null;
+          next_import_at: string;
           disconnected_at: string | null;
           created_at: string;
         },
@@ -1935,6 +1936,10 @@ export type Database = {
         Args: { p_reason: string | null; p_details: string | null };
         Returns: undefined;
       };
+      disconnect_bank: {
+        Args: { p_connection_id: string | null };
+        Returns: undefined;
+      };
       drop_booking_mail: {
         Args: { p_mail_id: string | null };
         Returns: undefined;
@@ -1952,6 +1957,10 @@ export type Database = {
         Returns: Json | null;
       };
       frequency_change_candidates: {
+        Args: Record<PropertyKey, never>;
+        Returns: Json | null;
+      };
+      get_bank_feed_attention: {
         Args: Record<PropertyKey, never>;
         Returns: Json | null;
       };
@@ -2103,6 +2112,10 @@ export type Database = {
         Args: { p_business_id: string | null; p_request_id: string | null };
         Returns: Database['public']['Tables']['hours_requests']['Row'];
       };
+      invoices_for_bank: {
+        Args: { p_user_id: string | null; p_since: string | null };
+        Returns: Database['public']['Tables']['invoices']['Row'][];
+      };
       invoices_to_remind: {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['invoices']['Row'][];
@@ -2208,6 +2221,14 @@ export type Database = {
         };
         Returns: undefined;
       };
+      save_bank_lines: {
+        Args: { p_connection_id: string | null; p_lines: Json | null; p_linked_on: string | null };
+        Returns: number | null;
+      };
+      save_bank_verdicts: {
+        Args: { p_verdicts: Json | null };
+        Returns: undefined;
+      };
       save_job_time_visit: {
         Args: {
           p_request_id: string | null;
@@ -2255,6 +2276,15 @@ export type Database = {
         Args: { p_hash: string | null };
         Returns: undefined;
       };
+      settle_bank_line: {
+        Args: {
+          p_line_id: string | null;
+          p_payments: Json | null;
+          p_match: Json | null;
+          p_zone: string | null;
+        };
+        Returns: boolean | null;
+      };
       sms_balance: {
         Args: { p_business_id: string | null };
         Returns: Json | null;
@@ -2293,6 +2323,10 @@ export type Database = {
       unconsume_prepaid_visit: {
         Args: { p_job_id: string | null; p_user_id: string | null };
         Returns: Json | null;
+      };
+      undo_bank_line: {
+        Args: { p_line_id: string | null };
+        Returns: undefined;
       };
       undo_import: {
         Args: { p_session: string | null };

@@ -33,6 +33,7 @@ create table bank_feed_connections (
   history_note text check (history_note in ('empty', 'waiting')),
   livemode boolean not null default true,
   last_synced_at timestamptz,
+  next_import_at timestamptz not null default now(),
   disconnected_at timestamptz,
   -- Lines from before this are history, so an account that is linked again gets a new one.
   created_at timestamptz not null default now(),
@@ -40,6 +41,7 @@ create table bank_feed_connections (
   unique (id, user_id)
 );
 create index on bank_feed_connections (account_ref);
+create index on bank_feed_connections (next_import_at) where status = 'active';
 alter table bank_feed_connections enable row level security;
 create policy "owner reads" on bank_feed_connections for select
   using (user_id = any (array(select private.owner_of())));

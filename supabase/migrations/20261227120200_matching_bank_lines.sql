@@ -1,0 +1,303 @@
+-- How the lines of a bank account pay invoices. Whoever locks both takes the invoices first, by id, then the line.
+
+/** Is the line matched to the invoices that it names? */
+create function private.is_settled(line public.bank_feed_transactions) returns boolean
+  language sql immutable set search_path = '' as $$
+  select line.match_action in ('auto_confirmed', 'confirmed')
+$$;
+
+/**
+ * Marks invoices paid by one deposit. `payments` is [{id, version, keeps_fee, amounts}]: `version` is the invoice's
+ * `updated_at` when the payment was worked out, and `amounts` are its new items and totals, where a discount or tip
+ * changes them. Answers what the invoices were before. Raises an exception if one of them can't be paid.
+ */
+create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  payment record;
+  invoice public.invoices;
+  paid public.invoices;
+  obstacle text;
+  before json[] := '{}';
+begin
+  for payment in
+    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, keeps_fee boolean, amounts json)
+    order by id
+  loop
+    select * into invoice from public.invoices where id = payment.id and user_id = business for no key update;
+    if not found or invoice.updated_at <> payment.version then
+      raise exception 'reconcile_invoice_changed';
+    end if;
+    if payment.amounts is not null then
+      paid := json_populate_record(invoice, payment.amounts);
+      update public.invoices
+        set items = paid.items, total_amount = paid.total_amount, net_amount = paid.net_amount,
+          fees_passed = paid.fees_passed
+        where id = invoice.id;
+    end if;
+    obstacle := private.mark_invoice_paid(invoice.id, at, coalesce(payment.keeps_fee, false));
+    if obstacle is not null then
+      raise exception '%', case obstacle
+        when 'race_condition' then 'reconcile_payment_in_progress' else 'reconcile_invoice_changed' end;
+    end if;
+    before := before || json_build_object('id', invoice.id, 'status', invoice.status, 'items', invoice.items,
+      'total_amount', invoice.total_amount, 'net_amount', invoice.net_amount, 'fees_passed', invoice.fees_passed,
+      'stripe_fee', invoice.stripe_fee,
+      'paid_total', coalesce((payment.amounts ->> 'total_amount')::numeric, invoice.total_amount));
+  end loop;
+  return array_to_json(before);
+end $$;
+
+/** What the bank kept of a payment that counts in full. Without this expense the profit would be too high. */
+create function private.add_bank_fee(business uuid, cents bigint, day date, description text) returns uuid
+  language sql set search_path = '' as $$
+  insert into public.expenses
+      (user_id, description, category, category_source, source, amount, gst_code, date_incurred)
+    values (business, description, 'bank_fees', 'default', 'bank_feed', cents / 100.0,
+      case (select country from public.profiles where id = business) when 'AU' then 'input_taxed' end, day)
+    returning id
+$$;
+
+/**
+ * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
+ * kind, difference_cents, fee_description, payer_key, payer_client, is_provisional}. Answers whether it did so now:
+ * sent again, it changes nothing.
+ */
+create function settle_bank_line(p_line_id uuid, p_payments json, p_match json, p_zone text) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  paid uuid[] := array(select (value ->> 'id')::uuid from json_array_elements(p_payments) order by 1);
+  line public.bank_feed_transactions;
+  at timestamptz;
+  before json;
+  expense uuid;
+begin
+  perform from public.invoices where id = any(paid) order by id for no key update;
+  select * into line from public.bank_feed_transactions where id = p_line_id for no key update;
+  if not found then
+    raise exception 'bank_feed_not_found';
+  end if;
+  if private.is_settled(line) then
+    if line.invoice_ids @> paid and line.invoice_ids <@ paid then
+      return false;
+    end if;
+    raise exception 'bank_feed_not_found';
+  end if;
+  if p_match ->> 'action' = 'auto_confirmed' and line.no_auto then
+    return false;
+  end if;
+  if line.status <> 'posted' then
+    raise exception 'bank_feed_not_posted';
+  end if;
+
+  at := (line.posted_on + time '12:00') at time zone p_zone;
+  before := private.receive_deposit(line.user_id, p_payments, at);
+  if p_match ->> 'kind' = 'bank_fee' then
+    expense := private.add_bank_fee(line.user_id, (p_match ->> 'difference_cents')::bigint, line.posted_on,
+      p_match ->> 'fee_description');
+  end if;
+  update public.bank_feed_transactions
+    set match_action = p_match ->> 'action', match_reason = p_match ->> 'reason', invoice_ids = paid,
+      difference_kind = p_match ->> 'kind', difference_cents = (p_match ->> 'difference_cents')::bigint,
+      matched_at = now(), seen = false,
+      undo_state = json_build_object('invoices', before, 'paid_at', at, 'expense_id', expense)
+    where id = line.id;
+  if p_match ->> 'payer_key' is not null then
+    insert into public.bank_payers as known (user_id, client_id, payer_key, provisional, transaction_id)
+      values (line.user_id, (p_match ->> 'payer_client')::uuid, p_match ->> 'payer_key',
+        (p_match ->> 'is_provisional')::boolean, line.id)
+      on conflict (user_id, client_id, payer_key) do update
+        set provisional = false, transaction_id = excluded.transaction_id
+        where known.provisional and not excluded.provisional;
+  end if;
+  return true;
+end $$;
+
+/** The line pays nothing any more. What its match brought about goes too, but for the invoices. */
+create function private.release_bank_line(line public.bank_feed_transactions) returns void
+  language sql set search_path = '' as $$
+  delete from public.expenses where id = (line.undo_state ->> 'expense_id')::uuid and user_id = line.user_id;
+  delete from public.bank_payers where transaction_id = line.id;
+  update public.bank_feed_transactions
+    set match_action = 'review', match_reason = 'none', invoice_ids = '{}', difference_kind = null,
+      difference_cents = null, matched_at = null, no_auto = true, undo_state = null
+    where id = line.id;
+$$;
+
+/** Takes a match back. Its invoices are as they were, unless something has happened to them since. */
+create function undo_bank_line(p_line_id uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  paid uuid[] := (select invoice_ids from public.bank_feed_transactions where id = p_line_id);
+  line public.bank_feed_transactions;
+begin
+  perform from public.invoices where id = any(paid) order by id for no key update;
+  select * into line from public.bank_feed_transactions where id = p_line_id for no key update;
+  if not found then
+    raise exception 'bank_feed_not_found';
+  end if;
+  if not private.is_settled(line) or line.invoice_ids <> paid then
+    raise exception 'bank_feed_nothing_to_undo';
+  end if;
+  if exists (select from public.prepaid_balances where invoice_id = any(paid)) then
+    raise exception 'bank_feed_undo_prepaid';
+  end if;
+  if exists (
+    select from json_to_recordset(line.undo_state -> 'invoices') as before (id uuid, paid_total numeric)
+    left join public.invoices i on i.id = before.id and i.status = 'paid' and i.refund_type is null
+      and i.paid_at = (line.undo_state ->> 'paid_at')::timestamptz and i.total_amount = before.paid_total
+    where i.id is null
+  ) then
+    raise exception 'bank_feed_undo_changed';
+  end if;
+
+  perform private.release_bank_line(line);
+  update public.invoices i
+    set status = case before.status when 'processing' then 'sent' else before.status end, paid_at = null,
+      items = before.items, total_amount = before.total_amount, net_amount = before.net_amount,
+      fees_passed = before.fees_passed, stripe_fee = before.stripe_fee
+    from json_populate_recordset(null::public.invoices, line.undo_state -> 'invoices') before
+    where i.id = before.id;
+end $$;
+
+/**
+ * An invoice that a line paid is reopened by hand. The line then waits for a match again, or the next import would
+ * pay the invoice once more, and a discount or tip that came with the payment goes with it.
+ */
+create function private.reopen_bank_payment() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  line public.bank_feed_transactions;
+  before record;
+begin
+  select * into line from public.bank_feed_transactions
+    where user_id = new.user_id and invoice_ids @> array[new.id]
+      and match_action in ('auto_confirmed', 'confirmed')
+    for no key update;
+  if not found then
+    return new;
+  end if;
+  if cardinality(line.invoice_ids) > 1 then
+    raise exception 'bank_feed_split_reopen';
+  end if;
+  perform private.release_bank_line(line);
+  select * into before from json_to_recordset(line.undo_state -> 'invoices')
+    as b (items json, total_amount numeric, net_amount numeric, fees_passed boolean, paid_total numeric);
+  if before.total_amount <> before.paid_total and new.total_amount = before.paid_total then
+    new.items := before.items;
+    new.total_amount := before.total_amount;
+    new.net_amount := before.net_amount;
+    new.fees_passed := before.fees_passed;
+  end if;
+  return new;
+end $$;
+create trigger invoices_bank_payment before update of status on invoices
+  for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.reopen_bank_payment();
+
+/**
+ * Keeps what a bank account shows: [{line_ref, description, amount_cents, currency, status, posted_on}]. Lines from
+ * before `p_linked_on` are history. Answers how many are new.
+ */
+create function save_bank_lines(p_connection_id uuid, p_lines json, p_linked_on date) returns integer
+  language plpgsql set search_path = '' as $$
+declare
+  added integer;
+begin
+  -- It may be disconnected at this moment, which deletes its lines.
+  perform from public.bank_feed_connections where id = p_connection_id and status <> 'disconnected' for share;
+  if not found then
+    return 0;
+  end if;
+  with saved as (
+    insert into public.bank_feed_transactions as line
+        (user_id, connection_id, line_ref, description, amount_cents, currency, status, posted_on, historic)
+      select c.user_id, c.id, l.line_ref, l.description, l.amount_cents, l.currency, l.status, l.posted_on,
+        coalesce(l.posted_on < p_linked_on, false)
+      from public.bank_feed_connections c, json_to_recordset(p_lines) as l (line_ref text, description text,
+        amount_cents bigint, currency text, status text, posted_on date)
+      where c.id = p_connection_id
+      order by l.line_ref
+    on conflict (connection_id, line_ref) do update
+      set description = excluded.description, amount_cents = excluded.amount_cents, currency = excluded.currency,
+        status = excluded.status, posted_on = excluded.posted_on, historic = excluded.historic,
+        match_reason = case when private.is_settled(line) and excluded.status = 'void' then 'reversed'
+          else line.match_reason end
+      where (line.description, line.amount_cents, line.currency, line.status, line.posted_on)
+        is distinct from
+        (excluded.description, excluded.amount_cents, excluded.currency, excluded.status, excluded.posted_on)
+    returning xmax = 0 as is_new
+  )
+  select count(*) filter (where is_new) into added from saved;
+  return added;
+end $$;
+
+/** The account's lines go, and with them which of them paid what. The invoices stay paid. */
+create function disconnect_bank(p_connection_id uuid) returns void
+  language sql set search_path = '' as $$
+  update public.bank_feed_connections
+    set status = 'disconnected', disconnected_at = now(), balance_current_cents = null, sync_error = null,
+      history_note = null
+    where id = p_connection_id and status <> 'disconnected';
+  delete from public.bank_feed_transactions where connection_id = p_connection_id;
+$$;
+
+/** The newest thoughts about lines that pay nothing yet: [{id, action, reason, invoice_ids}]. */
+create function save_bank_verdicts(p_verdicts json) returns void
+  language sql set search_path = '' as $$
+  with verdicts as (
+    select * from json_to_recordset(p_verdicts) as v (id uuid, action text, reason text, invoice_ids uuid[])
+  ), locked as (
+    select line.id from public.bank_feed_transactions line
+    where id in (select id from verdicts) and not private.is_settled(line) and match_reason <> 'not_an_invoice'
+    order by id for no key update
+  )
+  update public.bank_feed_transactions line
+    set match_action = v.action, match_reason = v.reason, invoice_ids = v.invoice_ids
+    from verdicts v
+    where line.id = v.id and line.id in (select id from locked)
+$$;
+
+/** All that lines of these days can have to do with: what is open, was paid since, or is named by one of them. */
+create function invoices_for_bank(p_user_id uuid, p_since date) returns setof invoices
+  language sql stable set search_path = '' as $$
+  select * from public.invoices
+  where user_id = p_user_id and type = 'invoice' and (
+    status in ('sent', 'processing', 'failed') or paid_at >= p_since
+    or id = any (array(
+      select unnest(invoice_ids) from public.bank_feed_transactions
+      where user_id = p_user_id and (posted_on >= p_since or posted_on is null)
+    )))
+$$;
+
+/** What waits for the owner in the bank feed. Row security hides it from everybody else. */
+create function get_bank_feed_attention() returns json
+  language sql stable set search_path = '' as $$
+  with lines as (
+    select * from public.bank_feed_transactions
+    where user_id = public.get_business_id() and amount_cents > 0
+      and (posted_on >= current_date - 90 or posted_on is null)
+  ), banks as (
+    select * from public.bank_feed_connections
+    where user_id = public.get_business_id() and status <> 'disconnected'
+  )
+  select json_build_object(
+    'needs_yes', (select count(*) from lines
+      where match_action in ('best_guess', 'review') and status <> 'void' and not historic),
+    'reversed', (select count(*) from lines
+      where match_action in ('auto_confirmed', 'confirmed') and match_reason = 'reversed'),
+    'broken', (select count(*) from banks where status = 'inactive' or sync_error <> 'incomplete'),
+    'connections', (select count(*) from banks),
+    'last_synced_at', (select max(last_synced_at) from banks))
+$$;
+
+-- Each account is read once a night, and again soon when that was not finished.
+select cron.schedule('import-bank-feeds', '* * * * *', $$
+  select private.call_function('import-bank-feeds')
+  where exists (select from public.bank_feed_connections where status = 'active' and next_import_at < now())
+$$);
+
+revoke execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
+  invoices_for_bank from public, anon, authenticated;
+grant execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
+  invoices_for_bank to service_role;
