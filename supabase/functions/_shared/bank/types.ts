@@ -36,6 +36,20 @@ export type MatchReason = (typeof MATCH_REASONS)[number];
 
 export type DifferenceKind = 'bank_fee' | 'discount' | 'tip';
 
+/** Where the page on which an owner links a bank leads back to, with `result` "success" or "cancel". */
+export const BANK_RETURN_LINK = 'tavrel://bank-return';
+
+/**
+ * Begins the linking of a bank. Australian banks have a page, `auth_url`. American ones have the processor's sheet, which
+ * a phone shows with the key and secret; `auth_url` is then its page for browsers, where there is one.
+ */
+export interface BankLinkStart {
+  session_id: string;
+  auth_url?: string;
+  publishable_key?: string;
+  client_secret?: string;
+}
+
 /** A linked bank account. */
 export interface BankConnection {
   id: string;
