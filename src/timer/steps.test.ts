@@ -177,6 +177,13 @@ test.each<[string, JobTimeVisit[], Partial<TimedJob>, Partial<TimerStep> | undef
     undefined,
     0,
   ],
+  [
+    'the departure from a job that was moved during the visit',
+    [stay('10:00', '11:00')],
+    { scheduled_date: '2025-01-07', started_at: at('10:00') },
+    { kind: 'stop', patch: { completed_at: at('11:00') } },
+    2,
+  ],
   ['a visit that counts no longer', [stay('10:00', '11:00', { ignored: true })], {}, undefined, 0],
   ["a colleague's visit", [stay('10:00', '11:00', { worker_id: 'tom' })], {}, undefined, 0],
   ["a colleague's job", [stay('10:00', '11:00')], { assigned_to: 'tom' }, undefined, 0],

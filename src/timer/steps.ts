@@ -104,7 +104,9 @@ export function planTimerSteps(
 
 function canAct(visit: JobTimeVisit, job: TimedJob, zone: string, now: number): boolean {
   if (visit.job_id !== job.id || visit.ignored || visit.sync_issue) return false;
-  if (isHistoryTime(visit.arrived_at, job.scheduled_date, zone)) return false;
+  // A job may move to another day while its worker is there: the visit that started its timer still stops it.
+  const isItsStart = sameInstant(visit.arrived_at, job.started_at);
+  if (!isItsStart && isHistoryTime(visit.arrived_at, job.scheduled_date, zone)) return false;
   const arrived = instantOf(visit.arrived_at);
   if (!(arrived <= now + CLOCK_LEAD_MS && arrived >= now - LOOK_BACK_MS)) return false;
   if (!visit.departed_at) return now - arrived <= maxRealVisitMs;
