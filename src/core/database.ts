@@ -105,8 +105,8 @@ export type Database = {
         ]
       >;
       bank_holders: Table<
-        { user_id: string; holder_ref: string },
-        'user_id' | 'holder_ref',
+        { user_id: string; holder_ref: string; country: 'AU' | 'US' },
+        'user_id' | 'holder_ref' | 'country',
         [
           {
             foreignKeyName: 'bank_holders_user_id_fkey';

@@ -3,7 +3,9 @@
 -- Who the business is at the service that reads its bank
 create table bank_holders (
   user_id uuid primary key references profiles on delete cascade deferrable,
-  holder_ref text not null unique
+  holder_ref text not null unique,
+  -- Whose banks that service reads
+  country text not null check (country in ('AU', 'US'))
 );
 alter table bank_holders enable row level security;
 

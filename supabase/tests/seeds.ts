@@ -41,7 +41,7 @@ export const seedsFor = ({
     amount_cents: 6000,
     status: 'posted',
   },
-  bank_holders: { user_id: business, holder_ref: 'holder_1' },
+  bank_holders: { user_id: business, holder_ref: 'holder_1', country: 'AU' },
   bank_link_sessions: { id: 'session_1', user_id: business, member_id: member },
   bank_payers: { user_id: business, client_id: client, payer_key: 'J SMITH' },
   card_payments: {
