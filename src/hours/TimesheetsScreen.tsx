@@ -14,7 +14,6 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { isOwner as isOwnerNow } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
-import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { PullToReload } from '@/platform/pullToReload';
 import { EntrySheet } from './editor/EntrySheet';
@@ -34,7 +33,6 @@ const TABS = [
 
 /** The members' hours and pay of a week or fortnight. The owner also decides the crew's requests to correct them. */
 export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'>) {
-  useLanguage();
   const { bgCanvas } = useTheme();
   const { bottom } = useSafeAreaInsets();
   const isOwner = isOwnerNow();
