@@ -118,3 +118,238 @@ export interface LiveFeedInvoice {
   taxed: boolean;
   unitLines: boolean;
 }
+
+// What the rules work on that match lines of a bank to invoices.
+
+/** How a client may show in the text of a bank line. */
+export interface ClientIdentity {
+  clientName: string;
+  /** Other names under which the client pays. */
+  billingNames?: string[];
+  phones?: string[];
+  addresses?: string[];
+}
+
+/** Who the business itself is, to know its own transfers. */
+export interface OwnerIdentity {
+  fullName?: string | null;
+  businessName?: string | null;
+  /** The last four digits of its bank accounts. */
+  last4s?: string[];
+}
+
+export interface FeedLine {
+  id: string;
+  /** Above 0 for money in. */
+  amountCents: number;
+  description?: string | null;
+  date: string;
+  /** "posted", "void"; any other is still pending. */
+  status: string;
+  currency: string;
+  action: MatchAction;
+  reason: string;
+  /** Invoices that the owner said this line did not pay. */
+  rejected: string[];
+  /** The owner has acted on the line, so it never pays by itself again. */
+  noAuto: boolean;
+  /** From before the bank was linked. */
+  historic: boolean;
+  /** Between the business's own accounts. */
+  ownTransfer?: boolean;
+}
+
+/** What the client is asked for. */
+export interface Payable {
+  /** All that is asked for. */
+  cents: number;
+  /** Without a card fee that is passed on, where that differs. Differences are measured against it. */
+  faceCents?: number;
+  /** A transfer of the face alone pays the invoice in full too, because the fee is for cards. */
+  payableAtFace?: boolean;
+}
+
+export interface OpenInvoice extends Payable, ClientIdentity {
+  id: string;
+  number?: number | null;
+  clientId?: string | null;
+  createdDate?: string | null;
+  /** No card payment is under way. */
+  selectable: boolean;
+  status: string;
+  /** Sells visits in advance, so it never pays by itself. */
+  prepaid?: boolean;
+  /** A small shortfall may be booked as the bank's fee without asking. */
+  feeAuto?: boolean;
+}
+
+export interface PaidInvoice extends Partial<ClientIdentity> {
+  number?: number | null;
+  cents: number;
+  paidDate?: string | null;
+  /** Paid by card. */
+  card?: boolean;
+  clientId?: string | null;
+}
+
+/** A payment that was recorded lately in another way. */
+export interface RecentPayment {
+  cents: number;
+  date: string;
+}
+
+/** By client, the keys under which its payers are remembered. */
+export type PayerAliases = Record<string, string[]>;
+
+export interface ClassifyOptions {
+  /** In lower case: "aud". */
+  currency: string;
+  region: 'AU' | 'US';
+  /** Lines pay by themselves only when this and `complete` are true. */
+  autoSettle: boolean;
+  complete: boolean;
+  owner?: OwnerIdentity | null;
+  /** Of `provisionalKey`: remembered payers that are not trusted yet. */
+  provisional?: string[];
+}
+
+export interface FeedVerdict {
+  action: MatchAction;
+  reason: MatchReason;
+  /** Proposed, or the one to pay. */
+  invoiceIds: string[];
+  /** The line pays its one invoice now. */
+  settle: boolean;
+  /** The line's payer may be remembered for the client. */
+  learn?: boolean;
+  kind?: 'bank_fee';
+  differenceCents?: number;
+}
+
+// Payments found in a statement, as `reconcile-statement` and `confirm-statement-payment` tell them.
+
+export interface StatementCredit {
+  /** In units of the currency. */
+  amount: number;
+  date: string;
+  description: string;
+  /** The same for the same line, also in a later upload. */
+  fingerprint: string;
+  /** It names another invoice, or one that is closed. */
+  referenceConflict?: boolean;
+  /** A payment is under way on the invoice that it would pay. */
+  blocked?: boolean;
+  /** The document itself names the invoice, whose number is `reference`. */
+  trusted?: boolean;
+  reference?: number | null;
+}
+
+export interface ShortPayment {
+  invoiceCents: number;
+  /** The invoice's total may be brought down to what was received. */
+  discountable: boolean;
+  /** What the owner chose before for the same payer and amounts. */
+  remembered?: ShortChoice;
+  preselect?: boolean;
+  /** Given from 2 on: paying in full credits them all. */
+  prepaidVisits?: number;
+}
+
+export type ShortChoice = 'full' | 'discount';
+
+export type SettleChoice = ShortChoice | 'job' | 'income';
+
+export interface MatchCandidate {
+  /** None for a visit or income, two for a combined payment. */
+  invoiceIds: string[];
+  note: string;
+  preselect?: boolean;
+  remembered?: SettleChoice;
+  short?: ShortPayment;
+  /** A visit that isn't paid yet. */
+  job?: { id: string; date: string; service: string; cents: number };
+  clientId?: string;
+  clientName?: string;
+  aiRanked?: boolean;
+}
+
+/** The statement's credits, sorted by what is to happen with them. */
+export interface StatementMatch {
+  matched: { credit: StatementCredit; invoiceId: string; reason: 'reference' | 'payer' | 'amount' }[];
+  review: { credit: StatementCredit; candidates: MatchCandidate[] }[];
+  already: { credit: StatementCredit; invoiceNumber: number | null }[];
+  unmatched: StatementCredit[];
+  /** Left out, as an earlier credit was the same line. */
+  duplicateCount: number;
+}
+
+/** Lets the app send a proposed match back. */
+interface Proposed {
+  proposal: string;
+}
+export type MatchedCredit = StatementMatch['matched'][number] & Proposed;
+export type ReviewCredit = StatementMatch['review'][number] & Proposed;
+
+export interface InvoiceIndexEntry {
+  number: number | null;
+  clientName: string;
+  total: number;
+}
+
+/** What was read from a statement. */
+export interface StatementReading {
+  /** How well a PDF or photo could be read. */
+  fileRead?: unknown;
+  matched: MatchedCredit[];
+  review: ReviewCredit[];
+  already: StatementMatch['already'];
+  unmatched: StatementCredit[];
+  ignored: { debits: number; invalid: number };
+  stripePayouts: number;
+  duplicateCount: number;
+  /** Not every invoice or payment could be searched. */
+  truncated: boolean;
+  invoiceIndex: Record<string, InvoiceIndexEntry>;
+}
+
+/** A row by which the owner tells which sign marks money received. */
+export interface DirectionSample {
+  /** With its sign. */
+  amount: number;
+  description: string;
+}
+
+/** Asks the owner which sign marks money received, as the file doesn't tell. */
+export interface DirectionQuestion {
+  needsDirection: true;
+  positive: DirectionSample[];
+  negative: DirectionSample[];
+}
+
+/** An invoice as statements are matched to it. */
+export interface MatchInvoice extends Payable {
+  id: string;
+  number?: number | null;
+  /** From when an open one can be paid; when a paid one was paid. */
+  date: string;
+  /** False while a payment is under way. */
+  selectable?: boolean;
+  clientId?: string | null;
+  clientName: string;
+  /** All names of the client, `clientName` among them. */
+  clientNames?: string[];
+  clientEmails?: string[];
+  discountable?: boolean;
+  prepaidVisits?: number;
+}
+
+/** How the owner settled an earlier short payment. */
+export interface ShortRule {
+  /** One that isn't a `ShortChoice` is passed over. */
+  choice: string;
+  clientId: string;
+  /** The payer's key of that payment. */
+  alias: string;
+  receivedCents: number;
+  invoiceCents: number;
+}

@@ -1,0 +1,20 @@
+import { normalizePayer } from './payerText.ts';
+
+// The words by which a name is known in the text of a bank line.
+
+type Text = string | null | undefined;
+
+/** Words that many businesses have in their names. */
+export const NAME_NOISE_WORDS: ReadonlySet<string> = new Set(
+  'LLC INC PTY LTD CO SERVICES SERVICE LAWN LAWNS GARDEN GARDENS GARDENING MOWING LANDSCAPING PROPERTY PROPERTIES MANAGEMENT THE AND OF MR MRS MS DR'.split(
+    ' ',
+  ),
+);
+
+/** Banks' own words included. */
+export const lineWords = (text: Text): string[] => (text ?? '').toUpperCase().match(/[A-Z]+/g) ?? [];
+
+export const distinctiveNameTokens = (name: Text): string[] =>
+  normalizePayer(name)
+    .split(' ')
+    .filter((word) => /^[A-Z]{3,}$/.test(word) && !NAME_NOISE_WORDS.has(word));

@@ -1,0 +1,128 @@
+import { isRecord } from '../isRecord.ts';
+import type { DifferenceKind } from './types.ts';
+
+// When a payment that doesn't equal an invoice can still pay it, or several. Amounts are whole cents, and "face" is what
+// the invoice asks for without a card fee that is passed on.
+
+export const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
+/** Most invoices that one payment can pay. */
+export const MAX_SPLIT = 6;
+/** Only so many invoices, the largest, are searched for a split. */
+export const SPLIT_SEARCH_LIMIT = 20;
+export const TIP_CAP_PERCENT = 25;
+const SUGGEST_SHORT_PERCENT = 20;
+const BANK_FEE_BAND_MIN_CENTS = 500;
+const BANK_FEE_BAND_PERCENT = 2;
+const BANK_FEE_BAND_CAP_CENTS = 1000;
+const BANK_FEE_BAND_MAX_PERCENT = 10;
+
+const isCents = (value: number) => Number.isSafeInteger(value) && value > 0;
+
+/** What the owner may call the difference. */
+export function kindsFor(received: number, face: number): DifferenceKind[] {
+  if (received <= 0 || face <= 0 || received === face) return [];
+  if (received < face) return ['bank_fee', 'discount'];
+  return overTipCap(received, face) ? [] : ['tip'];
+}
+
+export const overTipCap = (received: number, face: number): boolean =>
+  received > face && face > 0 && (received - face) * 100 > face * TIP_CAP_PERCENT;
+
+/** Close enough to propose the invoice. */
+export const suggestsDifference = (received: number, face: number): boolean =>
+  kindsFor(received, face).length > 0 && received * 100 >= face * (100 - SUGGEST_SHORT_PERCENT);
+
+/** So little is missing that the bank will have kept it. */
+export function inBankFeeBand(received: number, face: number): boolean {
+  const gap = face - received;
+  if (!isCents(received) || !isCents(face) || gap <= 0 || gap > BANK_FEE_BAND_CAP_CENTS) return false;
+  if (gap * 100 > face * BANK_FEE_BAND_MAX_PERCENT) return false;
+  return gap <= BANK_FEE_BAND_MIN_CENTS || gap * 100 <= face * BANK_FEE_BAND_PERCENT;
+}
+
+/** Above 0 when too much was paid. */
+export const differenceCents = (received: number, face: number): number => received - face;
+
+/** The fewest invoices that together make up the payment exactly, from 2 on, the largest first. */
+export function exactSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {
+  if (!isCents(received)) return null;
+  const pool = invoices
+    .filter(({ cents }) => isCents(cents) && cents < received)
+    .sort((a, b) => b.cents - a.cents || (a.id < b.id ? -1 : 1))
+    .slice(0, SPLIT_SEARCH_LIMIT);
+
+  function search(from: number, missing: number, count: number): string[] | null {
+    if (count === 0) return missing === 0 ? [] : null;
+    for (const [offset, { id, cents }] of pool.slice(from).entries()) {
+      // All that follow are smaller still.
+      if (cents * count < missing) return null;
+      const rest = cents <= missing && search(from + offset + 1, missing - cents, count - 1);
+      if (rest) return [id, ...rest];
+    }
+    return null;
+  }
+
+  for (let count = 2; count <= MAX_SPLIT; count++) {
+    const found = search(0, received, count);
+    if (found) return found;
+  }
+  return null;
+}
+
+/** Why the difference that the owner chose can't be booked, or null. */
+export function checkDifference(
+  received: number,
+  face: number,
+  kind: DifferenceKind,
+  cents: number,
+): 'bank_feed_tip_over_cap' | 'bank_feed_difference_mismatch' | 'reconcile_amount_mismatch' | null {
+  const gap = differenceCents(received, face);
+  if (kind === 'tip' && overTipCap(received, face) && cents === gap) return 'bank_feed_tip_over_cap';
+  if (!kindsFor(received, face).includes(kind) || Math.abs(gap) !== cents)
+    return 'bank_feed_difference_mismatch';
+  return kind !== 'tip' && received * 5 < face * 2 ? 'reconcile_amount_mismatch' : null;
+}
+
+/** Why the payment can't be split over these invoices, or null. */
+export function checkSplit(
+  received: number,
+  invoices: { clientId?: string | null; cents: number }[],
+): 'reconcile_invalid_selection' | 'bank_feed_split_mismatch' | null {
+  const clientId = invoices[0]?.clientId;
+  if (invoices.length < 2 || invoices.length > MAX_SPLIT || !clientId) return 'reconcile_invalid_selection';
+  if (invoices.some((invoice) => invoice.clientId !== clientId)) return 'reconcile_invalid_selection';
+  const total = invoices.reduce((sum, { cents }) => sum + cents, 0);
+  return total === received && invoices.every(({ cents }) => isCents(cents))
+    ? null
+    : 'bank_feed_split_mismatch';
+}
+
+export type ConfirmSelection =
+  | { mode: 'exact'; invoiceId: string }
+  | { mode: 'difference'; invoiceId: string; kind: DifferenceKind; cents: number }
+  | { mode: 'split'; invoiceIds: string[] };
+
+/** Which invoices the owner says a payment paid, from a request's body. Null when it is malformed. */
+export function parseConfirmBody(body: unknown): ConfirmSelection | null {
+  if (!isRecord(body)) return null;
+  if ('invoice_ids' in body) {
+    if ('invoice_id' in body || 'difference' in body || !Array.isArray(body.invoice_ids)) return null;
+    const ids = body.invoice_ids.map(idOf);
+    const invoiceIds = [...new Set(ids)].filter((id) => id !== null);
+    const isSound = invoiceIds.length === ids.length && ids.length >= 2 && ids.length <= MAX_SPLIT;
+    return isSound ? { mode: 'split', invoiceIds } : null;
+  }
+  const invoiceId = idOf(body.invoice_id);
+  if (invoiceId === null) return null;
+  const { difference } = body;
+  if (difference === undefined || difference === null) return { mode: 'exact', invoiceId };
+  if (!isRecord(difference)) return null;
+  const kind = DIFFERENCE_KINDS.find((known) => known === difference.kind);
+  const { cents } = difference;
+  return kind && typeof cents === 'number' && isCents(cents)
+    ? { mode: 'difference', invoiceId, kind, cents }
+    : null;
+}
+
+const idOf = (value: unknown) =>
+  typeof value === 'string' && value.length >= 1 && value.length <= 100 ? value.toLowerCase() : null;

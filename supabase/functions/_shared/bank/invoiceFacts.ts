@@ -1,0 +1,103 @@
+import { isRecord } from '../isRecord.ts';
+import { toCents } from '../money.ts';
+
+// What an invoice's row says of how a bank payment may settle it.
+
+/** As an `invoices` row has them; amounts can be texts. */
+export interface InvoiceAmounts {
+  /** What the client pays. */
+  total_amount?: unknown;
+  /** What the owner gets after card fees. */
+  net_amount?: unknown;
+  fees_passed?: boolean | null;
+  items?: unknown;
+  gst_amount?: unknown;
+  secondary_tax_amount?: unknown;
+}
+
+export interface InvoiceTerms extends InvoiceAmounts {
+  gst_free?: boolean | null;
+  seasonal_plan_id?: string | null;
+  /** When a card payment began. */
+  processing_at?: string | null;
+}
+
+const PROCESSING_MS = 3_600_000;
+/** Lines that were rounded one by one may miss the total by so much. */
+const ROUNDING_CENTS = 2;
+
+/** Say how many, or by what unit, a line bills. */
+const UNIT_LINE_KEYS = [
+  'quantity',
+  'unit_price',
+  'unit',
+  'support_code',
+  'unit_duration',
+  'prepaid_visits',
+  'price_per_visit',
+];
+
+function textOf(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  return typeof value === 'string' ? value.trim() : JSON.stringify(value);
+}
+
+const isAmount = (value: unknown) => /^-?\d+(\.\d+)?$/.test(textOf(value));
+const isNear = (a: number, b: number) => Math.abs(a - b) <= ROUNDING_CENTS;
+
+function taxCents(row: InvoiceAmounts) {
+  return toCents(row.gst_amount) + toCents(row.secondary_tax_amount);
+}
+
+const priceCents = (items: unknown[]) =>
+  toCents(
+    items.reduce<number>(
+      (sum, item) => sum + (isRecord(item) && isAmount(item.price) ? Number(item.price) : 0),
+      0,
+    ),
+  );
+
+/** With or without the tax on top. */
+const addsUpTo = (items: unknown[], tax: number, cents: number) =>
+  isNear(priceCents(items), cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
+
+/** Whether a card fee is passed on to the client, and what the invoice asks for without it. */
+export function faceBasis(row: InvoiceAmounts): { passed: boolean; faceCents: number } {
+  const total = toCents(row.total_amount);
+  const net = toCents(row.net_amount);
+  // Older invoices don't say it, but their lines do.
+  const seemsPassed = () =>
+    Array.isArray(row.items) && net > 0 && net < total && addsUpTo(row.items, taxCents(row), net);
+  const passed = row.fees_passed ?? seemsPassed();
+  return { passed, faceCents: passed && net > 0 ? Math.min(net, total) : total };
+}
+
+/** Whether a line can bring the total down to what was received. */
+export function discountableForShort(row: InvoiceTerms, now = Date.now()): boolean {
+  if (row.seasonal_plan_id) return false;
+  if (row.processing_at && now - Date.parse(row.processing_at) <= PROCESSING_MS) return false;
+  const { items } = row;
+  const isPlain = (item: unknown) =>
+    isRecord(item) &&
+    ['', '0', '1'].includes(textOf(item.prepaid_visits)) &&
+    (textOf(item.price) === '' || isAmount(item.price));
+  if (!Array.isArray(items) || !items.length || !items.every(isPlain)) return false;
+  const { faceCents } = faceBasis(row);
+  return faceCents > 0 && addsUpTo(items, row.gst_free ? 0 : taxCents(row), faceCents);
+}
+
+/** How many visits paying the invoice credits. */
+export function prepaidVisitsOf(items: unknown): number {
+  if (!Array.isArray(items)) return 0;
+  const counts = items.map((item) => (isRecord(item) ? Number(item.prepaid_visits) : 0));
+  return Math.max(0, ...counts.filter(Number.isSafeInteger));
+}
+
+/** `isTaxed`: known already, whatever the amounts say. */
+export const carriesTax = (row: InvoiceAmounts, isTaxed: boolean): boolean =>
+  isTaxed || toCents(row.gst_amount) > 0 || toCents(row.secondary_tax_amount) > 0;
+
+/** A tip can't be added to such lines. */
+export const hasUnitLines = (items: unknown): boolean =>
+  Array.isArray(items) &&
+  items.some((item) => isRecord(item) && UNIT_LINE_KEYS.some((key) => textOf(item[key]) !== ''));

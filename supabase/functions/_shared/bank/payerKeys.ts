@@ -1,0 +1,48 @@
+import { NAME_NOISE_WORDS } from './clientNames.ts';
+import { matchesNoClient, ownMoneyLine, payoutLine } from './notClients.ts';
+import { normalizePayer } from './payerText.ts';
+import type { OwnerIdentity } from './types.ts';
+
+// Under what a payer is remembered for a client.
+
+const PAYER_NOISE_WORDS = new Set(
+  'MOBILE REMOTE CHECK CHEQUE CASH APP ATM BRANCH TELLER VENMO CASHAPP SQUARE PAYPAL BANK ACCOUNT ACCT CHECKING SAVINGS MERCURY CHASE WELLS FARGO AMERICA CITI CITIBANK MISC OTHER ELECTRONIC ITEM EDEPOSIT MEMO ORIG NAME TRN DES INDN PPD CCD WEB SEC CUSTOMER CLIENT INVOICE SERVICE SERVICES PMT TXN'.split(
+    ' ',
+  ),
+);
+
+/** Australian banks, and what people there write on transfers between their own accounts. */
+const AU_PAYER_NOISE_WORDS = new Set(
+  'BENDIGO MACQUARIE SUNCORP BOQ ING UBANK BANKWEST GEORGE STGEORGE HSBC AMP HERITAGE BEYOND NEWCASTLE GREATER TEACHERS MYSTATE BANKSA MELBOURNE FUNDS TFER ACCOUNT ACC MBANKING BUSINESS EVERYDAY PERSONAL SAVER RECEIPT SETTLEMENT IMMEDIATE INSTANT NPP TOP UP TOPUP SWEEP MOVE BALANCE SAVINGS HOLIDAY RENT BILLS GST TAX BAS SUPER WAGES FUND OFFSET TOOLS FUEL EMERGENCY BUFFER SPENDING MONEY EXTRA'.split(
+    ' ',
+  ),
+);
+
+const KEY_LENGTH = 120;
+/** Shorter keys fit too many payers. */
+export const MIN_KEY_LENGTH = 4;
+
+type Description = string | null | undefined;
+
+export const payerKey = (description: Description): string =>
+  normalizePayer((description ?? '').replace(/\b(?:inv|invoice)\b|#/gi, ' ')).slice(0, KEY_LENGTH);
+
+/** The key to remember for the client whom the line paid, or null where it says nothing of the payer. */
+export function learnablePayer(
+  description: Description,
+  owner: OwnerIdentity | null | undefined,
+  region: 'AU' | 'US',
+): string | null {
+  if (matchesNoClient(description, region) || payoutLine(description, region)) return null;
+  if (ownMoneyLine(description, owner)) return null;
+  const key = payerKey(description);
+  const saysWho = (word: string) =>
+    /^[A-Z]{3,}$/.test(word) &&
+    !PAYER_NOISE_WORDS.has(word) &&
+    !NAME_NOISE_WORDS.has(word) &&
+    !(region === 'AU' && AU_PAYER_NOISE_WORDS.has(word));
+  return key.length >= MIN_KEY_LENGTH && key.split(' ').some(saysWho) ? key : null;
+}
+
+/** Names a remembered payer in the list of those that aren't trusted yet. */
+export const provisionalKey = (clientId: string, key: string): string => `${clientId}\u0001${key}`;
