@@ -23,7 +23,7 @@ export function FigureRow({ label, value, tone }: Props) {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: { flexDirection: 'row', justifyContent: 'space-between', gap: Spacing.md },
-    label: { ...textStyles(colors).hint, flexShrink: 0, maxWidth: '45%' },
+    label: { ...textStyles(colors).hint, flexShrink: 0, maxWidth: '65%' },
     value: { flexShrink: 1, ...boldText(15), textAlign: 'right', color: colors.textPrimary },
     good: { color: successText(colors) },
     bad: { color: colors.danger },
