@@ -1,15 +1,10 @@
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
 import { hoursAndMinutes } from '@/jobs/job';
-import { timeIn } from '@/timer/editor/words';
-import { instantOf } from '@/timer/rules';
+import { hoursClock } from './requests/words';
 import type { PaySource, ReportDay, ReportSection } from './types';
 
 export const duration = (minutes: number): string => hoursAndMinutes(Math.max(Math.round(minutes), 0));
-
-/** "7:05 am" by the clocks of the zone */
-export const clockTime = (stamp: string | null, zone: string): string =>
-  stamp && !Number.isNaN(instantOf(stamp)) ? timeIn(zone, stamp) : '—';
 
 const SOURCES = {
   shift: 'timesheets.payFromShiftClock',
@@ -20,9 +15,9 @@ const SOURCES = {
 /** "7:05 am – 3:30 pm · Auto" */
 export function shiftWords(day: ReportDay, zone: string): string {
   const { shiftStart, shiftEnd, entryAuto, entryAutoOut, shiftDerived } = day;
-  const end = shiftEnd ? clockTime(shiftEnd, zone) : '…';
+  const end = shiftEnd ? hoursClock(shiftEnd, zone) : '…';
   return [
-    shiftStart ? `${clockTime(shiftStart, zone)} – ${end}` : '—',
+    shiftStart ? `${hoursClock(shiftStart, zone)} – ${end}` : '—',
     entryAuto && t('timesheets.autoTag'),
     !entryAuto && entryAutoOut && t('timesheets.autoClockOutTag'),
     shiftDerived && t('phaseB3.fromJobTimes'),

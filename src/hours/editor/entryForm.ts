@@ -1,8 +1,8 @@
 import { isValidTimeHHMM } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 import { resolveShiftInstant, splitShiftInstant } from '../requests/shiftTime';
+import { hoursSpan } from '../requests/words';
 import type { ReportDay, ReportSection } from '../types';
-import { clockTime } from '../words';
 
 /** A member's clock entry of one day, as it is typed. */
 export interface EntryForm {
@@ -33,10 +33,11 @@ const BLANK = { clockIn: '', clockOut: '', endsNextDay: false, hadNoEnd: true, e
 
 export function formForDay({ userId, displayName }: ReportSection, row: ReportDay, zone: string): EntryForm {
   const { date, entryId, shiftStart, shiftEnd, shiftDerived } = row;
-  const form = { userId, name: displayName, day: date, entryId, days: [], ...BLANK };
-  if (shiftDerived && shiftStart && shiftEnd) {
-    Object.assign(form, { jobTimes: [shiftStart, shiftEnd].map((at) => clockTime(at, zone)).join(' – ') });
-  }
+  const jobTimes =
+    shiftDerived && shiftStart && shiftEnd
+      ? hoursSpan({ start: shiftStart, end: shiftEnd }, zone)
+      : undefined;
+  const form = { userId, name: displayName, day: date, entryId, jobTimes, days: [], ...BLANK };
   if (!entryId) return form;
   const end = splitShiftInstant(shiftDerived ? null : shiftEnd, date, zone);
   return {
