@@ -18,6 +18,12 @@ beforeEach(async () => {
   await openTomsWeek(toms, 'My hours');
 });
 
+async function openDay(day: RegExp): Promise<void> {
+  // The days of the week before stay on show until those of this one are there.
+  await toms.getByText('Showing the last loaded period.').waitFor({ state: 'hidden' });
+  await button(toms, day).tap();
+}
+
 /** Tom proposes another value for a line of the open day. */
 async function correct(line: string, field: string, value: string, reason: string): Promise<void> {
   await button(toms, `Edit time for ${line}`).first().tap();
@@ -44,11 +50,11 @@ async function approve(reason: string): Promise<void> {
 }
 
 test('a drafted correction outlives a restart and a lost answer, and counts once approved', async () => {
-  await button(toms, /^Mon/).tap();
+  await openDay(/^Mon/);
   await correct('Shift', 'Start', '06:30', 'Loaded the truck');
   await toms.reload();
   await openTomsWeek(toms, 'My hours');
-  await button(toms, /^Mon/).tap();
+  await openDay(/^Mon/);
   await sees(toms, 'Draft · not sent');
 
   demo.backend.faults.next({ path: '/rest/v1/rpc/hours_submit' }, 'lost-answer');
@@ -75,11 +81,11 @@ test('a break shortens the work and not the pay, and a shift that has changed si
   await sam.query(
     "update time_entries set clock_out = clock_in + interval '510 min' where business_id = $1 and clock_out is null",
   );
-  await button(toms, /^Wed/).tap();
+  await openDay(/^Wed/);
   await correct('Nora', 'Break minutes', '15', 'Lunch');
   await button(toms, 'Send to owner').tap();
   await sees(toms, 'Awaiting owner');
-  await button(toms, /^Tue/).tap();
+  await openDay(/^Tue/);
   await correct('Shift', 'Finish', '4 pm', 'Tidied the van');
   await button(toms, 'Send to owner').tap();
   await sees(toms, 'Awaiting owner');
