@@ -1,0 +1,2 @@
+/** Draws nothing yet. */
+export const TaxSetAsideCard = (_props: { visible: boolean }) => null;
