@@ -131,6 +131,14 @@ create function private.sees_pay_of() returns setof uuid
     and (business_id = user_id or role = 'office' and can_see_pay is not false)
 $$;
 
+/** The same for the business's finances. */
+create function private.sees_finances_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members
+  where user_id = auth.uid() and is_active
+    and (business_id = user_id or role = 'office' and can_see_finances is not false)
+$$;
+
 /** The active members of the businesses where the caller is staff. */
 create function private.team_of_staff() returns setof uuid
   language sql stable security definer set search_path = '' as $$
