@@ -12,6 +12,7 @@ export function appendReportCsvWarning(csv: string, columnCount: number, periodH
   return `${csv.trimEnd()}\n${row.join()}\n`;
 }
 
-/** A spreadsheet would run a text that begins like a formula. */
-const quoted = (text: string): string =>
-  `"${text.replace(/^\s*(?=[=+\-@\t\r])/, "'").replaceAll('"', '""')}"`;
+const quoted = (text: string): string => `"${withoutFormula(text).replaceAll('"', '""')}"`;
+
+/** A spreadsheet would run a text that begins like a formula: it gets an apostrophe. */
+export const withoutFormula = (text: string): string => text.replace(/^\s*(?=[=+\-@\t\r])/, "'");

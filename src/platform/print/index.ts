@@ -1,0 +1,26 @@
+import { requireOptionalNativeModule } from 'expo';
+import { File, Paths } from 'expo-file-system';
+import { isAvailableAsync, shareAsync } from 'expo-sharing';
+import type { SharePdf } from './types';
+
+export const sharePdf: SharePdf = async (name, html) => {
+  // Updates over the air also reach builds without the printer, where importing it would end the app.
+  if (!requireOptionalNativeModule('ExpoPrint')) return 'unprintable';
+  const { printToFileAsync } = await import('expo-print');
+  const { uri } = await printToFileAsync({ html });
+  const address = await rename(uri, name);
+  if (!(await isAvailableAsync())) return 'unavailable';
+  await shareAsync(address, { dialogTitle: name, mimeType: 'application/pdf', UTI: 'com.adobe.pdf' });
+  return 'shared';
+};
+
+/** The printer names its file by chance. It is shared under that name if it can't get its own. */
+async function rename(printed: string, name: string): Promise<string> {
+  try {
+    const file = new File(Paths.cache, name);
+    await new File(printed).move(file, { overwrite: true });
+    return file.uri;
+  } catch {
+    return printed;
+  }
+}

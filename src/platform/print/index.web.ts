@@ -1,0 +1,18 @@
+import type { SharePdf } from './types';
+
+/** The page gets a frame of its own: the window would print the app. */
+export const sharePdf: SharePdf = async (name, html) => {
+  const frame = document.createElement('iframe');
+  frame.title = name;
+  // A hidden frame prints nothing in some browsers.
+  frame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0';
+  frame.srcdoc = html;
+  await new Promise((resolve) => {
+    frame.addEventListener('load', resolve, { once: true });
+    document.body.append(frame);
+  });
+  const page = frame.contentWindow!;
+  page.addEventListener('afterprint', () => frame.remove());
+  page.print();
+  return 'shared';
+};
