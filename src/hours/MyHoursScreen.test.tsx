@@ -123,6 +123,20 @@ test('what could not be sent of a day stays, and is confirmed by the next try', 
   expect(await phone.sql('select id from hours_requests')).toHaveLength(2);
 });
 
+test('once a day was sent, the week that is on show by then is loaded', async () => {
+  await phone.addShift();
+  await open();
+  await draft(/^Edit time for Shift/, '06:30');
+  const answer = backend.faults.next(SUBMIT, 'late-answer');
+  await findAndPress('Send to owner');
+  await waitFor(() => expect(backend.faults.requests(SUBMIT)).toHaveLength(1));
+  press('Next week');
+  await screen.findByRole('button', { name: /^Mon 14 Apr/ });
+  backend.faults.next({ ...LINES, body: '2025-04-14' }, 'cut', { times: Infinity });
+  answer.release();
+  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+});
+
 test('without a signal the last week stays on show, and nothing of it can be sent', async () => {
   await phone.addShift();
   await open();

@@ -2,6 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { Routes } from '@/app/navigation/routes';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 import { onAppStateChange } from '@/platform/appState';
@@ -21,6 +22,7 @@ export function useMyHours(params: Routes['MyHours']) {
   const [problem, setProblem] = useState<{ day: string; key: TextKey } | null>(null);
   /** The week before stays on show until the chosen one is there. */
   const isShownWeek = week?.startDay === startDay;
+  const reloadShown = useStableCallback(reload);
 
   const send = useOneAtATime(async (day: string) => {
     if (!isShownWeek) return;
@@ -31,7 +33,7 @@ export function useMyHours(params: Routes['MyHours']) {
       if (error) {
         setProblem({ day, key: submitted.length ? 'crewHours.someSentFailed' : 'crewHours.sendFailed' });
       }
-      await reload();
+      await reloadShown(); // which may be another week by now
     } catch {
       setProblem({ day, key: 'crewHours.sendFailed' });
     }
