@@ -1,12 +1,38 @@
+import { identifiesClient, namesAny } from './clientIdentity.ts';
+import { distinctiveNameTokens } from './clientNames.ts';
+import { exactSplit, inBankFeeBand, overTipCap, suggestsDifference } from './differences.ts';
+import {
+  type Books,
+  clientsByPayerKey,
+  cluesOf,
+  daysApart,
+  DUPLICATE_WINDOW_DAYS,
+  idsOf,
+  type LineClues,
+  onlyOne,
+} from './lineClues.ts';
+import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
+import { faceOf } from './payable.ts';
+import { normalizePayer } from './payerText.ts';
 import type {
   ClassifyOptions,
   FeedLine,
   FeedVerdict,
+  MatchReason,
   OpenInvoice,
   PaidInvoice,
   PayerAliases,
   RecentPayment,
 } from './types.ts';
+
+// Decides what happens with each line of a bank feed. A line pays by itself only on a sure sign: an invoice's number, a
+// remembered payer, or an amount that one invoice alone has. All else is put to the owner.
+
+/** A payment so long after its invoice isn't taken for it by the amount alone. */
+export const TIER3_WINDOW_DAYS = 90;
+/** Says that more money will follow, so what is missing is no bank fee. */
+export const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
+const PROPOSED = 6;
 
 /** Settled by the owner or by itself, so it needs no verdict. */
 export const isSettledByOperator = ({ action, reason }: Pick<FeedLine, 'action' | 'reason'>): boolean =>
@@ -16,12 +42,197 @@ export const isSettledByOperator = ({ action, reason }: Pick<FeedLine, 'action' 
 
 /** By the line's id, what is to happen with it. Lines that are settled have none. */
 export function classifyFeed(
-  _lines: FeedLine[],
-  _openInvoices: OpenInvoice[],
-  _paidInvoices: PaidInvoice[],
-  _payerAliases: PayerAliases,
-  _options: ClassifyOptions,
-  _recentPayments: RecentPayment[] = [],
+  lines: FeedLine[],
+  openInvoices: OpenInvoice[],
+  paidInvoices: PaidInvoice[],
+  payerAliases: PayerAliases,
+  options: ClassifyOptions,
+  recentPayments: RecentPayment[] = [],
 ): Record<string, FeedVerdict> {
-  throw new Error('Not built yet');
+  const clientsByKey = clientsByPayerKey(payerAliases);
+  const books = { openInvoices, paidInvoices, recentPayments, clientsByKey, options };
+  const verdicts = lines
+    .filter((line) => !isSettledByOperator(line))
+    .map((line) => [line.id, verdictOf(line, books)] as const);
+
+  const taken = verdicts.flatMap(([, found]) => soleInvoice(found) ?? []);
+  const contested = new Set(taken.filter((id, at) => taken.indexOf(id) !== at));
+  return Object.fromEntries(
+    verdicts.map(([lineId, found]) => {
+      const id = soleInvoice(found);
+      return [lineId, id && contested.has(id) ? ask('contested', [id]) : found];
+    }),
+  );
+}
+
+/** The one invoice that the line is taken to pay. */
+const soleInvoice = ({ action, invoiceIds }: FeedVerdict) =>
+  action === 'auto_confirmed' || action === 'best_guess' ? onlyOne(invoiceIds) : undefined;
+
+const verdict = (
+  action: FeedVerdict['action'],
+  reason: MatchReason,
+  invoiceIds: string[] = [],
+): FeedVerdict => ({ action, reason, invoiceIds, settle: false });
+const ignore = (reason: MatchReason) => verdict('ignored', reason);
+const ask = (reason: MatchReason, invoiceIds?: string[]) => verdict('review', reason, invoiceIds);
+const guess = (reason: MatchReason, { id }: OpenInvoice) => verdict('best_guess', reason, [id]);
+const settle = (reason: MatchReason, { id }: OpenInvoice): FeedVerdict => ({
+  ...verdict('auto_confirmed', reason, [id]),
+  settle: true,
+});
+
+function verdictOf(line: FeedLine, books: Books): FeedVerdict {
+  const { region, currency, owner, autoSettle, complete } = books.options;
+  if (line.amountCents <= 0) return ignore('debit');
+  if (line.status === 'void') return ignore('void');
+  if (line.status !== 'posted') return verdict('waiting', 'pending');
+  if (line.currency.toLowerCase() !== currency) return ignore('currency');
+  if (payoutLine(line.description, region)) return ignore('payout');
+
+  const clues = cluesOf(line, books);
+  const { cents, referenced, paidReferences, payerClients, payerExact, shortlist } = clues;
+  if (!referenced.length && paidReferences.some((invoice) => invoice.cents === cents))
+    return ask('already_paid');
+  const isRepeat = books.recentPayments.some(
+    (payment) => payment.cents === cents && daysApart(payment.date, line.date) <= DUPLICATE_WINDOW_DAYS,
+  );
+  if (isRepeat) return ask('possible_duplicate', shortlist);
+
+  const maySettle =
+    autoSettle &&
+    complete &&
+    !line.noAuto &&
+    !line.historic &&
+    !line.ownTransfer &&
+    !paidReferences.length &&
+    !(region === 'AU' && notClientLine(line.description, owner));
+
+  const reference = onlyOne(referenced);
+  if (reference?.cents === cents && reference.selectable && clues.fitsPayer(reference))
+    return (maySettle && paysByItself(reference) ? settle : guess)('reference', reference);
+
+  const remembered = !referenced.length && payerClients.length === 1 ? onlyOne(payerExact) : undefined;
+  if (remembered) {
+    const isSure =
+      maySettle && paysByItself(remembered) && clues.isTrusted(remembered) && isUndisputed(remembered, clues);
+    return (isSure ? settle : guess)('payer', remembered);
+  }
+  return (maySettle && (uniqueAmount(clues, owner) ?? bankFee(clues))) || proposal(clues);
+}
+
+/** Visits that are sold in advance need the owner's eye. */
+const paysByItself = ({ status, prepaid }: OpenInvoice) => status === 'sent' && !prepaid;
+
+/** Nothing says that the payment was recorded before, or that another client made it. */
+const isUndisputed = (invoice: OpenInvoice, clues: LineClues) =>
+  !clues.isPaidAlready(invoice.clientId) && !clues.fitsOthers(invoice);
+
+/** The line is for the only invoice of its amount. */
+function uniqueAmount(clues: LineClues, owner: ClassifyOptions['owner']): FeedVerdict | undefined {
+  const { description, region, cents } = clues;
+  if (clues.referenced.length || clues.payerClients.length) return undefined;
+  if (matchesNoClient(description, region) || ownMoneyLine(description, owner)) return undefined;
+  const invoice = onlyOne(clues.candidates.filter((candidate) => candidate.cents === cents));
+  if (!invoice?.selectable || !invoice.clientId || !paysByItself(invoice)) return undefined;
+  if (daysApart(invoice.createdDate ?? '', clues.date) > TIER3_WINDOW_DAYS) return undefined;
+  if (region === 'US')
+    return clues.isPaidAlready() ? undefined : { ...settle('unique', invoice), learn: true };
+  return identifiesClient(description, invoice) && isUndisputed(invoice, clues)
+    ? { ...settle('unique', invoice), learn: namesAny(description, invoice) }
+    : undefined;
+}
+
+/** So little is missing from an invoice of this payer that the bank will have kept it. */
+function bankFee(clues: LineClues): FeedVerdict | undefined {
+  const { cents, candidates, referenced, payerClients } = clues;
+  if (candidates.some((candidate) => candidate.cents === cents)) return undefined;
+  if (BAND_REFUSE.test(clues.description)) return undefined;
+  const isReferenced = referenced.length > 0;
+  if (isReferenced ? referenced.length > 1 : payerClients.length !== 1) return undefined;
+
+  const belongs = (invoice: OpenInvoice) =>
+    isReferenced ? clues.fitsPayer(invoice) : clues.isPayer(invoice) && clues.isTrusted(invoice);
+  const invoice = onlyOne(
+    (isReferenced ? referenced : candidates).filter(
+      (candidate) => inBankFeeBand(cents, faceOf(candidate)) && belongs(candidate),
+    ),
+  );
+  if (!invoice?.selectable || !invoice.clientId || !invoice.feeAuto || !paysByItself(invoice))
+    return undefined;
+  if (!isReferenced && !isUndisputed(invoice, clues)) return undefined;
+  if (splitOf(invoice.clientId, clues)) return undefined;
+  return {
+    ...settle(isReferenced ? 'reference' : 'payer', invoice),
+    learn: false,
+    kind: 'bank_fee',
+    differenceCents: faceOf(invoice) - cents,
+  };
+}
+
+/** Several invoices of the client that the line pays together. */
+const splitOf = (clientId: string, { cents, candidates }: LineClues) =>
+  exactSplit(
+    cents,
+    candidates.filter((invoice) => invoice.selectable && invoice.clientId === clientId),
+  );
+
+/** What the owner is asked. */
+function proposal(clues: LineClues): FeedVerdict {
+  const { exact, referenced, payerClients, payerExact, shortlist, key } = clues;
+  if (referenced.length) return withDifference(referenced, clues) ?? ask('none', shortlist);
+  if (exact.length && clues.isPaidAlready()) return ask('possible_duplicate', shortlist);
+  if (payerClients.length && !payerExact.length)
+    return (
+      withDifference(clues.candidates.filter(clues.isPayer), clues) ??
+      ask(shortlist.length ? 'other_client' : 'none', shortlist)
+    );
+
+  const only = onlyOne(exact);
+  if (only) return guess('elimination', only);
+  const words = key.split(' ');
+  if (exact.length && key) {
+    const sharesName = ({ clientName }: OpenInvoice) =>
+      normalizePayer(clientName)
+        .split(' ')
+        .some((word) => word.length >= 3 && words.includes(word));
+    const named = onlyOne(exact.filter(sharesName));
+    if (named) return guess('name_match', named);
+    const remembered = onlyOne(payerExact);
+    if (remembered) return guess('payer', remembered);
+  }
+  if (!exact.length && key) {
+    const hinted = clues.candidates.filter((invoice) => isHinted(invoice.clientName, clues));
+    const clientId = onlyOne([...new Set(hinted.flatMap((invoice) => invoice.clientId || []))]);
+    const owed = clues.candidates.filter((invoice) => invoice.clientId === clientId);
+    const found = clientId && withDifference(owed, clues);
+    if (found) return found;
+  }
+  return ask('none', shortlist);
+}
+
+/** One word of the name is enough, as the owner is asked. */
+function isHinted(name: string, { key, payerTexts }: LineClues) {
+  const tokens = distinctiveNameTokens(name);
+  if (tokens.length) return tokens.some((word) => key.split(' ').includes(word));
+  return payerTexts.includes(normalizePayer(name));
+}
+
+/** Invoices that the line pays together, or not exactly. */
+function withDifference(invoices: OpenInvoice[], clues: LineClues): FeedVerdict | undefined {
+  const { cents, shortlist } = clues;
+  const selectable = invoices.filter((invoice) => invoice.selectable);
+  const clients = [...new Set(selectable.flatMap(({ clientId }) => clientId || []))];
+  const splits = clients.flatMap((clientId) => {
+    const split = splitOf(clientId, clues);
+    return split ? [split] : [];
+  });
+  if (splits.length) return ask('several', onlyOne(splits));
+
+  const gap = (invoice: OpenInvoice) => Math.abs(cents - faceOf(invoice));
+  const near = selectable
+    .filter((invoice) => invoice.cents !== cents && suggestsDifference(cents, faceOf(invoice)))
+    .sort((a, b) => gap(a) - gap(b) || (a.id < b.id ? -1 : 1));
+  if (near.length) return ask('difference', [...new Set([...idsOf(near), ...shortlist])].slice(0, PROPOSED));
+  return selectable.some((invoice) => overTipCap(cents, faceOf(invoice))) ? ask('several') : undefined;
 }

@@ -116,10 +116,16 @@ export function matchesAddress(description: Description, addresses: string[] | u
   });
 }
 
+/** By any of its names. A billing name of common words alone says nothing. */
+export const namesAny = (
+  description: Description,
+  { clientName, billingNames = [] }: ClientIdentity,
+): boolean =>
+  [clientName, ...billingNames.filter((name) => distinctiveNameTokens(name).length)].some((name) =>
+    namesClient(description, name),
+  );
+
 export const identifiesClient = (description: Description, client: ClientIdentity): boolean =>
-  namesClient(description, client.clientName) ||
-  (client.billingNames ?? []).some(
-    (name) => distinctiveNameTokens(name).length > 0 && namesClient(description, name),
-  ) ||
+  namesAny(description, client) ||
   matchesPhone(description, client.phones) ||
   matchesAddress(description, client.addresses);

@@ -2,28 +2,35 @@
 
 type InvoiceNumber = number | null | undefined;
 
-const END = '(?![\\d./-])';
 const GAP = '[-\\s#.:]*';
-const PREFIX = `(?:\\binv(?:oice)?${GAP}(?:(?:number|num|no)\\.?${GAP})?|#)`;
-const ANY_REFERENCE = new RegExp(`${PREFIX}\\d+${END}`, 'i');
+const NUMBER = '(\\d+)(?![\\d./-])';
+const STRONG = new RegExp(`\\binv(?:oice)?${GAP}${NUMBER}`, 'gi');
+const ANY = new RegExp(`(?:\\binv(?:oice)?${GAP}(?:(?:number|num|no)\\.?${GAP})?|#)${NUMBER}`, 'gi');
 
-/** Statements can hold whole letters, in which later numbers mean other things. */
-const headOf = (description: string) => description.slice(0, 400);
+const numbersIn = (description: string, pattern: RegExp) =>
+  Array.from(description.matchAll(pattern), ([, digits]) => Number(digits));
 
-const isGiven = (number: InvoiceNumber): number is number => Number.isSafeInteger(number);
+const isAmong = (numbers: number[], number: InvoiceNumber) =>
+  number !== null && number !== undefined && numbers.includes(number);
 
-/** "INV" or "INVOICE" stands right before the number. */
+/** The numbers right after "INV" or "INVOICE". */
+export const strongReferences = (description: string): number[] => numbersIn(description, STRONG);
+
 export const strongReference = (description: string, number: InvoiceNumber): boolean =>
-  isGiven(number) && new RegExp(`\\binv(?:oice)?${GAP}0*${number}${END}`, 'i').test(description);
+  isAmong(strongReferences(description), number);
 
-export const hasInvoiceReference = (description: string): boolean => ANY_REFERENCE.test(headOf(description));
+/** Those of "Invoice no. 1042" and "#1042" too. A statement can hold whole letters, so only the first lines count. */
+export const statementReferences = (description: string): number[] =>
+  numbersIn(description.slice(0, 400), ANY);
 
-/** Also takes "Invoice no. 1042" and "#1042". */
+export const hasInvoiceReference = (description: string): boolean =>
+  statementReferences(description).length > 0;
+
 export const statementReference = (description: string, number: InvoiceNumber): boolean =>
-  isGiven(number) && new RegExp(`${PREFIX}0*${number}${END}`, 'i').test(headOf(description));
+  isAmong(statementReferences(description), number);
 
 /** The number stands alone, and is no part of an amount, a date or an address. */
 export const bareReference = (description: string, number: InvoiceNumber): boolean =>
-  isGiven(number) &&
-  number >= 100 &&
+  Number.isSafeInteger(number) &&
+  Number(number) >= 100 &&
   new RegExp(`(?:^|[^\\w#$./:,-])0*${number}(?![\\w/:%-]|[.,]\\d)`).test(description);

@@ -70,7 +70,7 @@ export const notClientLine = (description: Description, owner: Owner): boolean =
 
 export function ownMoneyLine(description: Description, owner: Owner): boolean {
   if (!owner) return false;
-  const digits = (description ?? '').match(/\d+/g) ?? [];
+  const digits = (description ?? '').split(/\D+/);
   if (owner.last4s?.some((last4) => /^\d{4}$/.test(last4) && digits.includes(last4))) return true;
   const words = new Set(lineWords(description));
   const business = distinctiveNameTokens(owner.businessName);

@@ -1,14 +1,161 @@
-import type { DateOrder, ParsedStatement } from './statementCsv.ts';
+import { fromCents, toCents } from '../money.ts';
+import {
+  applyColumnMap,
+  type ColumnMap,
+  type DateOrder,
+  DELIMITERS,
+  describe,
+  inferColumnMap,
+  isHeader,
+  type ParsedStatement,
+  parseDateCell,
+  parseMoney,
+  splitCsvLine,
+} from './statementCsv.ts';
 import type { DirectionQuestion } from './types.ts';
 
+/** Some banks put a summary above the payments. */
+const SUMMARY_LINES = 30;
+/** A quote that is still open after so many lines is no quote. */
+const MAX_LINES_IN_CELL = 20;
+const SAMPLES = 3;
+/** Columns that say who paid, beyond those that `inferColumnMap` takes. */
+const PAYER_TITLE = /^(?:name|counter ?party|memo)$/i;
+
+/** Which amounts are money in. */
+export type CreditDirection = 'positive' | 'negative';
+
 /**
- * Reads a bank's whole CSV export. Null when it is no statement that can be read. `direction` is the owner's answer to the
- * question which sign marks money received, asked where the file itself doesn't tell.
+ * Reads a bank's whole CSV export. Null when it is no statement that can be read. Where the file doesn't tell which sign
+ * marks money received, it answers with the question, and is called again with the owner's answer.
  */
 export function readStatementCsv(
-  _text: string,
-  _preferredOrder: DateOrder,
-  _direction?: 'positive' | 'negative',
+  text: string,
+  preferredOrder: DateOrder,
+  answer?: CreditDirection,
 ): ParsedStatement | DirectionQuestion | null {
-  throw new Error('Not built yet');
+  const records = recordsOf(text);
+  const lines = records.slice(Math.max(0, records.slice(0, SUMMARY_LINES).findIndex(isTableHead)));
+  const map = inferColumnMap(lines, preferredOrder);
+  if (!map) return null;
+  map.descCols = withPayers(map.descCols, splitCsvLine(lines[map.headerRow] ?? '', map.delimiter));
+
+  if (map.amountCol !== undefined) {
+    const rows = rowsOf(lines, map);
+    if (!rows.length) return null;
+    const markerCol = map.markerCol;
+    if (markerCol === undefined) {
+      const direction = answer ?? directionByBalance(rows, map.amountCol);
+      if (!direction) return questionOn(rows);
+      if (direction === 'unsigned') return null;
+      map.creditsArePositive = direction === 'positive';
+    } else {
+      // Where debits are negative the sign says it all, also of a purchase that was paid back.
+      const debits = rows.filter(({ cells }) => /^d/i.test(cells[markerCol] ?? ''));
+      if (debits.filter(({ cents }) => cents < 0).length > debits.length / 2) delete map.markerCol;
+    }
+  }
+  const statement = applyColumnMap(lines, map);
+  return statement.credits.length || statement.debits ? statement : null;
+}
+
+/** The file's lines, with those of a quoted cell in one, and without blank ones. */
+function recordsOf(text: string): string[] {
+  const records: string[] = [];
+  let open: string[] = [];
+  let isQuoted = false;
+  for (const line of text.replace(/^\uFEFF/, '').split(/\r\n?|\n/)) {
+    open.push(line);
+    isQuoted = endsQuoted(line, isQuoted);
+    if (!isQuoted) {
+      records.push(open.join(' '));
+      open = [];
+    } else if (open.length === MAX_LINES_IN_CELL) {
+      records.push(...open);
+      open = [];
+      isQuoted = false;
+    }
+  }
+  return [...records, ...open].filter((record) => record.trim());
+}
+
+/** Only a quote at a cell's start opens it: others are inches. */
+function endsQuoted(line: string, wasQuoted: boolean): boolean {
+  let isQuoted = wasQuoted;
+  let canOpen = true;
+  for (const char of line) {
+    if (char === '"' && (isQuoted || canOpen)) {
+      isQuoted = !isQuoted;
+      // A doubled quote closes the cell and opens it again.
+      canOpen = true;
+    } else {
+      canOpen = DELIMITERS.some((delimiter) => delimiter === char) || (canOpen && char === ' ');
+    }
+  }
+  return isQuoted;
+}
+
+const isTableHead = (line: string) =>
+  DELIMITERS.some((delimiter) => {
+    const cells = splitCsvLine(line, delimiter);
+    return isHeader(cells) && cells.some((cell) => /date/i.test(cell));
+  });
+
+const withPayers = (descCols: number[], titles: string[]) => {
+  const payers = titles.flatMap((title, column) => (PAYER_TITLE.test(title) ? [column] : []));
+  return [...new Set([...descCols, ...payers])].sort((a, b) => a - b);
+};
+
+interface Row {
+  date: string;
+  cells: string[];
+  /** With its sign. */
+  cents: number;
+  description: string;
+}
+
+const rowsOf = (lines: string[], map: ColumnMap): Row[] =>
+  lines.slice(map.headerRow + 1).flatMap((line) => {
+    const cells = splitCsvLine(line, map.delimiter);
+    const date = parseDateCell(cells[map.dateCol] ?? '', map.dateOrder);
+    const cents = toCents(parseMoney(cells[map.amountCol ?? -1]));
+    return date && cents ? [{ date, cells, cents, description: describe(cells, map) }] : [];
+  });
+
+/** Which sign makes the balance grow. "unsigned": neither, as money in and out look alike. */
+function directionByBalance(rows: Row[], amountCol: number): CreditDirection | 'unsigned' | undefined {
+  const first = rows[0]?.date ?? '';
+  const last = rows.at(-1)?.date ?? '';
+  // Payments of one day alone can stand in either order.
+  const orders = [...(first <= last ? [rows] : []), ...(first >= last ? [rows.toReversed()] : [])];
+  const isUnsigned = rows.every(({ cents }) => cents > 0);
+  const found = orders.flatMap((ordered) =>
+    (rows[0]?.cells ?? []).flatMap((_cell, column) => {
+      if (column === amountCol) return [];
+      const balances = ordered.map(({ cells }) => toCents(parseMoney(cells[column])));
+      const grown = ordered.slice(1).map((row, at) => ({
+        cents: row.cents,
+        by: (balances[at + 1] ?? 0) - (balances[at] ?? 0),
+      }));
+      const along = grown.filter(({ cents, by }) => by === cents).length;
+      const against = grown.filter(({ cents, by }) => by === -cents).length;
+      // Banks may leave a line out.
+      const isBalance = along + against > 0 && along + against >= grown.length * 0.8;
+      if (!isBalance) return [];
+      if (isUnsigned && along && against) return 'unsigned' as const;
+      return along > against ? ('positive' as const) : ('negative' as const);
+    }),
+  );
+  const told = new Set(found);
+  if (told.size > 1) told.delete('unsigned');
+  return told.size === 1 ? [...told][0] : undefined;
+}
+
+function questionOn(rows: Row[]): DirectionQuestion {
+  const samples = (sign: number) =>
+    rows
+      .filter(({ cents }) => Math.sign(cents) === sign)
+      .slice(0, SAMPLES)
+      .map(({ cents, description }) => ({ amount: fromCents(cents), description }));
+  return { needsDirection: true, positive: samples(1), negative: samples(-1) };
 }

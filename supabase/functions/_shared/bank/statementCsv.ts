@@ -1,9 +1,26 @@
-// Reads credits from a bank's CSV export without being told its layout.
+import { round2Money } from '../money.ts';
+
+// Reads credits from the lines of a bank's CSV export without being told its layout. `readStatementCsv.ts` reads whole files.
+
+export const DELIMITERS = [',', ';', '\t'] as const;
+/** What tells the layout is looked for in the first lines alone. */
+const SAMPLE_LINES = 60;
+const HEADER_LINES = 5;
+const HEADER_WORDS =
+  /date|amount|debit|credit|description|narrative|details|particulars|transaction|balance|payee|reference/i;
+const DESCRIPTION_WORDS = /description|narrative|details|particulars|transaction|payee|reference/;
+const DEBIT_WORDS = /debit|withdrawal|money out|paid out|spent|^out$/;
+const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
+const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
+const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
+const HALF_A_CENT = 0.005;
+/** Not "21/09/2026", "062-000 12345678" or "0043210". */
+const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2})?\D*$/;
 
 export type DateOrder = 'DMY' | 'MDY' | 'YMD';
 
 export interface ColumnMap {
-  delimiter: ',' | ';' | '\t';
+  delimiter: (typeof DELIMITERS)[number];
   /** -1 without a header. */
   headerRow: number;
   dateCol: number;
@@ -33,18 +50,226 @@ export interface ParsedStatement {
   invalid: number;
 }
 
-export function splitCsvLine(_line: string, _delimiter: string): string[] {
-  throw new Error('Not built yet');
+/** The cells of a line, trimmed. Doubled quotes inside a quoted cell are one. */
+export function splitCsvLine(line: string, delimiter: string): string[] {
+  const cells: string[] = [];
+  let cell = '';
+  let isQuoted = false;
+  for (let at = 0; at < line.length; at++) {
+    const char = line.charAt(at);
+    if (isQuoted && char === '"' && line.charAt(at + 1) === '"') {
+      cell += '"';
+      at++;
+    } else if (char === '"') {
+      isQuoted = !isQuoted;
+    } else if (char === delimiter && !isQuoted) {
+      cells.push(cell.trim());
+      cell = '';
+    } else {
+      cell += char;
+    }
+  }
+  return [...cells, cell.trim()];
 }
-export function parseMoney(_text: string | null | undefined): number {
-  throw new Error('Not built yet');
+
+/** A signed amount, also as "(12.50)", "12.50-", "12.50DR" or "1.234,56". NaN without one. */
+export function parseMoney(text: string | null | undefined): number {
+  // Some exports print the real minus sign or a dash.
+  const given = (text ?? '').replace(/[\u2212\u2013]/g, '-');
+  const isBracketed = /^[^\d(]*\([^()]*\d[^()]*\)\D*$/.test(given);
+  const isMarked = /(?:^|[^a-z_])dr(?![a-z_])/i.test(given);
+  const digits = given.replace(/[^\d.,-]/g, '');
+  const isMinus = isBracketed || isMarked || digits.endsWith('-');
+  const number = Number.parseFloat(withDecimalPoint(digits.replace(/-+$/, '')));
+  if (!Number.isFinite(number)) return Number.NaN;
+  return isMinus && !digits.startsWith('-') ? -number : number;
 }
-export function parseDateCell(_text: string, _order: string): string | null {
-  throw new Error('Not built yet');
+
+function withDecimalPoint(digits: string): string {
+  const isCommaDecimal = digits.includes('.')
+    ? digits.lastIndexOf(',') > digits.lastIndexOf('.')
+    : !/,\d{3}(?!\d)/.test(digits);
+  return isCommaDecimal ? digits.replaceAll('.', '').replace(',', '.') : digits.replaceAll(',', '');
 }
-export function inferColumnMap(_lines: string[], _preferredOrder: DateOrder): ColumnMap | null {
-  throw new Error('Not built yet');
+
+const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ');
+const monthOf = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1;
+
+const YEAR_FIRST = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})/;
+const NUMERIC = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{2,4})/;
+const DAY_FIRST = /^(\d{1,2})[\s-]+([a-z]{3,9})\.?[\s-]+(\d{2,4})/i;
+const MONTH_FIRST = /^([a-z]{3,9})\.?[\s-]+(\d{1,2}),?[\s-]*(\d{2,4})/i;
+
+/** "YYYY-MM-DD" of a date as banks write it; a time after it is left out. */
+export function parseDateCell(text: string, order: string): string | null {
+  const given = text.trim();
+  const [, fullYear, yearsMonth, yearsDay] = YEAR_FIRST.exec(given) ?? [];
+  if (fullYear) return isoDay(fullYear, Number(yearsMonth), yearsDay);
+  const [, first, second, year] = NUMERIC.exec(given) ?? [];
+  if (year)
+    return order === 'MDY' ? isoDay(year, Number(first), second) : isoDay(year, Number(second), first);
+  const [, day, dayMonth = '', dayYear] = DAY_FIRST.exec(given) ?? [];
+  if (monthOf(dayMonth)) return isoDay(dayYear, monthOf(dayMonth), day);
+  const [, month = '', monthDay, monthYear] = MONTH_FIRST.exec(given) ?? [];
+  return monthOf(month) ? isoDay(monthYear, monthOf(month), monthDay) : null;
 }
-export function applyColumnMap(_lines: string[], _map: ColumnMap): ParsedStatement {
-  throw new Error('Not built yet');
+
+/** Null for a day that doesn't exist. */
+function isoDay(yearText: string | undefined, month: number, day: string | undefined): string | null {
+  const year = Number(yearText) + (Number(yearText) < 100 ? 2000 : 0);
+  if (!(year >= 2000 && year <= 2100)) return null;
+  const date = new Date(Date.UTC(year, month - 1, Number(day)));
+  const isReal = date.getUTCMonth() === month - 1 && date.getUTCDate() === Number(day);
+  return isReal ? date.toISOString().slice(0, 10) : null;
+}
+
+const isDate = (cell: string) => parseDateCell(cell, 'DMY') !== null || parseDateCell(cell, 'MDY') !== null;
+
+/** Names columns. A line with a date is a payment, whatever its text says. */
+export const isHeader = (cells: string[]): boolean =>
+  cells.filter((cell) => HEADER_WORDS.test(cell)).length >= 2 && !cells.some(isDate);
+
+/** Null when the layout isn't known. `preferredOrder` decides only where all dates can be read both ways. */
+export function inferColumnMap(lines: string[], preferredOrder: DateOrder): ColumnMap | null {
+  const pieces = (delimiter: string) =>
+    [0, 1].reduce((sum, at) => sum + (lines[at] ?? '').split(delimiter).length, 0);
+  const delimiter = DELIMITERS.reduce((best, next) => (pieces(next) > pieces(best) ? next : best));
+  if (pieces(delimiter) < 4) return null;
+
+  const sample = lines.slice(0, SAMPLE_LINES).map((line) => splitCsvLine(line, delimiter));
+  const widths = sample.map((cells) => cells.length).sort((a, b) => b - a);
+  const columns = Array.from({ length: widths[Math.floor(widths.length / 2)] ?? 0 }, (_, column) => column);
+  const headerRow = sample.slice(0, HEADER_LINES).findIndex(isHeader);
+  const header = headerRow < 0 ? [] : (sample[headerRow] ?? []).map((cell) => cell.toLowerCase());
+  const rows = sample.slice(headerRow + 1).filter((cells) => cells.length > 1);
+  if (columns.length < 2 || !rows.length) return null;
+
+  const headed = (test: (title: string) => boolean) => {
+    const column = header.findIndex(test);
+    return column < 0 ? undefined : column;
+  };
+  const filled = (column: number) => rows.flatMap((cells) => cells[column] || []);
+  /** How much of the column passes. */
+  const share = (column: number, test: (cell: string) => boolean) => {
+    const cells = filled(column);
+    return cells.length ? cells.filter(test).length / cells.length : 0;
+  };
+  const dated = (column: number, order: DateOrder) =>
+    share(column, (cell) => parseDateCell(cell, order) !== null);
+  const dateShare = (column: number) => Math.max(dated(column, 'DMY'), dated(column, 'MDY'));
+  const isText = (column: number) => share(column, (cell) => /[a-z]{3}/i.test(cell)) >= 0.5;
+
+  const dateCol = headed((title) => title.includes('date')) ?? bestOf(columns, dateShare, 0.9);
+  if (dateCol === undefined || dateShare(dateCol) < 0.8) return null;
+  const dayFirst = dated(dateCol, 'DMY');
+  const monthFirst = dated(dateCol, 'MDY');
+  const likelyOrder = dayFirst >= monthFirst ? 'DMY' : 'MDY';
+  const dateOrder = surerOrder(
+    filled(dateCol),
+    dayFirst >= 0.8 && monthFirst >= 0.8 ? preferredOrder : likelyOrder,
+  );
+
+  const debitCol = headed((title) => DEBIT_WORDS.test(title));
+  const creditCol = headed((title) => CREDIT_WORDS.test(title));
+  if (debitCol !== undefined && creditCol === undefined) return null;
+  const layout = { delimiter, headerRow, dateCol, dateOrder, creditsArePositive: true };
+  const described = (money: (number | undefined)[]) => {
+    const titled = header.flatMap((title, column) => (DESCRIPTION_WORDS.test(title) ? [column] : []));
+    return titled.length
+      ? titled
+      : columns.filter((column) => column !== dateCol && !money.includes(column) && isText(column));
+  };
+  if (debitCol !== undefined && creditCol !== undefined && debitCol !== creditCol) {
+    const descCols = described([debitCol, creditCol]);
+    return descCols.length ? { ...layout, descCols, debitCol, creditCol } : null;
+  }
+
+  const balanceCol = headed((title) => title.includes('balance'));
+  const moneyCols = columns.filter(
+    (column) =>
+      column !== dateCol &&
+      column !== balanceCol &&
+      share(column, (cell) => /\d/.test(cell) && Number.isFinite(parseMoney(cell))) >= 0.8,
+  );
+  // Texts with digits, further dates and account numbers read as money too, but less likely are.
+  const likelihood = (column: number) =>
+    (isText(column) ? 0 : 2) + (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
+  const amountCol =
+    headed((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
+    bestOf(moneyCols, likelihood, 0);
+  if (amountCol === undefined) return null;
+  const markerCol = columns.find(
+    (column) =>
+      column !== dateCol && column !== amountCol && filled(column).length && share(column, isMarker) === 1,
+  );
+  const descCols = described([amountCol, debitCol, creditCol, markerCol]);
+  if (!descCols.length) return null;
+  return { ...layout, descCols, amountCol, ...(markerCol !== undefined && { markerCol }) };
+}
+
+/** The first of those that score highest, and at least `least`. */
+function bestOf(columns: number[], score: (column: number) => number, least: number): number | undefined {
+  const best = Math.max(...columns.map(score));
+  return best >= least ? columns.find((column) => score(column) === best) : undefined;
+}
+
+/** A day above 12 tells the order for all dates of the file. */
+function surerOrder(dates: string[], likely: DateOrder): DateOrder {
+  const numeric = dates.flatMap((cell) => {
+    const found = NUMERIC.exec(cell);
+    return found ? [found] : [];
+  });
+  const isDayFirst = numeric.some(([, first]) => Number(first) > 12);
+  const isMonthFirst = numeric.some(([, , second]) => Number(second) > 12);
+  if (isDayFirst !== isMonthFirst) return isDayFirst ? 'DMY' : 'MDY';
+  return dates.some((cell) => /^\d{4}[-/]/.test(cell)) ? 'YMD' : likely;
+}
+
+const isMarker = (cell: string) => [...DEBIT_MARKERS, ...CREDIT_MARKERS].includes(cell.toUpperCase());
+
+/** The credits among the lines from which the map was made. */
+export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement {
+  const credits: StatementLine[] = [];
+  let debits = 0;
+  let invalid = 0;
+  for (const line of lines.slice(map.headerRow + 1)) {
+    if (!line.trim()) continue;
+    const cells = splitCsvLine(line, map.delimiter);
+    const date = parseDateCell(cells[map.dateCol] ?? '', map.dateOrder);
+    const received = date === null ? null : receivedIn(cells, map);
+    if (date === null || received === null) invalid++;
+    else if (received <= 0) debits++;
+    else {
+      credits.push({ date, amount: round2Money(received), description: describe(cells, map) });
+    }
+  }
+  return { credits, debits, invalid };
+}
+
+/** The description's cells in one line. */
+export const describe = (cells: string[], { descCols }: ColumnMap): string =>
+  descCols
+    .map((column) => cells[column] ?? '')
+    .join(' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+/** Below 0 for money out, null when the line doesn't tell. */
+function receivedIn(cells: string[], map: ColumnMap): number | null {
+  const amountIn = (column = -1) => {
+    const amount = parseMoney(cells[column]);
+    return Math.abs(amount) > HALF_A_CENT ? amount : 0;
+  };
+  if (map.amountCol === undefined) {
+    const paidOut = amountIn(map.debitCol);
+    const paidIn = amountIn(map.creditCol);
+    if (paidOut && paidIn) return null;
+    return paidIn || (paidOut ? -Math.abs(paidOut) : null);
+  }
+  const amount = amountIn(map.amountCol);
+  if (!amount) return null;
+  if (map.markerCol === undefined) return map.creditsArePositive ? amount : -amount;
+  const marker = (cells[map.markerCol] ?? '').toUpperCase();
+  if (DEBIT_MARKERS.includes(marker)) return -Math.abs(amount);
+  return CREDIT_MARKERS.includes(marker) ? amount : null;
 }

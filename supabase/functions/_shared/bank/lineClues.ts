@@ -1,0 +1,115 @@
+import { identifiesClient, namesClient } from './clientIdentity.ts';
+import { strongReferences } from './invoiceReferences.ts';
+import { askedFor } from './payable.ts';
+import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
+import { normalizePayer } from './payerText.ts';
+import type {
+  ClassifyOptions,
+  FeedLine,
+  OpenInvoice,
+  PaidInvoice,
+  PayerAliases,
+  RecentPayment,
+} from './types.ts';
+
+export const DUPLICATE_WINDOW_DAYS = 3;
+/** Card payments reach the bank days later. */
+const CARD_DUPLICATE_WINDOW_DAYS = 7;
+const SHORTLIST_SIZE = 6;
+
+/** What all lines are matched to. */
+export interface Books {
+  openInvoices: OpenInvoice[];
+  paidInvoices: PaidInvoice[];
+  recentPayments: RecentPayment[];
+  clientsByKey: Map<string, string[]>;
+  options: ClassifyOptions;
+}
+
+export function clientsByPayerKey(aliases: PayerAliases): Map<string, string[]> {
+  const found = new Map<string, string[]>();
+  for (const [clientId, keys] of Object.entries(aliases))
+    for (const key of keys) found.set(key, [...(found.get(key) ?? []), clientId]);
+  return found;
+}
+
+export const onlyOne = <T>(items: T[]): T | undefined => (items.length === 1 ? items[0] : undefined);
+export const idsOf = (invoices: OpenInvoice[]): string[] => invoices.map(({ id }) => id);
+export const daysApart = (a: string, b: string): number =>
+  Math.abs(Date.parse(a) - Date.parse(b)) / 86_400_000;
+
+export type LineClues = ReturnType<typeof cluesOf>;
+
+/** What a line says of who paid which invoice. */
+export function cluesOf(line: FeedLine, books: Books) {
+  const { amountCents: cents, date } = line;
+  const { region, provisional } = books.options;
+  const description = line.description ?? '';
+  const numbers = strongReferences(description);
+  const mentions = ({ number }: { number?: number | null }) => numbers.some((found) => found === number);
+
+  const candidates = books.openInvoices
+    .map((invoice) => askedFor(cents, invoice))
+    .filter(
+      (invoice) =>
+        invoice.cents > 0 &&
+        invoice.createdDate &&
+        invoice.createdDate <= date &&
+        !line.rejected.includes(invoice.id),
+    );
+  const exact = candidates.filter((invoice) => invoice.cents === cents && invoice.selectable);
+
+  const key = payerKey(description);
+  const payerTexts = [key, normalizePayer(description)].filter((text) => text.length >= MIN_KEY_LENGTH);
+  const payerClients = [...new Set(payerTexts.flatMap((text) => books.clientsByKey.get(text) ?? []))];
+  const isPayer = ({ clientId }: OpenInvoice) => Boolean(clientId && payerClients.includes(clientId));
+
+  return {
+    cents,
+    date,
+    description,
+    region,
+    key,
+    payerTexts,
+    candidates,
+    /** Those of exactly this amount. */
+    exact,
+    shortlist: idsOf(exact.slice(0, SHORTLIST_SIZE)),
+    referenced: candidates.filter(mentions),
+    paidReferences: books.paidInvoices.filter(mentions),
+    /** Clients for whom this payer is remembered. */
+    payerClients,
+    isPayer,
+    payerExact: exact.filter(isPayer),
+    fitsPayer: (invoice: OpenInvoice) => !payerClients.length || isPayer(invoice),
+
+    /** The payer is remembered for the client, and not only from an amount. */
+    isTrusted: ({ clientId }: OpenInvoice) =>
+      payerTexts.some(
+        (text) =>
+          clientId &&
+          books.clientsByKey.get(text)?.includes(clientId) &&
+          !provisional?.includes(provisionalKey(clientId, text)),
+      ),
+
+    /** The line also fits a client who owes another invoice. Only in Australia do lines say so much of the payer. */
+    fitsOthers: ({ clientId }: OpenInvoice) =>
+      region === 'AU' &&
+      candidates.some((other) => other.clientId !== clientId && identifiesClient(description, other)),
+
+    /** An invoice of this amount was paid just now, so the line may be that payment. Without a client, anybody's. */
+    isPaidAlready: (clientId?: string | null) =>
+      books.paidInvoices.some((paid) => {
+        const window = paid.card ? CARD_DUPLICATE_WINDOW_DAYS : DUPLICATE_WINDOW_DAYS;
+        if (paid.cents !== cents || !paid.paidDate || daysApart(paid.paidDate, date) > window) return false;
+        return paid.card || !paid.clientId || !clientId || paid.clientId === clientId || identifies(paid);
+      }),
+  };
+
+  function identifies({ clientName, ...client }: PaidInvoice) {
+    if (!clientName) return false;
+    return region === 'AU'
+      ? identifiesClient(description, { ...client, clientName })
+      : namesClient(description, clientName);
+  }
+}
