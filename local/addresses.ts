@@ -33,6 +33,7 @@ export function appSettings(keys: Record<Region, RegionKeys>): Record<string, st
     EXPO_PUBLIC_SITE_URL: addressOf('app'),
     EXPO_PUBLIC_PUSH_PROJECT_ID: 'local',
     EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN: 'receipts.tavrel.example',
+    EXPO_PUBLIC_BANK_CONSENT_ORIGIN: addressOf('outside'),
     EXPO_PUBLIC_WEATHER_URL: `${addressOf('outside')}/weather`,
     EXPO_PUBLIC_PLACES_URL: `${addressOf('outside')}/places`,
     EXPO_PUBLIC_PLACES_KEY: outsideKey('places', 'AU', keys.AU),

@@ -1,5 +1,6 @@
 import { getRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
+import type { Language } from '@/i18n/messages';
 
 /** Where the business's bank feeds come from, or null where there are none. */
 export function bankFeedCountry(): 'AU' | 'US' | null {
@@ -9,6 +10,23 @@ export function bankFeedCountry(): 'AU' | 'US' | null {
 }
 
 export const isAuBankFeeds = (): boolean => bankFeedCountry() === 'AU';
+
+/** The edge function that serves the feed. */
+export const bankFeedFunction = () => (isAuBankFeeds() ? 'bank-feed-au' : 'bank-feed-link');
+
+export const bankFeedCurrency = () => (isAuBankFeeds() ? 'AUD' : 'USD');
+
+/** Of a line or an invoice. "XXX", the code for no currency, stands for one that can't be read. */
+export function bankFeedRowCurrency(code?: string | null): string {
+  if (!code) return bankFeedCurrency();
+  const currency = code.trim().toUpperCase();
+  return /^[A-Z]{3}$/.test(currency) ? currency : 'XXX';
+}
+
+export function bankFeedMoneyLocale(language: Language): string {
+  if (language === 'es') return isAuBankFeeds() ? 'es-419' : 'es-US';
+  return isAuBankFeeds() ? 'en-AU' : 'en-US';
+}
 
 /** The country in whose form the feed's dates are written. */
 export const bankFeedDateCountry = (): 'AU' | 'US' => (isAuBankFeeds() ? 'AU' : 'US');

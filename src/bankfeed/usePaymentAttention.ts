@@ -1,14 +1,35 @@
-interface PaymentAttention {
+import { useCallback, useState } from 'react';
+import { getCachedBusinessId } from '@/core/identity';
+import { bankFeedBadge, countBankFeedAttention, loadBankFeedAttention } from './paymentAttention';
+
+interface Figures {
   /** Payments that ask for an answer, or were reversed. Null until they are counted. */
   count: number | null;
   /** Whether a bank connection is broken. */
   broken: boolean;
   /** Whether the last attempt to find out failed. */
   stale: boolean;
-  refresh: () => Promise<void>;
 }
 
-const NONE: PaymentAttention = { count: 0, broken: false, stale: false, refresh: async () => {} };
+const UNKNOWN: Figures = { count: null, broken: false, stale: false };
 
-/** No bank can be connected yet, so no payment asks for anything. */
-export const usePaymentAttention = (): PaymentAttention => NONE;
+/** What waits in the bank feed, for badges. It counts only when `refresh` is called, which never throws. */
+export function usePaymentAttention() {
+  const [figures, setFigures] = useState(UNKNOWN);
+
+  const refresh = useCallback(async (): Promise<void> => {
+    const businessId = getCachedBusinessId();
+    if (!businessId) return setFigures(UNKNOWN);
+    try {
+      const attention = await loadBankFeedAttention();
+      const { count, alert } = attention
+        ? bankFeedBadge(attention)
+        : await countBankFeedAttention(businessId);
+      if (getCachedBusinessId() === businessId) setFigures({ count, broken: alert, stale: false });
+    } catch {
+      setFigures((before) => ({ ...before, stale: true }));
+    }
+  }, []);
+
+  return { ...figures, refresh };
+}

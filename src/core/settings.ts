@@ -33,6 +33,8 @@ export const settings = {
   /** The domain of the addresses to which businesses forward their receipts. */
   receiptMailDomain: () =>
     given('EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN', process.env.EXPO_PUBLIC_RECEIPT_MAIL_DOMAIN),
+  /** Of the page on which owners allow us to read an Australian bank account. Without it none can be linked. */
+  bankConsentOrigin: () => process.env.EXPO_PUBLIC_BANK_CONSENT_ORIGIN || undefined,
   weatherUrl: () => process.env.EXPO_PUBLIC_WEATHER_URL || 'https://api.open-meteo.com',
   placesUrl: () => process.env.EXPO_PUBLIC_PLACES_URL || 'https://maps.googleapis.com',
   /** Without it addresses can only be typed. */

@@ -23,6 +23,7 @@ export function playCardKit() {
     configure: vi.fn<CardKit['configure']>(async () => {}),
     prepareSheet: vi.fn<CardKit['prepareSheet']>(async () => ({})),
     presentSheet: vi.fn<CardKit['presentSheet']>(async () => ({})),
+    presentBankSheet: vi.fn<CardKit['presentBankSheet']>(async () => ({})),
     createInstance: vi.fn<CardKit['createInstance']>(() => ({})),
     Provider: ({ children }) => children,
     Onboarding: playedView('form'),

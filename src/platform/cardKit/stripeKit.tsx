@@ -1,4 +1,5 @@
 import {
+  collectFinancialConnectionsAccounts,
   ConnectAccountOnboarding,
   ConnectComponentsProvider,
   ConnectPayments,
@@ -22,6 +23,10 @@ export const stripeKit: CardKit = {
       allowsDelayedPaymentMethods: false,
     }),
   presentSheet: presentPaymentSheet,
+  async presentBankSheet(clientSecret) {
+    const { session, error } = await collectFinancialConnectionsAccounts(clientSecret);
+    return { sessionId: session?.id, error };
+  },
 
   createInstance: loadConnectAndInitialize,
   Provider: ({ instance, children }) => (

@@ -38,6 +38,8 @@ export interface CardKit {
   }): Promise<{ error?: SheetError }>;
   /** Ends without an error when the payment went through. */
   presentSheet(): Promise<{ error?: SheetError }>;
+  /** Lets the user link accounts at American banks. Answers the session that they completed. */
+  presentBankSheet(clientSecret: string): Promise<{ sessionId?: string; error?: SheetError }>;
 
   createInstance(setup: {
     publishableKey: string;

@@ -5,6 +5,7 @@ import type { PageOutcome, SignInPage } from './types';
 
 export const signInPage: SignInPage = {
   open: Platform.OS === 'ios' ? openAuthSessionAsync : openTab,
+  prepare() {},
   close() {}, // it closes by itself when it returns
 };
 

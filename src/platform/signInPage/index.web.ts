@@ -6,6 +6,8 @@ const LOOK_MS = 200;
 
 let page: Window | null = null;
 
+const openWindow = (url: string) => window.open(url, '_blank', 'popup,width=480,height=720');
+
 export const signInPage: SignInPage = {
   async open(url, returnAddress) {
     const landing = new URL(LANDING, window.location.href).href;
@@ -13,7 +15,7 @@ export const signInPage: SignInPage = {
     const left = addressOf(page);
     // Browsers open a window only for a tap, and the second page of a sign-in comes without one.
     if (page && !page.closed) page.location.href = target;
-    else page = window.open(target, '_blank', 'popup,width=480,height=720');
+    else page = openWindow(target);
     if (!page) throw new Error('The browser did not open the page');
 
     return new Promise<PageOutcome>((resolve) => {
@@ -29,6 +31,9 @@ export const signInPage: SignInPage = {
         );
       }, LOOK_MS);
     });
+  },
+  prepare() {
+    page = openWindow('');
   },
   close() {
     page?.close();

@@ -195,5 +195,9 @@ export const bankFeed = {
   uploadHint: 'For payments older than your bank feed shows.',
   uploadStatement: 'Upload a statement',
   usuallyPaysFor: 'Usually pays for {client}',
+  whenDays: { one: '{count} day ago', other: '{count} days ago' },
+  whenHours: { one: '{count} hour ago', other: '{count} hours ago' },
+  whenMinutes: { one: '{count} minute ago', other: '{count} minutes ago' },
+  whenNow: 'just now',
   whoPaid: 'Who paid?',
 };

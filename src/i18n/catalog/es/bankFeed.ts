@@ -207,5 +207,9 @@ export const bankFeed: Translation<typeof english> = {
   uploadHint: 'Para pagos más antiguos que los de tu conexión bancaria.',
   uploadStatement: 'Subir estado de cuenta',
   usuallyPaysFor: 'Suele pagar por {client}',
+  whenDays: { one: 'hace {count} día', other: 'hace {count} días' },
+  whenHours: { one: 'hace {count} hora', other: 'hace {count} horas' },
+  whenMinutes: { one: 'hace {count} minuto', other: 'hace {count} minutos' },
+  whenNow: 'ahora mismo',
   whoPaid: '¿Quién pagó?',
 };

@@ -1,10 +1,12 @@
-import type { BankConnection } from '@/bankfeed/ConnectedBanksCard';
 import { t } from '@/i18n/messages';
+import type { BankConnection } from '../../../../supabase/functions/_shared/bank/types';
 
-export const isLinked = ({ status }: BankConnection): boolean => status === 'active';
+type Freshness = Pick<BankConnection, 'status' | 'last_synced_at'>;
+
+export const isLinked = ({ status }: Freshness): boolean => status === 'active';
 
 /** How fresh the bank feed is. */
-export function feedStatusText(connections: BankConnection[], locale: string): string {
+export function feedStatusText(connections: Freshness[], locale: string): string {
   const linked = connections.filter(isLinked);
   if (linked.length === 0) return t('auBankSample.retainedFeed');
   const lastSync = linked

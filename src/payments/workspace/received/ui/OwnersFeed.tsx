@@ -4,11 +4,12 @@ import { LinkButton } from '@/app/ui/LinkButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { type BankConnection, ConnectedBanksCard } from '@/bankfeed/ConnectedBanksCard';
+import { ConnectedBanksCard } from '@/bankfeed/connections/ConnectedBanksCard';
 import { LiveBankFeed } from '@/bankfeed/LiveBankFeed';
 import { bankFeedDateCountry } from '@/bankfeed/region';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
+import type { BankConnection } from '../../../../../supabase/functions/_shared/bank/types';
 import { feedStatusText, isLinked } from '../feedStatus';
 
 interface Props {

@@ -1,0 +1,46 @@
+import { getClient } from '@/core/backend/state';
+import { isRecord } from '@/core/json';
+import { FunctionError, replyOf } from '@/core/net';
+import { bankFeedFunction } from '../region';
+
+/** For what the function answers without asking a bank. */
+const USUAL_MS = 20_000;
+/** For what may ask a bank. The request itself can end earlier. */
+export const BANK_MS = 90_000;
+
+const UNAVAILABLE = 'bank_feeds_unavailable';
+
+export interface BankFeedCallResult {
+  /** Null when it was refused, or when no answer came. */
+  data: Record<string, unknown> | null;
+  /** Why there is no data. An answer that says nothing has neither. */
+  code: string | null;
+}
+
+export interface BankFeedRequest {
+  action: string;
+  [field: string]: unknown;
+}
+
+/** Asks the edge function of the business's bank feed. Never throws. */
+export async function call(body: BankFeedRequest, limit = USUAL_MS): Promise<BankFeedCallResult> {
+  try {
+    const data = await replyOf(getClient().functions.invoke(bankFeedFunction(), { body }), limit);
+    if (!isRecord(data)) return { data: null, code: null };
+    return data.success === false ? refused(data.code) : { data, code: null };
+  } catch (failure) {
+    return refused(failure instanceof FunctionError && failure.code);
+  }
+}
+
+const refused = (code: unknown): BankFeedCallResult => ({
+  data: null,
+  code: typeof code === 'string' && code ? code : UNAVAILABLE,
+});
+
+export interface BankFeedFailure {
+  ok: false;
+  code: string;
+}
+
+export const failed = (code: string | null): BankFeedFailure => ({ ok: false, code: code ?? UNAVAILABLE });

@@ -1,0 +1,147 @@
+import { z } from 'zod';
+import { getCachedUserId, onAuthCachesCleared } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import type { BankConnection } from '../../../supabase/functions/_shared/bank/types';
+import { isAuBankFeeds } from '../region';
+import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
+import { clearPendingLink, endPendingLink, readPendingLink } from './pendingLink';
+
+// The business's linked bank accounts. Nothing here throws.
+
+const RECONCILE_EVERY_MS = 60_000;
+
+const text = z.string().nullable().catch(null);
+const count = z.number().catch(0);
+
+const Connections = z.object({
+  connections: z.array(
+    z.object({
+      id: z.string(),
+      status: z.enum(['active', 'inactive', 'disconnected']),
+      institution_name: text,
+      display_name: text,
+      last4: text,
+      balance_current_cents: z.number().nullable().catch(null),
+      last_synced_at: text,
+      sync_error: text,
+      history_note: z.enum(['empty', 'waiting']).nullable().catch(null),
+      created_at: z.string().catch(''),
+      disconnected_at: text,
+      livemode: z.boolean().catch(true),
+    }),
+  ),
+}) satisfies z.ZodType<{ connections: BankConnection[] }>;
+
+const connectionsIn = (answer: unknown): BankConnection[] | null =>
+  Connections.safeParse(answer).data?.connections ?? null;
+
+export async function listBankConnections(): Promise<BankConnection[] | null> {
+  return connectionsIn((await call({ action: 'list' })).data);
+}
+
+const Imported = Connections.extend({ added: count });
+
+/** What "complete" and "sync" answer: the accounts, and how many lines were new. Null for a refusal. */
+export const importedIn = (answer: unknown) => Imported.safeParse(answer).data ?? null;
+
+/** After these the same link can't succeed any more. */
+const LINK_ENDED = ['bank_feed_link_expired', 'invalid_action', 'owner_required', 'bank_feeds_au_only'];
+export const endsLink = (code: string | null): boolean => LINK_ENDED.includes(code ?? '');
+
+interface Reconciling {
+  userId: string | null;
+  result: Promise<BankConnection[] | null>;
+}
+
+let lastReconcile: { userId: string | null; at: number } | null = null;
+let reconciling: Reconciling | null = null;
+
+/** The next reconcile asks anew, and doesn't wait for one that is under way. */
+export function resetReconcileThrottle(): void {
+  lastReconcile = null;
+  reconciling = null;
+}
+
+onAuthCachesCleared(() => {
+  resetReconcileThrottle();
+  void clearPendingLink();
+});
+
+/**
+ * Lets the backend compare its list with the banks', and finishes a link that the app left open. Answers the
+ * accounts, or null. Calls at the same time share one answer, and within a minute the plain list does, unless forced.
+ */
+export async function reconcileBankConnections({ force = false } = {}): Promise<BankConnection[] | null> {
+  const userId = getCachedUserId();
+  const isRecent = lastReconcile?.userId === userId && Date.now() - lastReconcile.at < RECONCILE_EVERY_MS;
+  if (isRecent && !force) return unlessLeft(userId, await listBankConnections());
+  if (reconciling?.userId === userId) return reconciling.result;
+
+  const run: Reconciling = { userId, result: reconcile(userId) };
+  reconciling = run;
+  const connections = await run.result;
+  if (reconciling === run) reconciling = null;
+  return connections;
+}
+
+/** Whoever signed in meanwhile must not see the former user's banks. */
+const unlessLeft = <Answer>(userId: string | null, answer: Answer): Answer | null =>
+  getCachedUserId() === userId ? answer : null;
+
+async function reconcile(userId: string | null): Promise<BankConnection[] | null> {
+  const pending = await readPendingLink(userId);
+  if (pending && isAuBankFeeds()) await resumeLink(pending, userId);
+  if (getCachedUserId() !== userId) return null;
+
+  const usLink = isAuBankFeeds() ? null : pending;
+  const { data, code } = await call({ action: 'reconcile', ...(usLink && { session_id: usLink }) });
+  if (getCachedUserId() !== userId) return null;
+  if (!data) return code === 'invalid_action' ? unlessLeft(userId, await listBankConnections()) : null;
+
+  if (data.reconciled !== false) {
+    lastReconcile = { userId, at: Date.now() };
+    if (usLink) await endPendingLink(usLink, userId);
+  }
+  const repaired = count.parse(data.repaired);
+  if (repaired > 0) logger.logEvent('bank_link_reconciled', { repaired });
+  return unlessLeft(userId, connectionsIn(data));
+}
+
+async function resumeLink(sessionId: string, userId: string | null): Promise<void> {
+  const { data, code } = await call({ action: 'complete', session_id: sessionId }, BANK_MS);
+  if (data?.waiting === true) return; // the bank has yet to confirm it
+  if (data || endsLink(code)) await endPendingLink(sessionId, userId);
+  if (data) logger.logEvent('bank_link_done', { resumed: true, added: count.parse(data.added) });
+}
+
+const REFRESHES = ['requested', 'unconfirmed', 'already_today', 'busy', 'failed'] as const;
+/** How the bank was asked for new lines. */
+export type BankRefresh = (typeof REFRESHES)[number];
+
+export type BankSyncResult =
+  | { ok: true; connections: BankConnection[]; added: number; refresh?: BankRefresh }
+  | BankFeedFailure;
+
+/** Imports what the banks have reported, of one account or of all. `refresh` asks the banks themselves first. */
+export async function syncBankConnections(id?: string, refresh = false): Promise<BankSyncResult> {
+  const asked = isAuBankFeeds() ? { refresh } : { balance: refresh };
+  const body = { action: 'sync', ...asked, ...(id && { connection_id: id }) };
+  const { data, code } = await call(body, BANK_MS);
+  const imported = importedIn(data);
+  if (!imported) return failed(code);
+  const answered = REFRESHES.find((known) => known === data?.refresh);
+  return { ok: true, ...imported, ...(answered && { refresh: answered }) };
+}
+
+export async function disconnectBank(id: string): Promise<boolean> {
+  const { data } = await call({ action: 'disconnect', connection_id: id });
+  return data?.ok === true;
+}
+
+/** Before an account in Australia is deleted. "retry": its banks may still be linked. */
+export async function closeAuBankFeeds(): Promise<'done' | 'retry'> {
+  if (!isAuBankFeeds()) return 'done';
+  const { data, code } = await call({ action: 'close_account' });
+  const hasNone = ['owner_required', 'bank_feeds_au_only', 'invalid_action'].includes(code ?? '');
+  return data?.success === true || hasNone ? 'done' : 'retry';
+}

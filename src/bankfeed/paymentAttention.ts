@@ -1,0 +1,84 @@
+import { getClient } from '@/core/backend/state';
+import { isRecord } from '@/core/json';
+import { countedOf, dataOf } from '@/core/net';
+import { canSeeFinances } from '@/core/permissions';
+
+// What in the bank feed waits for the owner.
+
+const WAIT_MS = 8000;
+
+export interface BankFeedAttention {
+  /** Lines that ask which invoice they paid. */
+  needsYes: number;
+  /** Confirmed lines that the bank took back. */
+  reversed: number;
+  /** Connections that have to be linked again, or fail to sync. */
+  broken: number;
+  connections: number;
+  lastSyncedAt: string | null;
+}
+
+export function parseBankFeedAttention(answer: unknown): BankFeedAttention | null {
+  if (!isRecord(answer)) return null;
+  return {
+    needsYes: wholeOf(answer.needs_yes),
+    reversed: wholeOf(answer.reversed),
+    broken: wholeOf(answer.broken),
+    connections: wholeOf(answer.connections),
+    lastSyncedAt: typeof answer.last_synced_at === 'string' ? answer.last_synced_at : null,
+  };
+}
+
+const wholeOf = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) ? Math.max(0, Math.floor(value)) : 0;
+
+/** Null when it can't be read, and for members who may not see it. */
+export async function loadBankFeedAttention(): Promise<BankFeedAttention | null> {
+  if (!canSeeFinances()) return null;
+  try {
+    return parseBankFeedAttention(await dataOf(getClient().rpc('get_bank_feed_attention'), WAIT_MS));
+  } catch {
+    return null; // the caller can count the rows
+  }
+}
+
+export interface BankFeedBadge {
+  count: number;
+  /** A bank needs the owner before its payments arrive again. */
+  alert: boolean;
+}
+
+export const bankFeedBadge = (attention: BankFeedAttention | null): BankFeedBadge => ({
+  count: attention ? attention.needsYes + attention.reversed : 0,
+  alert: !!attention && attention.broken > 0,
+});
+
+/** The same, counted from the rows. Throws when they can't be read either. */
+export async function countBankFeedAttention(businessId: string): Promise<BankFeedBadge> {
+  const received = () =>
+    getClient()
+      .from('bank_feed_transactions')
+      .select('id', { count: 'exact', head: true })
+      .eq('user_id', businessId)
+      .gt('amount_cents', 0);
+  const asking = received().in('match_action', ['best_guess', 'review']).neq('status', 'void');
+  const reversed = received()
+    .in('match_action', ['auto_confirmed', 'confirmed'])
+    .eq('match_reason', 'reversed');
+  const banks = getClient()
+    .from('bank_feed_connections')
+    .select('status, sync_error')
+    .eq('user_id', businessId);
+
+  const [asked, takenBack, connections] = await Promise.all([
+    countedOf(asking, WAIT_MS),
+    countedOf(reversed, WAIT_MS),
+    dataOf(banks, WAIT_MS),
+  ]);
+  return {
+    count: asked.count + takenBack.count,
+    alert: connections.some(
+      ({ status, sync_error }) => status === 'inactive' || (status === 'active' && !!sync_error),
+    ),
+  };
+}
