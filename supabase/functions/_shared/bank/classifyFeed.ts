@@ -9,9 +9,9 @@ import {
   DUPLICATE_WINDOW_DAYS,
   idsOf,
   type LineClues,
-  onlyOne,
 } from './lineClues.ts';
 import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
+import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
 import { normalizePayer } from './payerText.ts';
 import type {

@@ -33,7 +33,6 @@ export function clientsByPayerKey(aliases: PayerAliases): Map<string, string[]> 
   return found;
 }
 
-export const onlyOne = <T>(items: T[]): T | undefined => (items.length === 1 ? items[0] : undefined);
 export const idsOf = (invoices: OpenInvoice[]): string[] => invoices.map(({ id }) => id);
 export const daysApart = (a: string, b: string): number =>
   Math.abs(Date.parse(a) - Date.parse(b)) / 86_400_000;

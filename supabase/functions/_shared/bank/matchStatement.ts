@@ -1,4 +1,22 @@
-import type { MatchInvoice, PayerAliases, ShortRule, StatementCredit, StatementMatch } from './types.ts';
+import { toCents } from '../money.ts';
+import { bareReference, statementReferences } from './invoiceReferences.ts';
+import { onlyOne } from './onlyOne.ts';
+import { askedFor, faceOf } from './payable.ts';
+import { knownClients } from './payerKeys.ts';
+import { matchesClient } from './payerNames.ts';
+import { normalizePayer } from './payerText.ts';
+import { shortCandidates, shortEnough } from './shortPayments.ts';
+import type {
+  MatchCandidate,
+  MatchInvoice,
+  PayerAliases,
+  ShortRule,
+  StatementCredit,
+  StatementMatch,
+} from './types.ts';
+
+const PROPOSED = 4;
+const PAID_WINDOW_MS = 3 * 86_400_000;
 
 /**
  * Sorts a statement's credits by what is to happen with them. `recorded` and `exclusions` go by fingerprint: what was
@@ -6,14 +24,232 @@ import type { MatchInvoice, PayerAliases, ShortRule, StatementCredit, StatementM
  * less than their invoice aren't proposed.
  */
 export function matchStatement(
-  _credits: StatementCredit[],
-  _openInvoices: MatchInvoice[],
-  _paidInvoices: MatchInvoice[],
-  _payerAliases: PayerAliases,
-  _allowAutomatic: boolean,
-  _recorded: Record<string, boolean>,
-  _shortRules: ShortRule[] | false = [],
-  _exclusions: Record<string, string[]> = {},
+  credits: StatementCredit[],
+  openInvoices: MatchInvoice[],
+  paidInvoices: MatchInvoice[],
+  payerAliases: PayerAliases,
+  allowAutomatic: boolean,
+  recorded: Record<string, boolean>,
+  shortRules: ShortRule[] | false = [],
+  exclusions: Record<string, string[]> = {},
 ): StatementMatch {
-  throw new Error('Not built yet');
+  const result: StatementMatch = { matched: [], review: [], already: [], unmatched: [], duplicateCount: 0 };
+  const matched = new Set<string>();
+  const seen = new Set<string>();
+  for (const credit of credits) {
+    const { fingerprint, amount, trusted, reference = null } = credit;
+    if (seen.has(fingerprint)) {
+      result.duplicateCount++;
+      continue;
+    }
+    seen.add(fingerprint);
+    if (recorded[fingerprint] === true) {
+      result.already.push({ credit, invoiceNumber: trusted ? reference : null });
+      continue;
+    }
+    const cents = toCents(amount);
+    const place = (trusted ? placeNamed : placeFound)(credit, {
+      cents,
+      open: openInvoices.map((invoice) => askedFor(cents, invoice)),
+      paid: paidInvoices.map((invoice) => askedFor(cents, invoice)),
+      payerAliases,
+      // Of two lines that look alike, neither is sure.
+      isSingle: allowAutomatic && credits.filter((other) => other.fingerprint === fingerprint).length === 1,
+      shortRules,
+      excluded: exclusions[fingerprint],
+      matched,
+    });
+    for (const { invoiceId } of place.matched ?? []) matched.add(invoiceId);
+    result.matched.push(...(place.matched ?? []));
+    result.review.push(...(place.review ?? []));
+    result.already.push(...(place.already ?? []));
+    result.unmatched.push(...(place.unmatched ?? []));
+  }
+  return withoutRivals(result, matched);
+}
+
+interface Books {
+  cents: number;
+  open: MatchInvoice[];
+  paid: MatchInvoice[];
+  payerAliases: PayerAliases;
+  /** The credit may be matched, or a proposal ticked, without a question. */
+  isSingle: boolean;
+  shortRules: ShortRule[] | false;
+  excluded: string[] | undefined;
+  /** Invoices that an earlier credit pays. */
+  matched: ReadonlySet<string>;
+}
+
+/** The lists into which one credit goes. */
+type Place = Partial<Omit<StatementMatch, 'duplicateCount'>>;
+
+const isLocked = ({ selectable }: MatchInvoice) => selectable === false;
+
+/** The document itself says which invoice the credit pays. */
+function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matched }: Books): Place {
+  const isIt = ({ number }: MatchInvoice) => typeof number === 'number' && number === credit.reference;
+  const paidOne = paid.find((invoice) => isIt(invoice) && invoice.cents === cents);
+  if (paidOne) return { already: [{ credit, invoiceNumber: credit.reference ?? null }] };
+  const invoice = open.find(isIt);
+  if (invoice && isLocked(invoice)) return { unmatched: [{ ...credit, blocked: true }] };
+  if (invoice?.cents !== cents || invoice.date > credit.date)
+    return { unmatched: [{ ...credit, referenceConflict: true }] };
+  return isSingle && !matched.has(invoice.id)
+    ? { matched: [{ credit, invoiceId: invoice.id, reason: 'reference' }] }
+    : { review: [{ credit, candidates: [{ invoiceIds: [invoice.id], note: 'reference' }] }] };
+}
+
+function placeFound(given: StatementCredit, books: Books): Place {
+  const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched } = books;
+  const { description, date } = given;
+  const numbers = statementReferences(description);
+  const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
+  const paidOne = paid.find(isNamed);
+  if (paidOne?.cents === cents)
+    return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
+  const credit = paidOne ? { ...given, referenceConflict: true } : given;
+
+  const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
+  const sameAmount = eligible.filter((invoice) => invoice.cents === cents);
+  const referenced = eligible.filter(isNamed);
+  const bare = sameAmount.filter(
+    (invoice) =>
+      !numbers.length &&
+      !isLocked(invoice) &&
+      bareReference(description, invoice.number) &&
+      matchesClient(description, invoice),
+  );
+  const named = onlyOne(referenced);
+  const exact = named?.cents === cents ? named : undefined;
+  const reference = exact ?? onlyOne(bare);
+
+  const known = knownClients(normalizePayer(description), payerAliases);
+  const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
+  const fitsPayer = (invoice: MatchInvoice) => !known.length || isKnown(invoice);
+  const isPaidAlready = paid.some(
+    (invoice) =>
+      invoice.cents === cents && Math.abs(Date.parse(invoice.date) - Date.parse(date)) <= PAID_WINDOW_MS,
+  );
+  const isShortOfLocked = (invoice: MatchInvoice) =>
+    isLocked(invoice) &&
+    invoice.clientId &&
+    shortEnough(cents, faceOf(invoice)) &&
+    (isNamed(invoice) || isKnown(invoice) || matchesClient(description, invoice));
+  const isBlocked =
+    [...sameAmount, ...referenced].some(isLocked) || (shortRules !== false && eligible.some(isShortOfLocked));
+
+  const shorts = shortRules ? shortCandidates(credit, open, payerAliases, shortRules, excluded) : [];
+  const sure = () => {
+    if (!isSingle || isPaidAlready || isBlocked) return undefined;
+    if (exact) return { invoice: exact, reason: 'reference' as const };
+    if (numbers.length) return undefined;
+    const payers = onlyOne(sameAmount.filter(isKnown));
+    if (payers) return { invoice: payers, reason: 'payer' as const };
+    const only = onlyOne(sameAmount);
+    return only && { invoice: only, reason: 'amount' as const };
+  };
+  const pick = sure();
+  const likely = pick?.invoice ?? reference;
+  /** The credit may as well be too little for another client's invoice. */
+  const isShortLikelier =
+    !exact &&
+    shorts.some(({ invoiceIds: [id] }) => {
+      const { clientId } = open.find((invoice) => invoice.id === id) ?? {};
+      return (
+        (likely && likely.id !== id) ||
+        sameAmount.some((invoice) => invoice.clientId && invoice.clientId !== clientId)
+      );
+    });
+  if (pick && !isShortLikelier && fitsPayer(pick.invoice) && !matched.has(pick.invoice.id))
+    return { matched: [{ credit, invoiceId: pick.invoice.id, reason: pick.reason }] };
+
+  const isTicked =
+    isSingle &&
+    !isBlocked &&
+    !isShortLikelier &&
+    reference !== undefined &&
+    !matched.has(reference.id) &&
+    fitsPayer(reference) &&
+    (exact !== undefined || !isPaidAlready);
+  const noteOf = (invoice: MatchInvoice) => {
+    if (numbers.length && !referenced.length) return 'reference_conflict';
+    if (isPaidAlready) return 'paid_history';
+    return isKnown(invoice) ? 'known_payer' : 'same_amount';
+  };
+  const free = eligible.filter((invoice) => !isLocked(invoice));
+  const others = free.filter((invoice) => invoice.cents === cents && invoice !== reference);
+  const candidates: MatchCandidate[] = [
+    ...(reference && !isLocked(reference)
+      ? [{ invoiceIds: [reference.id], note: 'reference', ...(isTicked && { preselect: true }) }]
+      : []),
+    ...others.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
+    ...pairsOf(free, cents).map((invoiceIds) => ({
+      invoiceIds,
+      note: isPaidAlready ? 'paid_history' : 'combined',
+    })),
+  ].slice(0, PROPOSED);
+
+  if (shorts.length && (!candidates.length || isShortLikelier)) {
+    const isUnsure = !isSingle || isPaidAlready || isShortLikelier;
+    return {
+      review: [{ credit, candidates: [...candidates, ...(isUnsure ? shorts.map(unticked) : shorts)] }],
+    };
+  }
+  if (candidates.length || paidOne) return { review: [{ credit, candidates }] };
+  if (isBlocked) return { unmatched: [{ ...credit, blocked: true }] };
+  return { unmatched: [numbers.length ? { ...credit, referenceConflict: true } : credit] };
+}
+
+/** Two invoices of one client that the credit pays together. */
+function pairsOf(invoices: MatchInvoice[], cents: number): string[][] {
+  const byClient = new Map<string, MatchInvoice[]>();
+  for (const invoice of invoices) {
+    const { clientId } = invoice;
+    if (clientId) byClient.set(clientId, [...(byClient.get(clientId) ?? []), invoice]);
+  }
+  return invoices.flatMap((first) => {
+    const owed = byClient.get(first.clientId ?? '') ?? [];
+    return owed
+      .slice(owed.indexOf(first) + 1)
+      .filter((second) => first.cents + second.cents === cents)
+      .map((second) => [first.id, second.id]);
+  });
+}
+
+const unticked = (candidate: MatchCandidate): MatchCandidate => ({
+  ...candidate,
+  preselect: undefined,
+  short: candidate.short && { ...candidate.short, preselect: undefined },
+});
+
+/** No invoice is ticked for two credits, or proposed again once a sure match pays it. */
+function withoutRivals(result: StatementMatch, matched: ReadonlySet<string>): StatementMatch {
+  const firstId = ({ invoiceIds }: MatchCandidate) => invoiceIds[0] ?? '';
+  const ticked = result.review
+    .flatMap(({ candidates }) => candidates)
+    .filter(({ preselect }) => preselect)
+    .map(firstId);
+  const shortTicked = new Set<string>();
+  const isRival = (candidate: MatchCandidate) => {
+    const id = firstId(candidate);
+    if (!candidate.short) return matched.has(id) || ticked.indexOf(id) !== ticked.lastIndexOf(id);
+    if (!candidate.short.preselect) return false;
+    const isLater = shortTicked.has(id);
+    shortTicked.add(id);
+    return isLater;
+  };
+  const review = result.review.map(({ credit, candidates }) => ({
+    credit,
+    candidates: candidates
+      .filter((candidate) => !candidate.short || !matched.has(firstId(candidate)))
+      .map((candidate) => (isRival(candidate) ? unticked(candidate) : candidate)),
+  }));
+  const isLeft = ({ credit, candidates }: StatementMatch['review'][number]) =>
+    candidates.length > 0 || credit.referenceConflict === true;
+  return {
+    ...result,
+    review: review.filter(isLeft),
+    unmatched: [...result.unmatched, ...review.filter((entry) => !isLeft(entry)).map(({ credit }) => credit)],
+  };
 }

@@ -1,7 +1,7 @@
 import { NAME_NOISE_WORDS } from './clientNames.ts';
 import { matchesNoClient, ownMoneyLine, payoutLine } from './notClients.ts';
 import { normalizePayer } from './payerText.ts';
-import type { OwnerIdentity } from './types.ts';
+import type { OwnerIdentity, PayerAliases } from './types.ts';
 
 // Under what a payer is remembered for a client.
 
@@ -18,7 +18,7 @@ const AU_PAYER_NOISE_WORDS = new Set(
   ),
 );
 
-const KEY_LENGTH = 120;
+export const KEY_LENGTH = 120;
 /** Shorter keys fit too many payers. */
 export const MIN_KEY_LENGTH = 4;
 
@@ -46,3 +46,9 @@ export function learnablePayer(
 
 /** Names a remembered payer in the list of those that aren't trusted yet. */
 export const provisionalKey = (clientId: string, key: string): string => `${clientId}\u0001${key}`;
+
+/** Clients for whom the payer is remembered. */
+export const knownClients = (key: string, aliases: PayerAliases): string[] =>
+  key.length < MIN_KEY_LENGTH
+    ? []
+    : Object.keys(aliases).filter((clientId) => aliases[clientId]?.includes(key));

@@ -1,4 +1,5 @@
 import { normalizePayer } from './payerText.ts';
+import type { MatchInvoice } from './types.ts';
 
 // Whether a bank line names a client, by name or by e-mail address.
 
@@ -49,3 +50,9 @@ export function emailMatches(description: Text, email: Text): boolean {
   const first = payer[0] ?? '';
   return payer.join('') === joined || (payer.length > 1 && `${first[0]}${payer.at(-1)}` === joined);
 }
+
+/** By any name or address of the invoice's client. */
+export const matchesClient = (description: Text, invoice: MatchInvoice): boolean =>
+  (invoice.clientNames?.length ? invoice.clientNames : [invoice.clientName]).some((name) =>
+    namesMatch(description, name),
+  ) || (invoice.clientEmails ?? []).some((email) => emailMatches(description, email));

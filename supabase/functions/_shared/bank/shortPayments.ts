@@ -1,3 +1,10 @@
+import { toCents } from '../money.ts';
+import { statementReferences } from './invoiceReferences.ts';
+import { onlyOne } from './onlyOne.ts';
+import { faceOf } from './payable.ts';
+import { KEY_LENGTH, knownClients, MIN_KEY_LENGTH } from './payerKeys.ts';
+import { matchesClient } from './payerNames.ts';
+import { normalizePayer } from './payerText.ts';
 import type {
   MatchCandidate,
   MatchInvoice,
@@ -7,7 +14,9 @@ import type {
   StatementCredit,
 } from './types.ts';
 
-// A payment that is less than its invoice.
+// Invoices of which a credit pays less than they ask for, as when a bank kept a fee or the client took a discount.
+
+const PROPOSED = 3;
 
 export const isShortChoice = (value: unknown): value is ShortChoice =>
   value === 'full' || value === 'discount';
@@ -16,20 +25,99 @@ export const isShortChoice = (value: unknown): value is ShortChoice =>
 export const shortEnough = (received: number, face: number): boolean =>
   received > 0 && received < face && received * 5 >= face * 2;
 
-export function shortEligible(
-  _credit: StatementCredit,
-  _invoices: MatchInvoice[],
-  _excluded: string[] = [],
-): MatchInvoice[] {
-  throw new Error('Not built yet');
+export const shortEligible = (
+  credit: StatementCredit,
+  invoices: MatchInvoice[],
+  excluded: string[] = [],
+): MatchInvoice[] =>
+  invoices.filter(
+    (invoice) =>
+      invoice.selectable !== false &&
+      invoice.clientId &&
+      invoice.date &&
+      invoice.date <= credit.date &&
+      shortEnough(toCents(credit.amount), faceOf(invoice)) &&
+      !excluded.includes(invoice.id),
+  );
+
+/** The likeliest first. What the owner chose for such a payment before is proposed again. */
+export function shortCandidates(
+  credit: StatementCredit,
+  openInvoices: MatchInvoice[],
+  payerAliases: PayerAliases,
+  shortRules: ShortRule[],
+  excluded: string[] = [],
+): MatchCandidate[] {
+  const { description } = credit;
+  const eligible = shortEligible(credit, openInvoices, excluded);
+  const numbers = statementReferences(description);
+  const key = normalizePayer(description).slice(0, KEY_LENGTH);
+  const known = knownClients(key, payerAliases);
+  const isReferenced = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
+  const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
+
+  const choiceFor = (invoice: MatchInvoice) =>
+    shortRules
+      .filter(
+        (rule) =>
+          key.length >= MIN_KEY_LENGTH &&
+          rule.alias === key &&
+          rule.clientId === invoice.clientId &&
+          rule.receivedCents === toCents(credit.amount) &&
+          rule.invoiceCents === faceOf(invoice),
+      )
+      .map(({ choice }) => choice)
+      .find(isShortChoice);
+  const rankOf = (invoice: MatchInvoice, choice?: ShortChoice) => {
+    if (isReferenced(invoice)) return 4;
+    if (choice) return 3;
+    if (isKnown(invoice)) return 2;
+    return matchesClient(description, invoice) ? 1 : 0;
+  };
+  const ranked = eligible
+    .map((invoice) => ({ invoice, choice: choiceFor(invoice) }))
+    .map((found) => ({ ...found, rank: rankOf(found.invoice, found.choice) }))
+    .filter(({ rank }) => rank > 0)
+    .sort((a, b) => b.rank - a.rank || (orderOf(a.invoice) < orderOf(b.invoice) ? -1 : 1));
+
+  /** Nothing but the remembered choice is likely, so it may be ticked. */
+  const isSure = (invoice: MatchInvoice) =>
+    !invoice.prepaidVisits &&
+    (!numbers.length || isReferenced(invoice)) &&
+    onlyOne(known) === invoice.clientId &&
+    !openInvoices.some(
+      (other) =>
+        other !== invoice &&
+        (isReferenced(other) || (other.clientId !== invoice.clientId && matchesClient(description, other))),
+    ) &&
+    eligible.filter((other) => other.clientId === invoice.clientId && faceOf(other) === faceOf(invoice))
+      .length === 1;
+  const again = onlyOne(ranked.filter(({ choice }) => choice));
+
+  return ranked.slice(0, PROPOSED).map((found) => {
+    const { invoice, choice } = found;
+    const discountable = invoice.discountable !== false;
+    const remembered = choice === 'discount' && !discountable ? undefined : choice;
+    const noteOf = () => {
+      if (numbers.length && !isReferenced(invoice)) return 'short_reference_conflict';
+      if (remembered) return 'short_remembered';
+      if (isReferenced(invoice)) return 'short_reference';
+      return isKnown(invoice) ? 'short_known' : 'short_name';
+    };
+    const { prepaidVisits = 0 } = invoice;
+    return {
+      invoiceIds: [invoice.id],
+      note: noteOf(),
+      short: {
+        invoiceCents: faceOf(invoice),
+        discountable,
+        ...(remembered && { remembered }),
+        ...(remembered && found === again && isSure(invoice) && { preselect: true }),
+        ...(prepaidVisits >= 2 && { prepaidVisits }),
+      },
+    };
+  });
 }
 
-export function shortCandidates(
-  _credit: StatementCredit,
-  _openInvoices: MatchInvoice[],
-  _payerAliases: PayerAliases,
-  _shortRules: ShortRule[],
-  _excluded: string[] = [],
-): MatchCandidate[] {
-  throw new Error('Not built yet');
-}
+/** By age. */
+const orderOf = ({ date, id }: MatchInvoice) => `${date} ${id}`;
