@@ -19,6 +19,7 @@ export function JobHistoryScreen(props: ScreenProps<'JobHistory'>) {
       <WorkspaceTabs
         selected={workspace.tab}
         hasPayments={workspace.seeFinances}
+        hasBrokenBank={workspace.hasBrokenBank}
         onSelect={workspace.showTab}
       />
       {failure ? (

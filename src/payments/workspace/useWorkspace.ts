@@ -86,6 +86,7 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     extraWork: useExtraWork(reload),
     tab,
     showTab,
+    hasBrokenBank: attention.broken,
     sheet,
     openSheet: setSheet,
     /** Leaves another sheet alone that has opened meanwhile. */

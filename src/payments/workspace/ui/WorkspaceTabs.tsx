@@ -3,21 +3,21 @@ import { Animated, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useWiggle } from '@/app/ui/useWiggle';
-import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
 import { t } from '@/i18n/messages';
 import type { WorkspaceTab } from '../useWorkspace';
 
 interface Props {
   selected: WorkspaceTab;
   hasPayments: boolean;
+  /** A linked bank sends no payments until the owner links it again. */
+  hasBrokenBank: boolean;
   onSelect: (tab: WorkspaceTab) => void;
 }
 
 /** The payments tab draws the eye while something in the bank feed waits. */
-export function WorkspaceTabs({ selected, hasPayments, onSelect }: Props) {
+export function WorkspaceTabs({ selected, hasPayments, hasBrokenBank, onSelect }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { bank, bankBroken, bankUnknown } = useNeedsYou().counts;
-  const { broken } = usePaymentAttention();
   const rotate = useWiggle(hasPayments && selected === 'invoices' && bank + bankBroken + bankUnknown > 0);
 
   const tab = (name: WorkspaceTab, content: ReactNode) => (
@@ -42,9 +42,9 @@ export function WorkspaceTabs({ selected, hasPayments, onSelect }: Props) {
               <Animated.View style={{ transform: [{ rotate }] }}>
                 <Text style={labelStyle('payments')}>{t('phase7.payments')}</Text>
               </Animated.View>
-              {broken || bank > 0 ? (
-                <Text style={[styles.badge, broken && styles.brokenBadge]}>
-                  {broken ? '!' : countText(bank)}
+              {hasBrokenBank || bank > 0 ? (
+                <Text style={[styles.badge, hasBrokenBank && styles.brokenBadge]}>
+                  {hasBrokenBank ? '!' : countText(bank)}
                 </Text>
               ) : null}
             </>,
