@@ -5,6 +5,7 @@ import { ConnectionCut, createFaults, type Faults } from './faults.ts';
 import { functionService } from './functions.ts';
 import { behindGateway } from './gateway.ts';
 import type { RegionKeys } from './keys.ts';
+import { createBanks } from './outside/banks/banks.ts';
 import { createCardProcessor } from './outside/cards/processor.ts';
 import { createOutbox } from './outside/outbox.ts';
 import { allowOwnPages } from './origins.ts';
@@ -38,22 +39,25 @@ interface BackendOptions {
 /** The whole backend of this machine, without a port: `serve` and `routeOwnHosts` make it reachable. */
 export function openBackend({ server, databases, keys, filesDir }: BackendOptions): Backend {
   const faults = createFaults();
-  const regions = forEachRegion((region): RegionSetup => ({
-    region,
-    url: addressOf(region),
-    db: connect(server, databases[region]),
-    keys: keys[region],
-    filesDir: join(filesDir, region),
-    outbox: createOutbox(),
-    cards: createCardProcessor(region, keys[region], join(filesDir, `cards-${region}.json`)),
-    settings: {
-      SUPABASE_URL: addressOf(region),
-      SUPABASE_SECRET_KEYS: JSON.stringify({ default: keys[region].serviceRoleKey }),
-      SITE_URL: addressOf('app'),
-      READING_MODEL: 'stand-in',
-      ...outsideSettings(region, keys[region]),
-    },
-  }));
+  const regions = forEachRegion((region): RegionSetup => {
+    const own = { region, keys: keys[region], db: connect(server, databases[region]) };
+    const cards = createCardProcessor(region, own.keys, join(filesDir, `cards-${region}.json`));
+    return {
+      ...own,
+      url: addressOf(region),
+      filesDir: join(filesDir, region),
+      outbox: createOutbox(),
+      cards,
+      banks: createBanks({ ...own, file: join(filesDir, `banks-${region}.json`), cardEvents: cards.events }),
+      settings: {
+        SUPABASE_URL: addressOf(region),
+        SUPABASE_SECRET_KEYS: JSON.stringify({ default: own.keys.serviceRoleKey }),
+        SITE_URL: addressOf('app'),
+        READING_MODEL: 'stand-in',
+        ...outsideSettings(region, own.keys),
+      },
+    };
+  });
 
   const services: Partial<Record<Place, Service>> = {
     ...forEachRegion((region) => regionService(regions[region])),

@@ -1,5 +1,6 @@
 import type { Pool } from 'pg';
 import type { RegionKeys } from './keys.ts';
+import type { Banks } from './outside/banks/banks.ts';
 import type { CardProcessor } from './outside/cards/processor.ts';
 import type { Outbox } from './outside/outbox.ts';
 
@@ -23,6 +24,8 @@ export interface RegionSetup {
   outbox: Outbox;
   /** The card processor's side of the region's payments, to look at and to steer. */
   cards: CardProcessor;
+  /** The banks that owners link, to look at and to steer. */
+  banks: Banks;
   /** What edge functions read through `env`. */
   settings: Record<string, string>;
 }

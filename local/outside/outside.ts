@@ -2,6 +2,9 @@ import { Hono } from 'hono';
 import { addressOf } from '../addresses.ts';
 import { outsideKey, type RegionKeys } from '../keys.ts';
 import { REGIONS, type Region, type RegionSetup, type Service } from '../region.ts';
+import { auBankApi } from './banks/auApi.ts';
+import { banksWebhookSecret, TEST_INSTITUTION } from './banks/banks.ts';
+import { bankPages } from './banks/pages.ts';
 import { cardService } from './cards/api.ts';
 import { webhookSecret } from './cards/events.ts';
 import { cardPages } from './cards/pages.ts';
@@ -42,7 +45,11 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
     return c.redirect('/outbox', 303);
   });
   app.route('/card-pages', cardPages(regions));
-  for (const region of REGIONS) app.route(`/mailboxes/${region}`, mailboxService(regions[region]));
+  app.route('/bank-pages', bankPages(regions));
+  for (const region of REGIONS) {
+    app.route(`/mailboxes/${region}`, mailboxService(regions[region]));
+    app.route(`/banks/${region}`, auBankApi(regions[region]));
+  }
   app.all('/weather/*', (c) => weatherService(c.req.raw));
   const places = placesService(REGIONS.map((region) => outsideKey('places', region, regions[region].keys)));
   app.all('/places/*', (c) => places(c.req.raw));
@@ -82,5 +89,11 @@ export function outsideSettings(region: Region, keys: RegionKeys): Record<string
     CARDS_PUBLISHABLE_KEY: `pk_test_${region}`,
     CARDS_CONNECT_URL: `${addressOf('outside')}/card-pages/${region}/connect`,
     CARDS_CLIENT_ID: `ca_${region}`,
+    BANKS_URL: `${addressOf('outside')}/banks/${region}`,
+    BANKS_CLIENT_ID: `banks-${region}`,
+    BANKS_KEY: outsideKey('banks', region, keys),
+    BANKS_WEBHOOK_SECRET: banksWebhookSecret(region, keys),
+    BANKS_TEST_INSTITUTION: TEST_INSTITUTION,
+    BANK_SHEET_URL: `${addressOf('outside')}/bank-pages/${region}`,
   };
 }

@@ -220,9 +220,7 @@ begin
       order by l.line_ref
     on conflict (connection_id, line_ref) do update
       set description = excluded.description, amount_cents = excluded.amount_cents, currency = excluded.currency,
-        status = excluded.status, posted_on = excluded.posted_on, historic = excluded.historic,
-        match_reason = case when private.is_settled(line) and excluded.status = 'void' then 'reversed'
-          else line.match_reason end
+        status = excluded.status, posted_on = excluded.posted_on, historic = excluded.historic
       where (line.description, line.amount_cents, line.currency, line.status, line.posted_on)
         is distinct from
         (excluded.description, excluded.amount_cents, excluded.currency, excluded.status, excluded.posted_on)
@@ -291,6 +289,19 @@ create function get_bank_feed_attention() returns json
     'last_synced_at', (select max(last_synced_at) from banks))
 $$;
 
+/** Takes the next businesses whose accounts are to be read. Should that fail, it is their turn again later. */
+create function claim_bank_imports(p_most integer) returns setof bank_holders
+  language sql set search_path = '' as $$
+  with due as (
+    select id from public.bank_feed_connections where status = 'active' and next_import_at < now()
+    order by next_import_at limit p_most for no key update skip locked
+  ), claimed as (
+    update public.bank_feed_connections set next_import_at = now() + interval '1 hour'
+      where id in (select id from due) returning user_id
+  )
+  select * from public.bank_holders where user_id in (select user_id from claimed)
+$$;
+
 -- Each account is read once a night, and again soon when that was not finished.
 select cron.schedule('import-bank-feeds', '* * * * *', $$
   select private.call_function('import-bank-feeds')
@@ -298,6 +309,6 @@ select cron.schedule('import-bank-feeds', '* * * * *', $$
 $$);
 
 revoke execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
-  invoices_for_bank from public, anon, authenticated;
+  invoices_for_bank, claim_bank_imports from public, anon, authenticated;
 grant execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
-  invoices_for_bank to service_role;
+  invoices_for_bank, claim_bank_imports to service_role;

@@ -2,6 +2,7 @@ import { Hono } from 'hono';
 import { z } from 'zod';
 import { addressOf } from '../../addresses.ts';
 import type { RegionSetup, Service } from '../../region.ts';
+import { usBankApi } from '../banks/usApi.ts';
 import { accountApi } from './accountApi.ts';
 import { cents, formOf, listAnswer } from './forms.ts';
 import { CardsError, newId, nowInSeconds, type PaymentIntent, type Session } from './ledger.ts';
@@ -40,7 +41,7 @@ const NewSession = z.object({
 const Details = z.object({ name: z.string(), email: z.string(), phone: z.string() }).partial();
 
 /** The card processor's REST API, as far as our functions call it. */
-export function cardService({ region, cards }: RegionSetup): Service {
+export function cardService({ region, cards, banks }: RegionSetup): Service {
   const { ledger } = cards;
   const app = new Hono().basePath('/cards/v1');
 
@@ -111,6 +112,7 @@ export function cardService({ region, cards }: RegionSetup): Service {
     );
   }
   app.route('/', accountApi(region, cards));
+  app.route('/', usBankApi(banks));
 
   app.notFound((c) =>
     c.json({ error: { type: 'invalid_request_error', message: 'Unrecognized request URL.' } }, 404),

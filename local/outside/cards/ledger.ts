@@ -112,8 +112,46 @@ export interface Dispute {
   amount: number;
 }
 
+/** A bank's page on which an owner shares accounts. */
+export interface BankSession {
+  object: 'bank_session';
+  id: string;
+  client_secret: string;
+  holder: string;
+  accounts: string[];
+}
+
+export interface BankAccount {
+  object: 'bank_account';
+  id: string;
+  holder: string;
+  consent: string;
+  bank: 'live' | 'test';
+  last4: string;
+  balance: number;
+  agreed_at: string;
+  is_unconfirmed: boolean;
+  is_subscribed?: boolean;
+  is_ended?: boolean;
+}
+
+export interface BankLine {
+  object: 'bank_line';
+  id: string;
+  account: string;
+  description: string;
+  /** Below 0 for money out. */
+  cents: number;
+  currency: string;
+  status: 'pending' | 'posted' | 'void';
+  day: string;
+}
+
 /** A new kind of object is added here. */
 type Stored =
+  | BankSession
+  | BankAccount
+  | BankLine
   | PaymentIntent
   | Session
   | Customer
@@ -146,14 +184,16 @@ export type Ledger = ReturnType<typeof openLedger>;
 export function openLedger(file: string) {
   const stored: Stored[] = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : [];
   const objects = new Map(stored.map((object) => [object.id, object]));
+  function putAll<T extends Stored>(added: T[]): T[] {
+    for (const object of added) objects.set(object.id, object);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(`${file}.new`, JSON.stringify([...objects.values()]));
+    renameSync(`${file}.new`, file);
+    return added;
+  }
   return {
-    put<T extends Stored>(object: T): T {
-      objects.set(object.id, object);
-      mkdirSync(dirname(file), { recursive: true });
-      writeFileSync(`${file}.new`, JSON.stringify([...objects.values()]));
-      renameSync(`${file}.new`, file);
-      return object;
-    },
+    putAll,
+    put: <T extends Stored>(object: T): T => putAll([object])[0]!,
     has: (id: string) => objects.has(id),
     get<K extends Kind>(kind: K, id: string): OfKind<K> {
       const object = objects.get(id);

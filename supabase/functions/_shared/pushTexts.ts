@@ -7,6 +7,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'admin.jobsForDate': '{count} jobs for {date}',
     'admin.jobsMovedTo': '{count} jobs moved to {name}',
     'admin.jobsReassignedTitle': 'Jobs reassigned',
+    'bankFeed.notificationTitle': '{client} paid {amount}',
     'calendar.jobsMovedNotify.one': '{count} of your job was moved to another day.',
     'calendar.jobsMovedNotify.other': '{count} of your jobs were moved to another day.',
     'calendar.scheduleUpdateTitle': 'Schedule update',
@@ -20,6 +21,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'push.frequencyChanged': 'Some of your repeating jobs have a new frequency. Check your next days.',
     'push.jobLine': '{client} — {service} on {date}',
     'push.jobRemovedTitle': 'Job removed from your run',
+    'push.matchedToInvoice': 'Matched to invoice #{number}',
     'push.newJobTitle': 'New job added',
     'seasonals.bookBannerBody':
       'Monthly bills start once the first visit is booked. They agreed to start on {date}.',
@@ -35,6 +37,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
     'admin.jobsForDate': 'Trabajos para el {date}: {count}',
     'admin.jobsMovedTo': 'Trabajos pasados a {name}: {count}',
     'admin.jobsReassignedTitle': 'Trabajos reasignados',
+    'bankFeed.notificationTitle': '{client} pagó {amount}',
     'calendar.jobsMovedNotify.one': '{count} de tus trabajos pasó a otro día.',
     'calendar.jobsMovedNotify.other': '{count} de tus trabajos pasaron a otro día.',
     'calendar.scheduleUpdateTitle': 'Cambio de horario',
@@ -49,6 +52,7 @@ export const TEXTS: Record<PushLanguage, Partial<Record<string, string>>> = {
       'Algunos de tus trabajos recurrentes cambiaron de frecuencia. Revisa tus próximos días.',
     'push.jobLine': '{client} — {service}, {date}',
     'push.jobRemovedTitle': 'Se quitó un trabajo de tu ruta',
+    'push.matchedToInvoice': 'Emparejado con la factura #{number}',
     'push.newJobTitle': 'Nuevo trabajo',
     'seasonals.bookBannerBody':
       'Los cobros mensuales empiezan cuando la primera visita está agendada. Aceptó empezar el {date}.',

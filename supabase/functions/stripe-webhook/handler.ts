@@ -1,5 +1,6 @@
 import Stripe from 'stripe';
 import { type Env, type Handler, Refusal, textOf } from '../_shared/answer.ts';
+import { importReported } from '../_shared/bank/importDue.ts';
 import { forgetIfDisconnected, syncAccount } from '../_shared/cards/account.ts';
 import { refreshPayment } from '../_shared/cards/payments.ts';
 import { type Cards, idOf } from '../_shared/cards/processor.ts';
@@ -43,6 +44,8 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
       (event.data.object as Stripe.Refund | Stripe.Dispute | Stripe.Charge).payment_intent,
     );
     if (intentId) await refreshRefunds(cards, intentId);
+  } else if (event.type.startsWith('financial_connections.account.')) {
+    await readBank(cards, event.data.object as Stripe.FinancialConnections.Account);
   } else if (event.type === 'setup_intent.succeeded') {
     await finishSetup(cards, event.data.object, new Date(event.created * 1000));
   } else if (/^(payment_intent|checkout\.session)\./.test(event.type)) {
@@ -53,4 +56,11 @@ async function take(cards: Cards, event: Stripe.Event): Promise<void> {
     if (payment) await refreshPayment(cards, payment);
     else if (event.type === 'checkout.session.completed') await creditPack(cards, id);
   }
+}
+
+/** There is something new on an owner's bank account. */
+async function readBank(cards: Cards, { id }: Stripe.FinancialConnections.Account): Promise<void> {
+  const read = cards.server.from('bank_feed_connections').select('user_id').eq('account_ref', id);
+  const { data: linked } = await read.throwOnError();
+  if (linked[0]) await importReported(cards, linked[0]);
 }

@@ -1,0 +1,124 @@
+import { createHmac } from 'node:crypto';
+import type { Pool } from 'pg';
+import { addressOf } from '../../addresses.ts';
+import { outsideKey, type RegionKeys } from '../../keys.ts';
+import type { Region } from '../../region.ts';
+import type { Events } from '../cards/events.ts';
+import { type BankAccount, type BankLine, type BankSession, newId, openLedger } from '../cards/ledger.ts';
+import { fittingLines } from './fittingLines.ts';
+
+/** What a test or a person puts on an account. Today's, and posted, unless it says otherwise. */
+export type NewLine = Pick<BankLine, 'description' | 'cents'> &
+  Partial<Pick<BankLine, 'day' | 'status' | 'currency'>>;
+
+/** How the owner leaves the bank's page. "later": the bank has not confirmed it yet. */
+export type Choice = 'live' | 'test' | 'later' | 'cancel';
+
+export const TEST_INSTITUTION = 'test-bank';
+
+export const banksWebhookSecret = (region: Region, keys: RegionKeys): string =>
+  Buffer.from(outsideKey('bank-events', region, keys)).toString('base64');
+
+export type Banks = ReturnType<typeof createBanks>;
+
+interface BanksSetup {
+  region: Region;
+  keys: RegionKeys;
+  db: Pool;
+  file: string;
+  cardEvents: Events;
+}
+
+/** What happens at the banks of a region. The services that read them call this, and so can a test. */
+export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) {
+  const ledger = openLedger(file);
+  let history: NewLine[] | null = null;
+  const currency = region === 'US' ? 'usd' : 'AUD';
+
+  const accounts = () => ledger.list('bank_account').filter(({ is_ended }) => !is_ended);
+
+  function post(lines: NewLine[], account = accounts().at(-1)!.id): BankLine[] {
+    const day = new Date().toISOString().slice(0, 10);
+    return ledger.putAll(
+      lines.map((line) => ({
+        object: 'bank_line' as const,
+        id: newId(region === 'US' ? 'fctxn' : 'bank_tx'),
+        account,
+        day,
+        status: 'posted' as const,
+        currency,
+        ...line,
+      })),
+    );
+  }
+
+  return {
+    ledger,
+    /** Those that are linked, oldest first. */
+    accounts,
+    post,
+    /** What the next account shows when it is linked. Without this, lines that fit the open invoices. */
+    nextHistory: (lines: NewLine[]): void => void (history = lines),
+
+    startSession(holder: string, fields: Partial<BankSession> = {}): BankSession {
+      const id = newId(region === 'US' ? 'fcsess' : 'session');
+      const client_secret = newId(`${id}_secret`);
+      return ledger.put({ object: 'bank_session', id, client_secret, holder, accounts: [], ...fields });
+    },
+
+    /** The owner decides on the bank's page, which is named by its address or the session's id. */
+    async choose(idOrUrl: string, choice: Choice = 'live'): Promise<void> {
+      const session = ledger.get('bank_session', idOrUrl.split('?')[0]!.split('/').at(-1)!);
+      if (choice === 'cancel' || session.accounts.length) return;
+      const account = ledger.put<BankAccount>({
+        object: 'bank_account',
+        id: newId(region === 'US' ? 'fca' : 'acc'),
+        consent: newId('arrangement'),
+        holder: session.holder,
+        bank: choice === 'test' ? 'test' : 'live',
+        last4: String(1000 + ledger.list('bank_account').length),
+        balance: 184_250,
+        agreed_at: new Date().toISOString(),
+        is_unconfirmed: choice === 'later',
+      });
+      ledger.put<BankSession>({ ...session, accounts: [account.id] });
+      post(history ?? (await fittingLines(db, session.holder)), account.id);
+      history = null;
+    },
+
+    /** The bank confirms what the owner agreed to. */
+    confirm(): void {
+      for (const account of accounts()) ledger.put<BankAccount>({ ...account, is_unconfirmed: false });
+    },
+
+    change: (id: string, fields: Partial<BankLine>): BankLine =>
+      ledger.put<BankLine>({ ...ledger.get('bank_line', id), ...fields }),
+
+    /** The owner takes the access back at the bank, or it expires. */
+    end: (id: string): BankAccount =>
+      ledger.put<BankAccount>({ ...ledger.get('bank_account', id), is_ended: true }),
+
+    /** Tells the backend of new lines, as happens by itself a few times a day. Answers the webhook's status. */
+    async report(account = accounts().at(-1)!, messageId = newId('msg'), secret?: string): Promise<number> {
+      if (region === 'US') {
+        await cardEvents.send('financial_connections.account.refreshed_transactions', {
+          object: 'financial_connections.account',
+          id: account.id,
+        });
+        return 200;
+      }
+      const body = JSON.stringify({
+        message_id: messageId,
+        data: { event: 'banking.transactions.sync.completed', end_user_id: account.holder },
+      });
+      const key = Buffer.from(secret ?? banksWebhookSecret(region, keys), 'base64');
+      const signature = createHmac('sha256', key).update(body).digest('base64');
+      const response = await fetch(`${addressOf(region)}/functions/v1/bank-data-webhook`, {
+        method: 'POST',
+        headers: { 'x-fiskil-signature': signature },
+        body,
+      });
+      return response.status;
+    },
+  };
+}

@@ -1,0 +1,36 @@
+import type { Pool } from 'pg';
+import type { NewLine } from './banks.ts';
+
+interface Owed {
+  number: number | null;
+  cents: number;
+  client: string;
+}
+
+const dayBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
+
+/** A bank's history in which some of the business's clients have paid what they owe. */
+export async function fittingLines(db: Pool, holder: string): Promise<NewLine[]> {
+  const { rows: owed } = await db.query<Owed>(
+    `select i.invoice_number as number, (i.total_amount * 100)::int as cents, upper(c.name) as client
+      from invoices i join clients c on c.id = i.client_id join bank_holders h on h.user_id = i.user_id
+      where h.holder_ref = $1 and i.type = 'invoice' and i.status = 'sent' and i.total_amount > 20
+      order by i.created_at, i.id limit 4`,
+    [holder],
+  );
+  const payments: ((invoice: Owed) => NewLine)[] = [
+    ({ client, number, cents }) => ({ description: `FAST TRANSFER FROM ${client} INV${number}`, cents }),
+    ({ client, cents }) => ({ description: `OSKO PAYMENT ${client.split(' ')[0]}`, cents }),
+    ({ client, cents }) => ({ description: `OSKO ${client}`, cents: cents - 500 }),
+    ({ client, number, cents }) => ({
+      description: `TRANSFER ${client} INV ${number}`,
+      cents,
+      day: dayBefore(1),
+    }),
+  ];
+  return [
+    { description: 'STRIPE PAYOUT', cents: 48_000 },
+    { description: 'GREEN HARDWARE 3017', cents: -5400, day: dayBefore(3) },
+    ...owed.map((invoice, i) => payments[i]!(invoice)),
+  ];
+}

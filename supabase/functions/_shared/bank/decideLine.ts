@@ -1,0 +1,133 @@
+import { z } from 'zod';
+import { Refusal } from '../answer.ts';
+import type { PushLanguage } from '../pushTexts.ts';
+import { type ConfirmSelection, exactSplit, parseConfirmBody } from './differences.ts';
+import { payersOf } from './liveFeed.ts';
+import {
+  amountsOf,
+  createdDay,
+  type FeedState,
+  isOpen,
+  isSettled,
+  readFeed,
+  type StoredLine,
+} from './feedState.ts';
+import type { Banks } from './importBanks.ts';
+import { carriesTax, discountableForShort, hasUnitLines } from './invoiceFacts.ts';
+import { learnablePayer } from './payerKeys.ts';
+import { invoiceIdsOf, refusalIn, settleLine } from './settleLine.ts';
+
+// What the owner decides about a line of the bank.
+
+export const FEED_ACTIONS = ['confirm', 'reject', 'dismiss', 'undo', 'restore'] as const;
+export type FeedAction = (typeof FEED_ACTIONS)[number];
+
+export const FeedAnswer = z.looseObject({
+  transaction_id: z.guid(),
+  remember: z.boolean().optional(),
+  override_duplicate: z.boolean().optional(),
+  payer_override: z.boolean().optional(),
+  language: z.enum(['en', 'es']).catch('en'),
+});
+type Answer = z.output<typeof FeedAnswer>;
+
+export async function decideLine(banks: Banks, action: FeedAction, answer: Answer): Promise<void> {
+  const state = await readFeed(banks);
+  const line = state.lines.find(({ id }) => id === answer.transaction_id);
+  if (!line) throw new Refusal('bank_feed_not_found');
+  if (action === 'confirm') return confirm(banks, state, line, answer);
+  if (action === 'undo') {
+    const { error } = await banks.server.rpc('undo_bank_line', { p_line_id: line.id });
+    if (error) throw refusalIn(error);
+    return;
+  }
+  await setAside(banks, line, action);
+}
+
+/** The owner says that the line is not for what was suggested, or for no invoice at all, or takes that back. */
+async function setAside(banks: Banks, line: StoredLine, action: 'reject' | 'dismiss' | 'restore') {
+  const isDismissed = line.match_reason === 'not_an_invoice';
+  // Sent again after a lost answer.
+  if (isDismissed === (action === 'dismiss') && action !== 'reject') return;
+  if (action === 'reject' && !line.invoice_ids.length) throw new Refusal('bank_feed_nothing_to_reject');
+  const rejected = new Set([...line.rejected_invoice_ids, ...(action === 'reject' ? line.invoice_ids : [])]);
+  const change = banks.server
+    .from('bank_feed_transactions')
+    .update({
+      no_auto: true,
+      match_action: action === 'dismiss' ? 'ignored' : 'review',
+      match_reason: action === 'dismiss' ? 'not_an_invoice' : 'none',
+      invoice_ids: [],
+      rejected_invoice_ids: [...rejected],
+    })
+    .eq('id', line.id)
+    // It may have been matched at this moment.
+    .not('match_action', 'in', '(auto_confirmed,confirmed)')
+    .select('id');
+  if (!(await change.throwOnError()).data.length) throw new Refusal('bank_feed_not_found');
+}
+
+async function confirm(banks: Banks, state: FeedState, line: StoredLine, answer: Answer): Promise<void> {
+  const selection = parseConfirmBody(answer);
+  if (!selection) throw new Refusal('reconcile_invalid_selection');
+  if (isSettled(line)) {
+    // Sent again after a lost answer.
+    const paid = new Set(line.invoice_ids);
+    const said = invoiceIdsOf(selection);
+    if (said.length === paid.size && said.every((id) => paid.has(id))) return;
+    throw new Refusal('bank_feed_not_found');
+  }
+  checkConfirm(banks, state, line, selection, answer);
+  await settleLine(banks, line, {
+    selection,
+    action: 'confirmed',
+    reason: 'owner_confirmed',
+    payerKey: answer.remember ? learnablePayer(line.description, state.owner, banks.country) : null,
+    language: answer.language satisfies PushLanguage,
+  });
+}
+
+function checkConfirm(
+  banks: Banks,
+  state: FeedState,
+  line: StoredLine,
+  selection: ConfirmSelection,
+  { payer_override, override_duplicate }: Answer,
+): void {
+  const bank = state.connections.find(({ id }) => id === line.connection_id);
+  if (!bank?.livemode) throw new Refusal('bank_feed_test_mode');
+  if (line.amount_cents <= 0) throw new Refusal('bank_feed_not_credit');
+  if (line.status !== 'posted') throw new Refusal('bank_feed_not_posted');
+  if (line.currency && line.currency.toLowerCase() !== state.currency)
+    throw new Refusal('reconcile_currency_mismatch');
+
+  const invoices = invoiceIdsOf(selection).map((id) => state.invoices.get(id));
+  const [first] = invoices;
+  if (!first || !invoices.every((invoice) => invoice && isOpen(invoice)))
+    throw new Refusal('bank_feed_not_found');
+  if (invoices.some((invoice) => createdDay(banks, invoice!) > line.posted_on!))
+    throw new Refusal('reconcile_invalid_date');
+
+  const payers = payersOf(state, line);
+  const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
+  if (!isKnown && !(payer_override && selection.mode === 'exact'))
+    throw new Refusal('bank_feed_client_mismatch');
+  if (line.match_reason === 'possible_duplicate' && !override_duplicate)
+    throw new Refusal('bank_feed_possible_duplicate');
+
+  if (selection.mode !== 'difference' || selection.kind === 'bank_fee') return;
+  if (carriesTax(first, false)) throw new Refusal('bank_feed_difference_taxed');
+  if (!discountableForShort(first)) throw new Refusal('reconcile_accept_unsupported');
+  if (selection.kind === 'discount') return;
+  if (hasUnitLines(first.items)) throw new Refusal('reconcile_accept_unsupported');
+  const clientsOthers = [...state.invoices.values()].filter(
+    (invoice) =>
+      isOpen(invoice) &&
+      invoice.client_id === first.client_id &&
+      !line.rejected_invoice_ids.includes(invoice.id) &&
+      createdDay(banks, invoice) <= line.posted_on!,
+  );
+  const amounts = clientsOthers.map((invoice) => ({ id: invoice.id, cents: amountsOf(invoice).cents }));
+  if (first.client_id && exactSplit(line.amount_cents, amounts))
+    throw new Refusal('bank_feed_split_available');
+}

@@ -1,0 +1,218 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../answer.ts';
+import { ownedMerchant } from '../cards/account.ts';
+import { serverClient, signedInCaller } from '../clients.ts';
+import { limit } from '../limits.ts';
+import { liveFeedOf, unseenOf } from './liveFeed.ts';
+import { decideLine, FEED_ACTIONS, FeedAnswer } from './decideLine.ts';
+import { matchLines } from './feedMatch.ts';
+import { isSettled } from './feedState.ts';
+import {
+  type Banks,
+  banksOf,
+  connectionsOf,
+  ensureHolder,
+  holderOf,
+  importLines,
+  refreshAccounts,
+} from './importBanks.ts';
+import { type BankCountry, bankServiceFor } from './importService.ts';
+import { prepaidVisitsOf } from './invoiceFacts.ts';
+import type { BankConnection, LiveFeed } from './types.ts';
+
+/** The app gives up after 15 s. What the banks' service hasn't told by then is imported behind the answer. */
+const SERVICE_MS = 9000;
+const SESSION_MS = 24 * 3_600_000;
+
+const Request = z.looseObject({
+  action: z.string(),
+  session_id: z.string().max(200).optional(),
+  connection_id: z.guid().optional(),
+  refresh: z.boolean().optional(),
+  balance: z.boolean().optional(),
+});
+type Request = z.output<typeof Request>;
+
+type Action = (banks: Banks, request: Request) => Promise<object>;
+
+/** The bank feed of a country's businesses. Only the owner reaches it. */
+export const bankFeedHandler =
+  (country: BankCountry): Handler =>
+  async (request, env) => {
+    const server = serverClient(env);
+    const owner = await ownedMerchant(server, await signedInCaller(request, server));
+    if (!owner) throw new Refusal('owner_required');
+    if (country === 'AU' && owner.country !== 'AU') throw new Refusal('bank_feeds_au_only');
+    const body = await bodyOf(request, Request);
+    const banks = await banksOf(
+      { server, env, deadline: AbortSignal.timeout(SERVICE_MS) },
+      owner.id,
+      country,
+    );
+    const act = Object.hasOwn(ACTIONS, body.action) ? ACTIONS[body.action] : undefined;
+    if (!act) throw new Refusal('invalid_action');
+    return Response.json({ success: true, ...(await act(banks, body)) });
+  };
+
+const ACTIONS: Record<string, Action> = {
+  list: async (banks) => ({ connections: await listOf(banks) }),
+  session,
+  complete,
+  reconcile,
+  sync,
+  disconnect,
+  close_account: closeAccount,
+  feed,
+  ...Object.fromEntries(
+    FEED_ACTIONS.map((action): [string, Action] => [
+      action,
+      async (banks, body) => {
+        const { success, data } = FeedAnswer.safeParse(body);
+        if (!success) throw new Refusal('bank_feed_not_found');
+        await decideLine(banks, action, data);
+        return answeredFeed(banks, action === 'confirm' ? data.transaction_id : null);
+      },
+    ]),
+  ),
+};
+
+/** As the app reads it; the rest is between us and the banks' service. */
+async function listOf(banks: Banks): Promise<BankConnection[]> {
+  return (await connectionsOf(banks)).map((connection) => ({
+    id: connection.id,
+    status: connection.status,
+    institution_name: connection.institution_name,
+    display_name: connection.display_name,
+    last4: connection.last4,
+    balance_current_cents: connection.balance_current_cents,
+    last_synced_at: connection.last_synced_at,
+    sync_error: connection.sync_error,
+    history_note: connection.history_note,
+    created_at: connection.created_at,
+    disconnected_at: connection.disconnected_at,
+    livemode: connection.livemode,
+  }));
+}
+
+async function session(banks: Banks): Promise<object> {
+  const { server, owner } = banks;
+  await limit(server, { kind: 'bank_link', subject: owner.id, most: 20, minutes: 60 });
+  const service = bankServiceFor(banks.country, banks);
+  const { id, answer } = await service.startLink(await ensureHolder(banks, service));
+  const begun = { id, user_id: owner.id, member_id: owner.id };
+  await server.from('bank_link_sessions').insert(begun).throwOnError();
+  return answer;
+}
+
+async function complete(banks: Banks, { session_id = '' }: Request): Promise<object> {
+  const { server, owner } = banks;
+  const sessions = () => server.from('bank_link_sessions');
+  const read = sessions().select('created_at, completed_at').match({ id: session_id, user_id: owner.id });
+  const { data: begun } = await read.maybeSingle().throwOnError();
+  if (!begun) throw new Refusal('session_not_yours');
+  if (begun.completed_at) return { connections: await listOf(banks), added: 0 };
+  if (Date.now() - Date.parse(begun.created_at) > SESSION_MS) throw new Refusal('bank_feed_link_expired');
+
+  const service = bankServiceFor(banks.country, banks);
+  const holder = (await holderOf(banks))!;
+  const hasAgreed = !service.hasAgreedSince || (await service.hasAgreedSince(holder, begun.created_at));
+  if (!hasAgreed) return { connections: await listOf(banks), added: 0, waiting: true };
+  await refreshAccounts(banks, service, holder);
+  const added = await importLines(banks, holder);
+  await matchLines(banks, true);
+  await sessions().update({ completed_at: new Date().toISOString() }).eq('id', session_id).throwOnError();
+  return { connections: await listOf(banks), added };
+}
+
+/** Finds what was linked or broke without the app hearing of it. */
+async function reconcile(banks: Banks): Promise<object> {
+  const holder = await holderOf(banks);
+  if (!holder) return { reconciled: true, repaired: 0, connections: await listOf(banks) };
+  try {
+    const repaired = await refreshAccounts(banks, bankServiceFor(banks.country, banks), holder);
+    if (repaired) {
+      await importLines(banks, holder);
+      await matchLines(banks, true);
+    }
+    return { reconciled: true, repaired, connections: await listOf(banks) };
+  } catch (error) {
+    console.error(`The banks could not be asked: ${(error as Error).message}`);
+    return { reconciled: false, repaired: 0, connections: await listOf(banks) };
+  }
+}
+
+async function sync(banks: Banks, { connection_id, refresh, balance }: Request): Promise<object> {
+  const holder = await holderOf(banks);
+  if (!holder) return { connections: await listOf(banks), added: 0 };
+  const service = bankServiceFor(banks.country, banks);
+  const linked = (await connectionsOf(banks)).filter(({ status }) => status === 'active');
+  const asked = linked.filter(({ id }) => !connection_id || id === connection_id);
+  const refreshed =
+    (refresh || balance) &&
+    asked.length > 0 &&
+    (await service.askBank(
+      holder,
+      asked.map(({ account_ref }) => account_ref),
+    ));
+  await refreshAccounts(banks, service, holder);
+  const added = await importLines(banks, holder, connection_id);
+  await matchLines(banks, true);
+  return { connections: await listOf(banks), added, ...(refreshed && { refresh: refreshed }) };
+}
+
+async function disconnect(banks: Banks, { connection_id }: Request): Promise<object> {
+  const connections = await connectionsOf(banks);
+  const connection = connections.find(({ id }) => id === connection_id);
+  if (!connection) throw new Refusal('bank_feed_connection_not_found');
+  if (connection.status !== 'disconnected') await endConnection(banks, connection, connections);
+  return { ok: true };
+}
+
+async function closeAccount(banks: Banks): Promise<object> {
+  const connections = await connectionsOf(banks);
+  // One after another: the last account of a consent ends it.
+  for (const connection of connections)
+    if (connection.status !== 'disconnected') await endConnection(banks, connection, connections);
+  return {};
+}
+
+async function endConnection(
+  banks: Banks,
+  connection: Awaited<ReturnType<typeof connectionsOf>>[number],
+  all: (typeof connection)[],
+): Promise<void> {
+  const others = all.filter(({ id, status }) => id !== connection.id && status !== 'disconnected');
+  // The bank first: if that fails, the owner still sees the account and can try again.
+  await bankServiceFor(banks.country, banks).disconnect(
+    connection,
+    others.map(({ consent_ref }) => consent_ref),
+  );
+  await banks.server.rpc('disconnect_bank', { p_connection_id: connection.id }).throwOnError();
+  connection.status = 'disconnected';
+}
+
+async function feed(banks: Banks): Promise<LiveFeed> {
+  const state = await matchLines(banks, false);
+  const answer = liveFeedOf(banks, state);
+  const unseen = unseenOf(state);
+  if (unseen.length) {
+    const lines = banks.server.from('bank_feed_transactions').update({ seen: true });
+    await lines
+      .match({ user_id: banks.owner.id, match_action: 'auto_confirmed', seen: false })
+      .throwOnError();
+  }
+  return answer;
+}
+
+async function answeredFeed(banks: Banks, confirmedId: string | null): Promise<LiveFeed> {
+  const state = await matchLines(banks, false);
+  const confirmed = state.lines.find(({ id }) => id === confirmedId);
+  const lacksClient =
+    confirmed &&
+    isSettled(confirmed) &&
+    confirmed.invoice_ids.some((id) => {
+      const invoice = state.invoices.get(id);
+      return invoice && !invoice.client_id && prepaidVisitsOf(invoice.items) > 0;
+    });
+  return { ...liveFeedOf(banks, state), ...(lacksClient && { warning: 'prepaid' as const }) };
+}

@@ -1,0 +1,162 @@
+import { Refusal } from '../answer.ts';
+import { fromCents } from '../money.ts';
+import { sendPush } from '../push.ts';
+import { type PushLanguage, textIn } from '../pushTexts.ts';
+import { classifyFeed } from './classifyFeed.ts';
+import {
+  clientNameOf,
+  feedLinesOf,
+  type FeedState,
+  isOpen,
+  isSettled,
+  openInvoiceOf,
+  paidInvoiceOf,
+  readFeed,
+  reversedIn,
+  type StoredInvoice,
+  type StoredLine,
+} from './feedState.ts';
+import type { Banks } from './importBanks.ts';
+import { learnablePayer, provisionalKey } from './payerKeys.ts';
+import { settleLine } from './settleLine.ts';
+import type { FeedVerdict, PayerAliases } from './types.ts';
+
+/** A test bank's payments are shown, but pay nothing. */
+export function canSettle({ connections }: FeedState): boolean {
+  const linked = connections.filter(({ status }) => status !== 'disconnected');
+  return !linked.length || linked.some(({ livemode }) => livemode);
+}
+
+/**
+ * Thinks anew about all lines that pay nothing yet. With `settles`, those that surely pay an invoice do so, and the owner
+ * is told. Answers the feed as it then is.
+ */
+export async function matchLines(banks: Banks, settles: boolean): Promise<FeedState> {
+  let state = await readFeed(banks);
+  let verdicts = classify(banks, state, settles && canSettle(state));
+  const sure = Object.entries(verdicts).filter(([, { settle }]) => settle);
+  for (const [id, verdict] of sure) await settleByItself(banks, state, lineOf(state, id), verdict);
+  if (sure.length) {
+    state = await readFeed(banks);
+    verdicts = classify(banks, state, false);
+  }
+  await Promise.all([keep(banks, state, verdicts), noteReversed(banks, state)]);
+  return state;
+}
+
+const lineOf = ({ lines }: FeedState, id: string): StoredLine => lines.find((line) => line.id === id)!;
+
+function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<string, FeedVerdict> {
+  const invoices = [...state.invoices.values()];
+  const aliases: PayerAliases = {};
+  for (const { client_id, payer_key } of state.payers) (aliases[client_id] ??= []).push(payer_key);
+  return classifyFeed(
+    feedLinesOf(state),
+    invoices.filter(isOpen).map((invoice) => openInvoiceOf(banks, invoice)),
+    invoices.filter(({ status }) => status === 'paid').map((invoice) => paidInvoiceOf(banks, invoice)),
+    aliases,
+    {
+      currency: state.currency,
+      region: banks.country,
+      autoSettle,
+      complete: !state.connections.some(({ sync_error }) => sync_error === 'incomplete'),
+      owner: state.owner,
+      provisional: state.payers
+        .filter(({ provisional }) => provisional)
+        .map(({ client_id, payer_key }) => provisionalKey(client_id, payer_key)),
+    },
+    state.recent,
+  );
+}
+
+async function settleByItself(
+  banks: Banks,
+  state: FeedState,
+  line: StoredLine,
+  { invoiceIds, reason, kind, differenceCents, learn }: FeedVerdict,
+): Promise<void> {
+  const invoiceId = invoiceIds[0]!;
+  try {
+    const isNew = await settleLine(banks, line, {
+      selection: kind
+        ? { mode: 'difference', invoiceId, kind, cents: differenceCents! }
+        : { mode: 'exact', invoiceId },
+      action: 'auto_confirmed',
+      reason,
+      payerKey: learn ? learnablePayer(line.description, state.owner, banks.country) : null,
+      // In Australia the line has named the client; elsewhere the amount alone has told.
+      isProvisional: banks.country !== 'AU',
+      language: banks.owner.language ?? 'en',
+    });
+    if (isNew) await tellOwner(banks, line, state.invoices.get(invoiceId)!, state.currency);
+  } catch (error) {
+    // Such as an invoice that was paid at this moment. The owner sees the line as a suggestion.
+    if (!(error instanceof Refusal)) throw error;
+  }
+}
+
+async function tellOwner(
+  banks: Banks,
+  line: StoredLine,
+  invoice: StoredInvoice,
+  currency: string,
+): Promise<void> {
+  const moneyIn = (language: PushLanguage) =>
+    new Intl.NumberFormat(language === 'es' ? 'es-419' : `en-${banks.country}`, {
+      style: 'currency',
+      currency,
+    }).format(fromCents(line.amount_cents));
+  await sendPush(banks, banks.owner.id, {
+    category: 'bank_feed_paid',
+    data: {
+      type: 'bank_feed_paid',
+      txnId: line.id,
+      screen: 'JobHistory',
+      params: { tab: 'payments', focus: line.id },
+    },
+    wordsIn: (language) => ({
+      title: textIn(language, 'bankFeed.notificationTitle', {
+        client: clientNameOf(invoice),
+        amount: moneyIn(language),
+      })!,
+      body: textIn(language, 'push.matchedToInvoice', { number: invoice.invoice_number ?? '—' })!,
+    }),
+  });
+}
+
+/** The invoice stays paid until the owner undoes the match. */
+async function noteReversed({ server }: Banks, state: FeedState): Promise<void> {
+  const reversed = reversedIn(state.lines);
+  const news = state.lines.filter(
+    (line) => isSettled(line) && reversed.has(line.id) && line.match_reason !== 'reversed',
+  );
+  if (!news.length) return;
+  const ids = news.map(({ id }) => id);
+  for (const line of news) line.match_reason = 'reversed';
+  await server
+    .from('bank_feed_transactions')
+    .update({ match_reason: 'reversed' })
+    .in('id', ids)
+    .throwOnError();
+}
+
+/** Puts the verdicts into the state, and those that are new into the database. */
+async function keep(
+  { server }: Banks,
+  { lines }: FeedState,
+  verdicts: Record<string, FeedVerdict>,
+): Promise<void> {
+  const changed = lines.flatMap((line) => {
+    const verdict = verdicts[line.id];
+    if (!verdict) return [];
+    const { action, reason, invoiceIds } = verdict;
+    const isSame =
+      line.match_action === action &&
+      line.match_reason === reason &&
+      line.invoice_ids.join() === invoiceIds.join();
+    if (isSame) return [];
+    Object.assign(line, { match_action: action, match_reason: reason, invoice_ids: invoiceIds });
+    return { id: line.id, action, reason, invoice_ids: invoiceIds };
+  });
+  if (changed.length) await server.rpc('save_bank_verdicts', { p_verdicts: changed }).throwOnError();
+}

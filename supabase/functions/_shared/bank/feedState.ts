@@ -1,0 +1,266 @@
+import { businessDayOf, daysAfter, daysBetween } from '../businessDay.ts';
+import { CURRENCIES } from '../cards/terms.ts';
+import { isRecord } from '../isRecord.ts';
+import { toCents } from '../money.ts';
+import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
+import { faceBasis, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
+import { payerKey } from './payerKeys.ts';
+import type {
+  ClientIdentity,
+  DifferenceKind,
+  FeedLine,
+  MatchAction,
+  OpenInvoice,
+  OwnerIdentity,
+  PaidInvoice,
+  RecentPayment,
+} from './types.ts';
+
+// All that the business's bank lines can be matched to, read side by side.
+
+export interface StoredLine {
+  id: string;
+  connection_id: string;
+  description: string;
+  amount_cents: number;
+  currency: string | null;
+  status: string;
+  posted_on: string | null;
+  historic: boolean;
+  match_action: MatchAction;
+  match_reason: string;
+  invoice_ids: string[];
+  rejected_invoice_ids: string[];
+  difference_kind: DifferenceKind | null;
+  difference_cents: number | null;
+  matched_at: string | null;
+  no_auto: boolean;
+  seen: boolean;
+}
+
+interface StoredClient {
+  name: string;
+  invoice_name: string | null;
+  phone: string | null;
+  phones: unknown;
+  address_text: string | null;
+  properties: { address_text: string }[];
+}
+
+export interface StoredInvoice {
+  id: string;
+  client_id: string | null;
+  seasonal_plan_id: string | null;
+  status: string;
+  invoice_number: number | null;
+  issue_date: string | null;
+  created_at: string;
+  updated_at: string;
+  total_amount: number | null;
+  net_amount: number | null;
+  stripe_fee: number | null;
+  gst_amount: number;
+  secondary_tax_amount: number | null;
+  gst_free: boolean;
+  fees_passed: boolean;
+  items: unknown;
+  paid_at: string | null;
+  processing_at: string | null;
+  stripe_payment_intent_id: string | null;
+  client_name_snapshot: string | null;
+  client: StoredClient | null;
+  payments: { status: string; via: string }[];
+}
+
+const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
+  total_amount, net_amount, stripe_fee, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, paid_at,
+  processing_at, stripe_payment_intent_id, client_name_snapshot,
+  client:clients(name, invoice_name, phone, phones, address_text, properties:client_properties(address_text)),
+  payments:card_payments(status, via)`;
+
+export interface Payer {
+  client_id: string;
+  payer_key: string;
+  provisional: boolean;
+  client: { name: string };
+}
+
+export interface FeedState {
+  connections: StoredConnection[];
+  /** Newest first. */
+  lines: StoredLine[];
+  invoices: Map<string, StoredInvoice>;
+  payers: Payer[];
+  /** Of payments that were found in statements. */
+  recent: RecentPayment[];
+  owner: OwnerIdentity;
+  currency: string;
+}
+
+export async function readFeed(banks: Banks): Promise<FeedState> {
+  const { server, owner, country } = banks;
+  const since = daysAfter(new Date().toISOString().slice(0, 10), -FEED_DAYS);
+  const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
+  const [connections, lines, invoices, payers, credits] = await Promise.all([
+    connectionsOf(banks),
+    table('bank_feed_transactions', '*')
+      .or(`posted_on.gte.${since},posted_on.is.null`)
+      .order('posted_on', { ascending: false, nullsFirst: true })
+      .order('id')
+      .overrideTypes<StoredLine[], { merge: false }>()
+      .throwOnError(),
+    readInvoices(banks, since),
+    table('bank_payers', 'client_id, payer_key, provisional, client:clients(name)')
+      .overrideTypes<Payer[], { merge: false }>()
+      .throwOnError(),
+    table('statement_credits', 'amount_cents, credited_on')
+      .gte('credited_on', since)
+      .overrideTypes<{ amount_cents: number; credited_on: string }[], { merge: false }>()
+      .throwOnError(),
+  ]);
+  return {
+    connections,
+    lines: lines.data,
+    invoices: new Map(invoices.map((invoice) => [invoice.id, invoice])),
+    payers: payers.data,
+    recent: credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
+    owner: {
+      fullName: owner.full_name,
+      businessName: owner.business_name,
+      last4s: connections.flatMap(({ last4 }) => last4 ?? []),
+    },
+    currency: country === 'AU' ? CURRENCIES.AU! : CURRENCIES.US!,
+  };
+}
+
+async function readInvoices({ server, owner }: Banks, since: string): Promise<StoredInvoice[]> {
+  const read = server
+    .rpc('invoices_for_bank', { p_user_id: owner.id, p_since: since })
+    .select(INVOICE_COLUMNS);
+  return (await read.order('created_at').order('id').throwOnError()).data as unknown as StoredInvoice[];
+}
+
+export const OPEN_STATES = ['sent', 'processing', 'failed'];
+export const isOpen = ({ status }: Pick<StoredInvoice, 'status'>): boolean => OPEN_STATES.includes(status);
+
+/** Money is on its way. A pay page that was only opened is closed when the invoice is paid otherwise. */
+const isBeingPaid = ({ status, payments }: StoredInvoice): boolean =>
+  status === 'processing' ||
+  payments.some(
+    (payment) => payment.status === 'settling' || (payment.status === 'open' && payment.via === 'charge'),
+  );
+
+export const amountsOf = (invoice: InvoiceAmounts) => {
+  const { passed, faceCents } = faceBasis(invoice);
+  return { cents: toCents(invoice.total_amount), faceCents, payableAtFace: passed };
+};
+
+export const clientNameOf = ({ client, client_name_snapshot }: StoredInvoice): string =>
+  client?.name ?? client_name_snapshot ?? '';
+
+function identityOf(invoice: StoredInvoice): ClientIdentity {
+  const { client, client_name_snapshot } = invoice;
+  const morePhones = Array.isArray(client?.phones) ? client.phones : [];
+  return {
+    clientName: clientNameOf(invoice),
+    billingNames: texts([client?.invoice_name, client_name_snapshot]),
+    phones: texts([client?.phone, ...morePhones.map((one) => (isRecord(one) ? one.phone : one))]),
+    addresses: texts([client?.address_text, ...(client?.properties ?? []).map((one) => one.address_text)]),
+  };
+}
+
+const texts = (values: unknown[]): string[] =>
+  values.filter((value): value is string => typeof value === 'string' && value.trim() !== '');
+
+export const createdDay = ({ owner }: Pick<Banks, 'owner'>, { created_at }: StoredInvoice): string =>
+  businessDayOf(owner, new Date(created_at));
+
+export const openInvoiceOf = (banks: Banks, invoice: StoredInvoice): OpenInvoice => ({
+  ...identityOf(invoice),
+  ...amountsOf(invoice),
+  id: invoice.id,
+  number: invoice.invoice_number,
+  clientId: invoice.client_id,
+  createdDate: createdDay(banks, invoice),
+  selectable: !isBeingPaid(invoice),
+  status: invoice.status,
+  prepaid: prepaidVisitsOf(invoice.items) > 0,
+  feeAuto: !invoice.seasonal_plan_id,
+});
+
+export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInvoice => ({
+  ...identityOf(invoice),
+  number: invoice.invoice_number,
+  cents: toCents(invoice.total_amount),
+  paidDate: invoice.paid_at && businessDayOf(owner, new Date(invoice.paid_at)),
+  // A payment that was recorded by hand has a fee of 0.
+  card: !!invoice.stripe_payment_intent_id && invoice.stripe_fee !== 0,
+  clientId: invoice.client_id,
+});
+
+export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
+  match_action === 'auto_confirmed' || match_action === 'confirmed';
+
+const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?)\b/i;
+const REVERSAL_DAYS = 30;
+
+/**
+ * The deposits that the bank took back. Some banks say so of the line itself. Others book a withdrawal of the same
+ * amount: where it could mean several deposits, it has to name the payer of one.
+ */
+export function reversedIn(lines: StoredLine[]): Set<string> {
+  const reversed = new Set(lines.filter(({ status }) => status === 'void').map(({ id }) => id));
+  for (const reversal of lines) {
+    if (reversal.amount_cents >= 0 || reversal.status !== 'posted' || !REVERSAL.test(reversal.description))
+      continue;
+    const deposits = lines.filter(({ id, connection_id, amount_cents, status, posted_on }) => {
+      const days = posted_on && reversal.posted_on ? daysBetween(posted_on, reversal.posted_on) : -1;
+      return (
+        amount_cents === -reversal.amount_cents &&
+        connection_id === reversal.connection_id &&
+        status === 'posted' &&
+        days >= 0 &&
+        days <= REVERSAL_DAYS &&
+        !reversed.has(id)
+      );
+    });
+    const payer = payerKey(reversal.description);
+    const named = deposits.filter(({ description }) => payer.includes(payerKey(description) || '?'));
+    const [meant, ...others] = deposits.length > 1 ? named : deposits;
+    if (meant && !others.length) reversed.add(meant.id);
+  }
+  return reversed;
+}
+
+const TRANSFER_DAYS = 3;
+
+/** As the classifier takes them. Lines of a test bank never pay by themselves. */
+export function feedLinesOf({ lines, connections, currency }: FeedState): FeedLine[] {
+  const testBanks = new Set(connections.filter(({ livemode }) => !livemode).map(({ id }) => id));
+  const debits = lines.filter((line) => line.amount_cents < 0);
+  const isOwnTransfer = ({ connection_id, amount_cents, posted_on }: StoredLine) =>
+    amount_cents > 0 &&
+    debits.some(
+      (debit) =>
+        debit.amount_cents === -amount_cents &&
+        debit.connection_id !== connection_id &&
+        posted_on &&
+        debit.posted_on &&
+        Math.abs(daysBetween(posted_on, debit.posted_on)) <= TRANSFER_DAYS,
+    );
+  const reversed = reversedIn(lines);
+  return lines.map((line) => ({
+    id: line.id,
+    amountCents: line.amount_cents,
+    description: line.description,
+    date: line.posted_on ?? '',
+    status: reversed.has(line.id) ? 'void' : line.status,
+    currency: line.currency ?? currency,
+    action: line.match_action,
+    reason: line.match_reason,
+    rejected: line.rejected_invoice_ids,
+    noAuto: line.no_auto || testBanks.has(line.connection_id),
+    historic: line.historic,
+    ownTransfer: isOwnTransfer(line),
+  }));
+}

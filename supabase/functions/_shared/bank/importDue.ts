@@ -1,0 +1,30 @@
+import type { Cards } from '../cards/processor.ts';
+import { matchLines } from './feedMatch.ts';
+import { banksOf, importLines, refreshAccounts } from './importBanks.ts';
+import { type BankCountry, bankServiceFor } from './importService.ts';
+
+export interface BankHolder {
+  user_id: string;
+  holder_ref: string;
+  country: BankCountry;
+}
+
+/** Reads the banks of a business without its owner's asking. What surely pays an invoice does so. */
+export async function importBusiness(
+  cards: Cards,
+  { user_id, holder_ref, country }: BankHolder,
+): Promise<void> {
+  const banks = await banksOf(cards, user_id, country);
+  await refreshAccounts(banks, bankServiceFor(country, banks), holder_ref);
+  await importLines(banks, holder_ref);
+  await matchLines(banks, true);
+}
+
+const REPORT_MS = 20_000;
+
+/** The banks' service has something new of a business. Reports for other regions come too, and are passed over. */
+export async function importReported(cards: Cards, holder: Partial<BankHolder>): Promise<void> {
+  const read = cards.server.from('bank_holders').select().match(holder);
+  const { data: known } = await read.maybeSingle<BankHolder>().throwOnError();
+  if (known) await importBusiness({ ...cards, deadline: AbortSignal.timeout(REPORT_MS) }, known);
+}

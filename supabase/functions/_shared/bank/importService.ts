@@ -1,0 +1,64 @@
+import type { Cards } from '../cards/processor.ts';
+import type { PushLanguage } from '../pushTexts.ts';
+import { auBanks } from './importAu.ts';
+import { usBanks } from './importUs.ts';
+
+/** An account at a bank, as the service that reads it tells. */
+export interface BankAccount {
+  account_ref: string;
+  /** Names what the owner agreed to, where that covers several accounts. */
+  consent_ref: string | null;
+  status: 'active' | 'inactive';
+  institution_name: string | null;
+  display_name: string | null;
+  last4: string | null;
+  balance_current_cents: number | null;
+  livemode: boolean;
+}
+
+export interface BankLine {
+  line_ref: string;
+  description: string;
+  /** Below 0 for money out. */
+  amount_cents: number;
+  currency: string;
+  status: 'pending' | 'posted' | 'void';
+  /** Null for a pending line whose day is not known yet. */
+  posted_on: string | null;
+}
+
+export interface BankOwner {
+  id: string;
+  full_name: string | null;
+  business_name: string | null;
+  email: string | null;
+  tzid: string | null;
+  country: string | null;
+  language: PushLanguage | null;
+}
+
+/** What we need of a service that reads bank accounts. Each country has its own. */
+export interface BankService {
+  /** Makes the business known to the service. */
+  addHolder(owner: BankOwner): Promise<string>;
+  /** Begins a linking. `answer` is what the app needs to show the bank's own pages. */
+  startLink(holder: string): Promise<{ id: string; answer: object }>;
+  /** Whether the owner has agreed since then. Null where they have when the app says so. */
+  hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
+  accounts(holder: string): Promise<BankAccount[]>;
+  /** The lines since that day, a page at a time. */
+  lines(holder: string, account: string, since: string, owner: BankOwner): AsyncIterable<BankLine[]>;
+  /** Asks the bank itself, which takes a while. Answers how that went, where the app wants to know. */
+  askBank(holder: string, accounts: string[]): Promise<'unconfirmed' | 'busy' | 'failed' | undefined>;
+  /** `others` are the accounts that stay linked. */
+  disconnect(
+    account: Pick<BankAccount, 'account_ref' | 'consent_ref'>,
+    others: (string | null)[],
+  ): Promise<void>;
+}
+
+export type BankCountry = 'AU' | 'US';
+
+/** The service that reads the banks of a country. */
+export const bankServiceFor = (country: BankCountry, reach: Cards): BankService =>
+  country === 'AU' ? auBanks(reach) : usBanks(reach);

@@ -1,0 +1,90 @@
+import { canSettle } from './feedMatch.ts';
+import {
+  amountsOf,
+  clientNameOf,
+  createdDay,
+  type FeedState,
+  isOpen,
+  isSettled,
+  type Payer,
+  type StoredInvoice,
+  type StoredLine,
+} from './feedState.ts';
+import type { Banks } from './importBanks.ts';
+import { carriesTax, discountableForShort, hasUnitLines, prepaidVisitsOf } from './invoiceFacts.ts';
+import { learnablePayer, payerKey } from './payerKeys.ts';
+import { normalizePayer } from './payerText.ts';
+import type { LiveFeed, LiveFeedInvoice, LiveFeedTransaction } from './types.ts';
+
+/** The feed as the app shows it. */
+export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
+  const invoices = [...state.invoices.values()];
+  const settles = canSettle(state);
+  return {
+    transactions: state.lines.map((line) => transactionOf(banks, state, line)),
+    invoices: Object.fromEntries(
+      invoices.map((invoice) => [invoice.id, feedInvoiceOf(banks, invoice, state.currency)]),
+    ),
+    openInvoiceIds: invoices.filter(isOpen).map(({ id }) => id),
+    autoSettle: settles,
+    canSettle: settles,
+    autoUnseen: unseenOf(state).length,
+  };
+}
+
+/** Matched by themselves since the owner last looked. */
+export const unseenOf = ({ lines }: FeedState): StoredLine[] =>
+  lines.filter(({ match_action, seen }) => match_action === 'auto_confirmed' && !seen);
+
+/** For whom this payer is known to pay. One that was guessed from an amount doesn't count yet. */
+export function payersOf({ payers }: FeedState, { description }: StoredLine): Payer[] {
+  const keys = [payerKey(description), normalizePayer(description)];
+  return payers.filter(({ payer_key, provisional }) => !provisional && keys.includes(payer_key));
+}
+
+function transactionOf(banks: Banks, state: FeedState, line: StoredLine): LiveFeedTransaction {
+  const paid = line.invoice_ids.map((id) => state.invoices.get(id));
+  return {
+    id: line.id,
+    description: line.description,
+    amountCents: line.amount_cents,
+    currency: line.currency,
+    date: line.posted_on ?? '',
+    status: line.status,
+    action: line.match_action,
+    reason: line.match_reason,
+    invoiceIds: line.invoice_ids,
+    differenceKind: line.difference_kind,
+    differenceCents: line.difference_cents,
+    matchedAt: line.matched_at,
+    historic: line.historic,
+    undoable:
+      isSettled(line) &&
+      paid.every((invoice) => invoice?.status === 'paid' && prepaidVisitsOf(invoice.items) === 0),
+    canRemember: learnablePayer(line.description, state.owner, banks.country) !== null,
+    payerClients: payersOf(state, line).map(({ client_id, client }) => ({
+      id: client_id,
+      name: client.name,
+    })),
+    rejectedInvoiceIds: line.rejected_invoice_ids,
+  };
+}
+
+function feedInvoiceOf(banks: Banks, invoice: StoredInvoice, currency: string): LiveFeedInvoice {
+  const { cents, faceCents } = amountsOf(invoice);
+  return {
+    id: invoice.id,
+    clientId: invoice.client_id,
+    clientName: clientNameOf(invoice),
+    number: invoice.invoice_number,
+    amountCents: cents,
+    faceCents,
+    currency,
+    status: invoice.status,
+    issuedDate: invoice.issue_date,
+    createdDate: createdDay(banks, invoice),
+    discountable: discountableForShort(invoice),
+    taxed: carriesTax(invoice, false),
+    unitLines: hasUnitLines(invoice.items),
+  };
+}

@@ -1,0 +1,141 @@
+import { Refusal } from '../answer.ts';
+import { makeWay, runningPayment } from '../cards/payments.ts';
+import { refuseUnreachable } from '../cards/processor.ts';
+import { fromCents } from '../money.ts';
+import type { PushLanguage } from '../pushTexts.ts';
+import { mileageTz } from '../zone.ts';
+import { checkDifference, checkSplit, type ConfirmSelection } from './differences.ts';
+import { amountsOf, isOpen, type StoredInvoice, type StoredLine } from './feedState.ts';
+import type { Banks } from './importBanks.ts';
+import type { DifferenceKind, MatchReason } from './types.ts';
+
+const WORDS = {
+  en: { discount: 'Discount', tip: 'Tip', fee: 'Bank fee, invoice' },
+  es: { discount: 'Descuento', tip: 'Propina', fee: 'Comisión del banco, factura' },
+} satisfies Record<PushLanguage, object>;
+
+/** How one deposit pays one invoice, as the database's `private.receive_deposit` takes it. */
+export interface DepositPayment {
+  id: string;
+  version: string;
+  keeps_fee: boolean;
+  amounts?: Pick<StoredInvoice, 'items' | 'total_amount' | 'net_amount' | 'fees_passed'>;
+}
+
+type PayableRow = Pick<
+  StoredInvoice,
+  | 'id'
+  | 'updated_at'
+  | 'total_amount'
+  | 'net_amount'
+  | 'fees_passed'
+  | 'items'
+  | 'gst_amount'
+  | 'secondary_tax_amount'
+>;
+
+/** A discount or tip becomes a line of the invoice, whose total is then what was received. */
+export function depositPayment(
+  invoice: PayableRow,
+  receivedCents: number,
+  kind: DifferenceKind | null,
+  language: PushLanguage,
+): DepositPayment {
+  const { cents, faceCents, payableAtFace } = amountsOf(invoice);
+  const { id, updated_at: version } = invoice;
+  // Of a total with a card fee in it, a transfer leaves the fee out. Taken off the income, it would be too high.
+  if (kind !== 'discount' && kind !== 'tip')
+    return { id, version, keeps_fee: payableAtFace && receivedCents !== cents };
+  const items = Array.isArray(invoice.items) ? invoice.items : [];
+  const received = fromCents(receivedCents);
+  const difference = { description: WORDS[language][kind], price: fromCents(receivedCents - faceCents) };
+  return {
+    id,
+    version,
+    keeps_fee: false,
+    amounts: {
+      items: [...items, difference],
+      total_amount: received,
+      net_amount: received,
+      fees_passed: false,
+    },
+  };
+}
+
+export interface LineMatch {
+  selection: ConfirmSelection;
+  action: 'confirmed' | 'auto_confirmed';
+  reason: MatchReason;
+  /** Remembered for the client. */
+  payerKey?: string | null;
+  isProvisional?: boolean;
+  language: PushLanguage;
+}
+
+export const invoiceIdsOf = (selection: ConfirmSelection): string[] =>
+  selection.mode === 'split' ? selection.invoiceIds : [selection.invoiceId];
+
+/** Marks the invoices paid by the line. Answers false if that was done before. */
+export async function settleLine(
+  banks: Banks,
+  { id, amount_cents }: StoredLine,
+  { selection, action, reason, payerKey, isProvisional = false, language }: LineMatch,
+): Promise<boolean> {
+  const invoices = await freshInvoices(banks, invoiceIdsOf(selection));
+  const amounts = invoices.map((invoice) => ({ clientId: invoice.client_id, ...amountsOf(invoice) }));
+  const [{ cents, faceCents, payableAtFace }, [first]] = [amounts[0]!, invoices as [StoredInvoice]];
+  const isExact = amount_cents === cents || (payableAtFace && amount_cents === faceCents);
+  const obstacle =
+    selection.mode === 'split'
+      ? checkSplit(amount_cents, amounts)
+      : selection.mode === 'difference'
+        ? checkDifference(amount_cents, faceCents, selection.kind, selection.cents)
+        : isExact
+          ? null
+          : 'bank_feed_difference_mismatch';
+  if (obstacle) throw new Refusal(obstacle);
+
+  const kind = selection.mode === 'difference' ? selection.kind : null;
+  const payments = invoices.map((invoice, i) =>
+    depositPayment(invoice, invoices.length > 1 ? amounts[i]!.cents : amount_cents, kind, language),
+  );
+  const settle = banks.server.rpc('settle_bank_line', {
+    p_line_id: id,
+    p_payments: payments,
+    p_match: {
+      action,
+      reason,
+      kind,
+      difference_cents: selection.mode === 'difference' ? selection.cents : null,
+      fee_description: `${WORDS[language].fee} ${first.invoice_number ?? '—'}`,
+      payer_key: first.client_id ? payerKey : null,
+      payer_client: first.client_id,
+      is_provisional: isProvisional,
+    },
+    p_zone: mileageTz(banks.owner.tzid, banks.owner.country) ?? 'UTC',
+  });
+  const { data, error } = await settle;
+  if (error) throw refusalIn(error);
+  return data;
+}
+
+/** As they are once no pay page is open any more on which the client could pay a second time. */
+async function freshInvoices(banks: Banks, ids: string[]): Promise<StoredInvoice[]> {
+  const { server, owner } = banks;
+  const closing = ids.map(async (id) => makeWay(banks, await runningPayment(banks, id)));
+  if ((await Promise.all(closing).catch(refuseUnreachable)).some((obstacle) => obstacle))
+    throw new Refusal('reconcile_payment_in_progress');
+  const read = server.from('invoices').select().match({ user_id: owner.id, type: 'invoice' }).in('id', ids);
+  const found = (await read.throwOnError()).data as StoredInvoice[];
+  // Paid or removed since the owner saw it.
+  if (found.length < ids.length || !found.every(isOpen)) throw new Refusal('bank_feed_not_found');
+  return ids.map((id) => found.find((invoice) => invoice.id === id)!);
+}
+
+/** The database refuses with a code as its message. Any other error is a fault. */
+export function refusalIn(error: { message: string }): Error {
+  const { message } = error;
+  if (!/^(bank_feed|reconcile)_\w+$/.test(message))
+    return Object.assign(new Error(message), { cause: error });
+  return new Refusal(message === 'reconcile_invoice_changed' ? 'bank_feed_difference_mismatch' : message);
+}

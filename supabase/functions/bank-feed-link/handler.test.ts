@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { insertRows } from '../../../local/rows.ts';
+import { startSession } from '../../../local/auth/sessions.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient, anInvoice } from '../../../tests/support/records.ts';
+
+const backend = freshBackend();
+
+const us = () => backend.regions.US;
+async function ask(action: string, fields = {}) {
+  const { access_token } = await startSession(us(), people.owner.id);
+  const response = await fetch(`${us().url}/functions/v1/bank-feed-link`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${access_token}` },
+    body: JSON.stringify({ action, ...fields }),
+  });
+  return response.json();
+}
+
+test('an American bank, from the processor’s sheet to a payment that its bank takes back', async () => {
+  const client = aClient({ name: 'Rosa Diaz' });
+  const created_at = new Date(Date.now() - 5 * 86_400_000).toISOString();
+  const invoice = anInvoice({ client_id: client.id, total_amount: 71, net_amount: 71, created_at });
+  await insertRows(us().db, 'clients', [client]);
+  await insertRows(us().db, 'invoices', [invoice]);
+
+  us().banks.nextHistory([]);
+  const begun = await ask('session');
+  expect(begun).toMatchObject({ publishable_key: expect.any(String), client_secret: expect.any(String) });
+  await us().banks.choose(begun.session_id);
+  const { connections, waiting } = await ask('complete', { session_id: begun.session_id });
+  expect(waiting).toBeUndefined();
+  expect(connections).toMatchObject([{ status: 'active', institution_name: 'Prairie Bank' }]);
+
+  // More than a page of the processor's list, and money out among it.
+  const purchases = Array.from({ length: 120 }, (_, i) => ({ description: `STORE ${i}`, cents: -500 - i }));
+  const [deposit] = us().banks.post([{ description: 'ZELLE DEPOSIT', cents: 7100 }, ...purchases]);
+  await us().banks.report();
+  const feed = await ask('feed');
+  expect(feed.transactions).toHaveLength(121);
+  const line = feed.transactions.find(({ amountCents }: { amountCents: number }) => amountCents > 0);
+  // The only invoice of that amount.
+  expect(line).toMatchObject({ action: 'auto_confirmed', reason: 'unique', invoiceIds: [invoice.id] });
+  expect(feed.autoUnseen).toBe(1);
+  expect((await ask('feed')).autoUnseen).toBe(0);
+
+  us().banks.change(deposit!.id, { status: 'void' });
+  expect(await ask('sync', { balance: true })).toMatchObject({ added: 0 });
+  const { transactions } = await ask('undo', { transaction_id: line.id });
+  expect(transactions.find(({ id }: { id: string }) => id === line.id)).toMatchObject({ reason: 'void' });
+
+  expect(await ask('disconnect', { connection_id: connections[0].id })).toMatchObject({ ok: true });
+  expect((await ask('reconcile')).connections).toMatchObject([{ status: 'disconnected' }]);
+});
