@@ -32,6 +32,26 @@ export type Database = {
           },
         ]
       >;
+      accountant_links: Table<
+        {
+          id: string;
+          user_id: string;
+          accountant_email: string;
+          accountant_name: string | null;
+          invited_at: string;
+          revoked_at: string | null;
+        },
+        'user_id' | 'accountant_email',
+        [
+          {
+            foreignKeyName: 'accountant_links_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       app_events: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
       bank_feed_connections: Table<
         {
@@ -156,6 +176,30 @@ export type Database = {
           },
           {
             foreignKeyName: 'bank_payers_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      bas_lodgements: Table<
+        {
+          id: string;
+          user_id: string;
+          start_on: string;
+          end_on: string;
+          basis: 'cash' | 'accrual';
+          lodged_by_kind: 'owner' | 'office' | 'accountant';
+          note: string | null;
+          labels: Json;
+          lodged_at: string;
+          unlodged_at: string | null;
+        },
+        'user_id' | 'start_on' | 'end_on' | 'basis' | 'lodged_by_kind' | 'labels',
+        [
+          {
+            foreignKeyName: 'bas_lodgements_user_id_fkey';
             columns: ['user_id'];
             isOneToOne: false;
             referencedRelation: 'profiles';
@@ -1780,6 +1824,29 @@ export type Database = {
         };
         Returns: undefined;
       };
+      bas_mark_lodged: {
+        Args: {
+          p_business: string | null;
+          p_start: string | null;
+          p_end: string | null;
+          p_basis?: string | null;
+          p_note?: string | null;
+        };
+        Returns: undefined;
+      };
+      bas_report: {
+        Args: {
+          p_business: string | null;
+          p_start: string | null;
+          p_end: string | null;
+          p_basis?: string | null;
+        };
+        Returns: Json | null;
+      };
+      bas_unlodge: {
+        Args: { p_business: string | null; p_lodgement: string | null };
+        Returns: undefined;
+      };
       begin_card_payment: {
         Args: {
           p_invoice_id: string | null;
@@ -1835,6 +1902,10 @@ export type Database = {
           p_updates: Json | null;
         };
         Returns: Json | null;
+      };
+      claim_bank_imports: {
+        Args: { p_most: number | null };
+        Returns: Database['public']['Tables']['bank_holders']['Row'][];
       };
       claim_invoice_mail: {
         Args: {

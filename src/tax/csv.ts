@@ -108,7 +108,7 @@ function textCell(text: string | null): string {
 const amountCell = (amount: number): string => (Number(amount.toFixed(2)) + 0).toFixed(2);
 
 /** The business's day of a moment; a day stays as it is. */
-function dayCell(value: string | null): string {
+export function dayCell(value: string | null): string {
   if (isIsoDay(value)) return value;
   return value && !Number.isNaN(Date.parse(value)) ? getIsoDateInTz(resolveBusinessTz(), value) : '';
 }

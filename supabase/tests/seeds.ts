@@ -30,6 +30,7 @@ export const seedsFor = ({
   invoice,
   balance,
 }: DemoIds): { [T in Table]?: NewRow<T> } => ({
+  accountant_links: { user_id: business, accountant_email: 'ada@books.example' },
   account_setups: { user_id: business, via: 'hosted' },
   app_events: { body: {} },
   bank_feed_connections: { id: bankId, user_id: business, account_ref: 'acc_1' },
@@ -44,6 +45,14 @@ export const seedsFor = ({
   bank_holders: { user_id: business, holder_ref: 'holder_1', country: 'AU' },
   bank_link_sessions: { id: 'session_1', user_id: business, member_id: member },
   bank_payers: { user_id: business, client_id: client, payer_key: 'J SMITH' },
+  bas_lodgements: {
+    user_id: business,
+    start_on: '2025-01-01',
+    end_on: '2025-03-31',
+    basis: 'cash',
+    lodged_by_kind: 'owner',
+    labels: {},
+  },
   card_payments: {
     user_id: business,
     invoice_id: invoice,

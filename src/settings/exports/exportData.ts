@@ -1,0 +1,51 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { type Query, readAllPages } from '@/core/readAllPages';
+
+const wholeList = <Row>(query: Query<Row>, ms: number) =>
+  readAllPages(query, { ms, pageRows: 500, mostRows: 10_000 });
+
+export const fetchClientsToExport = (businessId: string) =>
+  wholeList(
+    () =>
+      getClient()
+        .from('clients')
+        .select('id, name, address_text, phone, email, notes, created_at')
+        .eq('user_id', businessId)
+        .not('archived', 'is', true)
+        .order('id'),
+    15_000,
+  );
+
+/** Null when it can't be found. */
+export const fetchTaxedBusiness = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('is_gst_registered, business_name, country, custom_tax_rate')
+      .eq('id', businessId)
+      .maybeSingle(),
+    15_000,
+  );
+
+/** All but quotes and those that were made void. The newest comes first. */
+export const fetchInvoicesToExport = (businessId: string) =>
+  wholeList(
+    () =>
+      getClient()
+        .from('invoices')
+        .select(
+          `id, invoice_number, created_at, due_date, total_amount, gst_amount, secondary_tax_amount, stripe_fee,
+          net_amount, stripe_payment_intent_id, status, items, client:clients(name)`,
+        )
+        .eq('user_id', businessId)
+        .neq('status', 'void')
+        .neq('type', 'quote')
+        .order('created_at', { ascending: false })
+        .order('id', { ascending: false }),
+    20_000,
+  );
+
+type RowOf<Read extends (businessId: string) => Promise<unknown[]>> = Awaited<ReturnType<Read>>[number];
+export type ExportedClient = RowOf<typeof fetchClientsToExport>;
+export type ExportedInvoice = RowOf<typeof fetchInvoicesToExport>;

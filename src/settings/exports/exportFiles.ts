@@ -1,0 +1,68 @@
+import { fieldsOf } from '@/core/json';
+import { readAmount, twoDecimals } from '@/core/money';
+import { csvClean } from '@/hours/timesheetCsv';
+import { getTaxConfig } from '@/i18n/tax';
+import { calculateTaxAmounts } from '@/payments/taxSplit';
+import { dayCell } from '@/tax/csv';
+import type { ExportedClient, ExportedInvoice } from './exportData';
+
+// The titles are in English in each language: other programs import these files.
+
+export function clientsCsv(clients: readonly ExportedClient[]): string {
+  const sorted = [...clients].sort((a, b) => a.name.localeCompare(b.name) || a.id.localeCompare(b.id));
+  return fileOf(
+    'ID,Name,Address,Phone,Email,Notes,Date Added',
+    sorted.map(({ id, name, address_text, phone, email, notes, created_at }) => [
+      ...[id, name, address_text, phone, email, notes].map(textCell),
+      dayCell(created_at),
+    ]),
+  );
+}
+
+interface TaxTerms {
+  is_gst_registered: boolean | null;
+  country: string | null;
+  custom_tax_rate: number | null;
+}
+
+export function invoicesCsv(
+  invoices: readonly ExportedInvoice[],
+  { is_gst_registered, country, custom_tax_rate }: TaxTerms,
+): string {
+  const { taxLabel, taxRate } = getTaxConfig(country, custom_tax_rate);
+  const tax = taxLabel || 'Tax';
+  const header =
+    `Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc ${tax}),${tax} Portion,` +
+    `Net (Ex ${tax}),Stripe Fee,Net Received,Payment Method,Stripe Ref`;
+
+  const lines = invoices.map((invoice) => {
+    const gross = readAmount(invoice.total_amount);
+    const fee = readAmount(invoice.stripe_fee);
+    const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
+    const portion = mainTax + readAmount(invoice.secondary_tax_amount);
+    const paymentId = invoice.stripe_payment_intent_id;
+    return [
+      textCell(invoice.invoice_number),
+      dayCell(invoice.created_at),
+      dayCell(invoice.due_date),
+      textCell(invoice.client?.name || 'Unknown Client'),
+      textCell(describe(invoice.items)),
+      textCell(invoice.status.toUpperCase() || 'SENT'),
+      ...[gross, portion, gross - portion, fee, invoice.net_amount ?? gross - fee].map(twoDecimals),
+      textCell(paymentId ? 'STRIPE' : 'MANUAL'),
+      textCell(paymentId),
+    ];
+  });
+  return fileOf(header, lines);
+}
+
+const textCell = (value: string | number | null): string => csvClean(String(value ?? ''));
+
+/** "Mowing + Hedging" */
+function describe(items: ExportedInvoice['items']): string {
+  const descriptions = Array.isArray(items) ? items.map((item) => fieldsOf(item).description) : [];
+  return descriptions.flatMap((text) => (typeof text === 'string' && text.trim()) || []).join(' + ');
+}
+
+const fileOf = (header: string, lines: string[][]): string =>
+  [header, ...lines.map((cells) => cells.join())].map((line) => `${line}\n`).join('');

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setCachedTzid } from '@/core/identity';
+import { files } from '@/platform/files';
+import { shareFile } from '@/platform/share';
+import { freshBackend } from '../../../tests/support/backend';
+import { setClock } from '../../../tests/support/clock';
+import { offlinePhone } from '../../../tests/support/offlinePhone';
+import { people } from '../../../tests/support/people';
+import { aClient, anInvoice } from '../../../tests/support/records';
+import { exportDataAsCSV, exportInvoicesAsCSV } from './exportLists';
+
+vi.mock('@/platform/share', () => ({ shareFile: vi.fn(async () => 'shared') }));
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+const sql = (text: string, values?: unknown[]) => backend.regions.AU.db.query(text, values);
+
+beforeEach(async () => {
+  await sql('truncate clients, invoices cascade');
+  setClock('2026-11-20T09:00[Australia/Sydney]');
+  setCachedTzid('Australia/Sydney');
+  vi.mocked(shareFile).mockClear();
+});
+
+async function shared(): Promise<[path: string, text: string]> {
+  const [path] = vi.mocked(shareFile).mock.lastCall!;
+  return [path, await files.read(path)];
+}
+
+test('all active clients by name, with nothing that a spreadsheet would run', async () => {
+  const created_at = '2026-11-19T22:30:00Z';
+  const bo = aClient({ name: '=Bo', phone: '+61 400', notes: 'Says "hi"\nat the gate', created_at });
+  const al = aClient({ name: 'Al', email: '\tal@x.example', created_at });
+  await backend.insert('clients', [al, bo, aClient({ archived: true })]);
+  await exportDataAsCSV();
+  expect(await shared()).toEqual([
+    'documents/Tavrel_Clients_2026-11-20.csv',
+    'ID,Name,Address,Phone,Email,Notes,Date Added\n' +
+      `"${bo.id}","'=Bo","","'+61 400","","Says ""hi""\nat the gate",2026-11-20\n` +
+      `"${al.id}","Al","","","al@x.example","",2026-11-20\n`,
+  ]);
+});
+
+test('a list that is longer than one page is whole, and one that is too long is refused', async () => {
+  const add = (count: number) =>
+    sql(`insert into clients (user_id, name) select $1, 'Kim' from generate_series(1, $2)`, [
+      people.owner.id,
+      count,
+    ]);
+  await add(1203);
+  await exportDataAsCSV();
+  const ids = (await shared())[1].split('\n').slice(1, -1);
+  expect(new Set(ids).size).toBe(1203);
+  await add(10_001 - 1203);
+  await exportDataAsCSV();
+  expect(phone.toasts).toEqual(['Export Failed']);
+  expect(shareFile).toHaveBeenCalledOnce();
+});
+
+test('invoices for the accountant, with tax, fee and payment', async () => {
+  await sql(`update profiles set business_name = 'Olive’s Lawn & Co' where id = $1`, [people.owner.id]);
+  const client = aClient({ name: 'Ada' });
+  await backend.insert('clients', [client]);
+  await backend.insert('invoices', [
+    anInvoice({
+      client_id: client.id,
+      invoice_number: 7,
+      status: 'paid',
+      created_at: '2026-11-02T00:00:00Z',
+      due_date: '2026-11-09',
+      items: [{ description: ' Mowing ' }, { description: '' }, { description: 'Hedging' }],
+      total_amount: 110,
+      gst_amount: 10,
+      secondary_tax_amount: null,
+      stripe_fee: 2.05,
+      net_amount: null,
+      stripe_payment_intent_id: 'pi_1',
+    }),
+    anInvoice({
+      client_id: null,
+      invoice_number: 8,
+      created_at: '2026-11-03T00:00:00Z',
+      due_date: null,
+      items: null,
+      total_amount: 60,
+      gst_amount: 0,
+      net_amount: 60,
+    }),
+    anInvoice({ status: 'void' }),
+    anInvoice({ type: 'quote' }),
+  ]);
+  await exportInvoicesAsCSV();
+  expect(await shared()).toEqual([
+    'documents/Tavrel_Invoices_Olive_s_Lawn___Co_2026-11-20.csv',
+    'Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc GST),GST Portion,Net (Ex GST),' +
+      'Stripe Fee,Net Received,Payment Method,Stripe Ref\n' +
+      '"8",2026-11-03,,"Unknown Client","","SENT",60.00,0.00,60.00,0.00,60.00,"MANUAL",""\n' +
+      '"7",2026-11-02,2026-11-09,"Ada","Mowing + Hedging","PAID",110.00,10.00,100.00,2.05,107.95,"STRIPE","pi_1"\n',
+  ]);
+});
+
+test.each([
+  ['no invoices', undefined, 'No invoices found to export.'],
+  ['a backend that refuses', { path: '/rest/v1/invoices' }, 'Export Failed'],
+])('%s: a message, and no file', async (_case, broken, message) => {
+  if (broken) backend.faults.next(broken, { status: 500, body: {} });
+  await exportInvoicesAsCSV();
+  expect(phone.toasts).toEqual([message]);
+  expect(shareFile).not.toHaveBeenCalled();
+});

@@ -1,0 +1,45 @@
+import { signedInBusinessId } from '@/clients/list/clientListData';
+import { toDateKey } from '@/core/businessDay';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { IncompleteListError } from '@/core/readAllPages';
+import { shareCsv } from '@/core/shareCsv';
+import { t } from '@/i18n/messages';
+import { fetchClientsToExport, fetchInvoicesToExport, fetchTaxedBusiness } from './exportData';
+import { clientsCsv, invoicesCsv } from './exportFiles';
+
+// Both tell the user themselves what went wrong, and never raise.
+
+/** Hands on a file of all clients but the archived ones. */
+export const exportDataAsCSV = (): Promise<void> =>
+  exportList(async (businessId) => {
+    const csv = clientsCsv(await fetchClientsToExport(businessId));
+    return shareCsv(`Tavrel_Clients_${toDateKey()}.csv`, csv, t('clients.exportDialogTitle'));
+  });
+
+/** Hands on a file of all invoices, for the accountant. */
+export const exportInvoicesAsCSV = (): Promise<void> =>
+  exportList(async (businessId) => {
+    const [business, invoices] = await Promise.all([
+      fetchTaxedBusiness(businessId),
+      fetchInvoicesToExport(businessId),
+    ]);
+    if (!business) throw new Error(t('invoices.exportFailed'));
+    if (!invoices.length) return toastError(t('invoices.noDataToExport'));
+    const name = (business.business_name || 'MyBusiness').replace(/[^a-z0-9]/gi, '_');
+    const file = `Tavrel_Invoices_${name}_${toDateKey()}.csv`;
+    return shareCsv(file, invoicesCsv(invoices, business), t('invoices.exportAccountantDialogTitle'));
+  });
+
+async function exportList(
+  share: (businessId: string) => Promise<Awaited<ReturnType<typeof shareCsv>> | void>,
+): Promise<void> {
+  try {
+    const businessId = await signedInBusinessId();
+    const outcome = businessId && (await share(businessId));
+    if (outcome === 'unavailable') toastError(t('invoices.sharingUnavailable'));
+  } catch (failure) {
+    const failed = t('invoices.exportFailed');
+    toastError(failure instanceof IncompleteListError ? failed : humanizeDbError(failure, failed));
+  }
+}
