@@ -301,6 +301,20 @@ describe('matching', () => {
     expect((await ask('undo', { transaction_id: line!.id })).code).toBe('bank_feed_undo_prepaid');
   });
 
+  test('500 lines take as many requests as 5', async () => {
+    const requestsFor = async (action: string) => {
+      const before = backend.faults.requests().length;
+      expect((await ask(action)).success).toBe(true);
+      return backend.faults.requests().length - before;
+    };
+    const postLines = (count: number) =>
+      banks().post(Array.from({ length: count }, (_, i) => ({ description: `SALE ${i}`, cents: 900 + i })));
+    postLines(5);
+    const few = [await requestsFor('sync'), await requestsFor('feed')];
+    postLines(500);
+    expect([await requestsFor('sync'), await requestsFor('feed')]).toEqual(few);
+  });
+
   test('another business’s line and invoice are out of reach', async () => {
     const [line] = await receive({ description: 'HART', cents: 5500 });
     const foreign = anInvoice({ user_id: people.stranger.id, total_amount: 55, net_amount: 55 });

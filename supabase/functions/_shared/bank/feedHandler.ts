@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../answer.ts';
-import { ownedMerchant } from '../cards/account.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
 import { limit } from '../limits.ts';
+import { membershipsOf } from '../staff.ts';
 import { liveFeedOf, unseenOf } from './liveFeed.ts';
 import { decideLine, FEED_ACTIONS, FeedAnswer } from './decideLine.ts';
 import { matchLines } from './feedMatch.ts';
@@ -40,15 +40,15 @@ export const bankFeedHandler =
   (country: BankCountry): Handler =>
   async (request, env) => {
     const server = serverClient(env);
-    const owner = await ownedMerchant(server, await signedInCaller(request, server));
-    if (!owner) throw new Refusal('owner_required');
-    if (country === 'AU' && owner.country !== 'AU') throw new Refusal('bank_feeds_au_only');
-    const body = await bodyOf(request, Request);
-    const banks = await banksOf(
-      { server, env, deadline: AbortSignal.timeout(SERVICE_MS) },
-      owner.id,
-      country,
-    );
+    const userId = await signedInCaller(request, server);
+    const reach = { server, env, deadline: AbortSignal.timeout(SERVICE_MS) };
+    const [memberships, banks, body] = await Promise.all([
+      membershipsOf(server, userId),
+      banksOf(reach, userId, country),
+      bodyOf(request, Request),
+    ]);
+    if (!memberships.some(({ business_id }) => business_id === userId)) throw new Refusal('owner_required');
+    if (country === 'AU' && banks.owner.country !== 'AU') throw new Refusal('bank_feeds_au_only');
     const act = Object.hasOwn(ACTIONS, body.action) ? ACTIONS[body.action] : undefined;
     if (!act) throw new Refusal('invalid_action');
     return Response.json({ success: true, ...(await act(banks, body)) });

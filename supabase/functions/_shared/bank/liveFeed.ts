@@ -18,7 +18,8 @@ import type { LiveFeed, LiveFeedInvoice, LiveFeedTransaction } from './types.ts'
 
 /** The feed as the app shows it. */
 export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
-  const invoices = [...state.invoices.values()];
+  const named = new Set(state.lines.flatMap(({ invoice_ids }) => invoice_ids));
+  const invoices = [...state.invoices.values()].filter((invoice) => isOpen(invoice) || named.has(invoice.id));
   const settles = canSettle(state);
   return {
     transactions: state.lines.map((line) => transactionOf(banks, state, line)),
