@@ -1,0 +1,21 @@
+import { fromCents } from '@/core/money';
+import { getDateLocale } from '@/i18n/locale';
+import { getLanguage, t } from '@/i18n/messages';
+import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '../region';
+
+/** "$95.00", in the form of the feed's country. `currency` is that of the line or the invoice. */
+export const feedMoney = (cents: number, currency?: string | null): string =>
+  fromCents(cents).toLocaleString(bankFeedMoneyLocale(getLanguage()), {
+    style: 'currency',
+    currency: bankFeedRowCurrency(currency),
+  });
+
+/** "10 Apr" or "Apr 10", as the feed's country writes it. Without a day the bank has yet to post the line. */
+export const feedDate = (day: string | null): string =>
+  day
+    ? new Date(day).toLocaleDateString(getDateLocale(bankFeedDateCountry()), {
+        day: 'numeric',
+        month: 'short',
+        timeZone: 'UTC',
+      })
+    : t('bankFeed.pending');

@@ -1,0 +1,55 @@
+import type { DifferenceKind, MatchAction, MatchReason } from '../../supabase/functions/_shared/bank/types';
+
+// What the bank feed's screens and their samples work with. Amounts are whole cents, days "YYYY-MM-DD".
+
+/** A line of the bank. */
+export interface FeedPayment {
+  id: string;
+  description: string;
+  /** Below 0 for money out. */
+  amountMinor: number;
+  currency: string;
+  /** None while the bank has yet to post it. */
+  date: string | null;
+  status: 'posted' | 'pending';
+  action: MatchAction;
+  reason: MatchReason;
+  /** That it paid, or may have paid. */
+  invoiceIds: string[];
+  /** How the gap between the line and its invoice was booked. */
+  differenceKind: DifferenceKind | null;
+  differenceMinor: number | null;
+}
+
+/** An invoice that a line paid, or may pay. */
+export interface FeedInvoice {
+  id: string;
+  /** Empty without a client. */
+  clientId: string;
+  clientName: string;
+  number: number | null;
+  /** What the client is asked for. */
+  amountMinor: number;
+  /** Without a card fee that is passed on. Differences are measured against it. */
+  faceMinor: number;
+  currency: string;
+  status: 'paid' | 'sent';
+  /** Empty while it isn't issued. */
+  issuedAt: string;
+  createdAt: string;
+  discountable: boolean;
+  taxed: boolean;
+  unitLines: boolean;
+}
+
+/** The confirmed match of a line with its one invoice. */
+export interface FeedAllocation {
+  id: string;
+  paymentId: string;
+  invoiceId: string;
+  status: 'confirmed';
+  createdAt: string;
+  reason: MatchReason;
+  /** Nobody had to confirm it. */
+  auto: boolean;
+}
