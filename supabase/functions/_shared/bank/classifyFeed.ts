@@ -4,6 +4,7 @@ import { exactSplit, inBankFeeBand, overTipCap, suggestsDifference } from './dif
 import {
   type Books,
   clientsByPayerKey,
+  clientTestsOf,
   cluesOf,
   daysApart,
   DUPLICATE_WINDOW_DAYS,
@@ -49,8 +50,14 @@ export function classifyFeed(
   options: ClassifyOptions,
   recentPayments: RecentPayment[] = [],
 ): Record<string, FeedVerdict> {
-  const clientsByKey = clientsByPayerKey(payerAliases);
-  const books = { openInvoices, paidInvoices, recentPayments, clientsByKey, options };
+  const books: Books = {
+    openInvoices,
+    paidInvoices,
+    recentPayments,
+    clientTests: clientTestsOf(openInvoices),
+    clientsByKey: clientsByPayerKey(payerAliases),
+    options,
+  };
   const verdicts = lines
     .filter((line) => !isSettledByOperator(line))
     .map((line) => [line.id, verdictOf(line, books)] as const);

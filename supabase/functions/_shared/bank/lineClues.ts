@@ -1,4 +1,4 @@
-import { identifiesClient, namesClient } from './clientIdentity.ts';
+import { clientTest, identifiesClient, type LineText, lineTextOf, namesClient } from './clientIdentity.ts';
 import { strongReferences } from './invoiceReferences.ts';
 import { askedFor } from './payable.ts';
 import { MIN_KEY_LENGTH, payerKey, provisionalKey } from './payerKeys.ts';
@@ -22,6 +22,8 @@ export interface Books {
   openInvoices: OpenInvoice[];
   paidInvoices: PaidInvoice[];
   recentPayments: RecentPayment[];
+  /** By the invoice's id, whether a line comes from its client. */
+  clientTests: Map<string, (line: LineText) => boolean>;
   clientsByKey: Map<string, string[]>;
   options: ClassifyOptions;
 }
@@ -36,6 +38,9 @@ export function clientsByPayerKey(aliases: PayerAliases): Map<string, string[]> 
 export const idsOf = (invoices: OpenInvoice[]): string[] => invoices.map(({ id }) => id);
 export const daysApart = (a: string, b: string): number =>
   Math.abs(Date.parse(a) - Date.parse(b)) / 86_400_000;
+
+export const clientTestsOf = (invoices: OpenInvoice[]): Books['clientTests'] =>
+  new Map(invoices.map((invoice) => [invoice.id, clientTest(invoice)]));
 
 export type LineClues = ReturnType<typeof cluesOf>;
 
@@ -92,9 +97,13 @@ export function cluesOf(line: FeedLine, books: Books) {
       ),
 
     /** The line also fits a client who owes another invoice. Only in Australia do lines say so much of the payer. */
-    fitsOthers: ({ clientId }: OpenInvoice) =>
-      region === 'AU' &&
-      candidates.some((other) => other.clientId !== clientId && identifiesClient(description, other)),
+    fitsOthers({ clientId }: OpenInvoice) {
+      if (region !== 'AU') return false;
+      const text = lineTextOf(description);
+      return candidates.some(
+        (other) => other.clientId !== clientId && books.clientTests.get(other.id)?.(text),
+      );
+    },
 
     /** An invoice of this amount was paid just now, so the line may be that payment. Without a client, anybody's. */
     isPaidAlready: (clientId?: string | null) =>
