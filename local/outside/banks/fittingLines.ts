@@ -19,11 +19,11 @@ export async function fittingLines(db: Pool, holder: string): Promise<NewLine[]>
     [holder],
   );
   const payments: ((invoice: Owed) => NewLine)[] = [
-    ({ client, number, cents }) => ({ description: `FAST TRANSFER FROM ${client} INV${number}`, cents }),
-    ({ client, cents }) => ({ description: `OSKO PAYMENT ${client.split(' ')[0]}`, cents }),
-    ({ client, cents }) => ({ description: `OSKO ${client}`, cents: cents - 500 }),
+    ({ client, number, cents }) => ({ description: `PAYMENT ${client} INV${number}`, cents }),
+    ({ client, cents }) => ({ description: `PAYMENT ${client.split(' ')[0]}`, cents }),
+    ({ client, cents }) => ({ description: `PAYMENT ${client}`, cents: cents - 500 }),
     ({ client, number, cents }) => ({
-      description: `TRANSFER ${client} INV ${number}`,
+      description: `PAYMENT ${client} INV ${number}`,
       cents,
       day: dayBefore(1),
     }),

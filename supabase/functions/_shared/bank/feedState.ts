@@ -38,6 +38,9 @@ export interface StoredLine {
   seen: boolean;
 }
 
+const LINE_COLUMNS = `id, connection_id, description, amount_cents, currency, status, posted_on, historic, match_action,
+  match_reason, invoice_ids, rejected_invoice_ids, difference_kind, difference_cents, matched_at, no_auto, seen`;
+
 interface StoredClient {
   name: string;
   invoice_name: string | null;
@@ -103,7 +106,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
   const table = (name: string, columns: string) => server.from(name).select(columns).eq('user_id', owner.id);
   const [connections, lines, invoices, payers, credits] = await Promise.all([
     connectionsOf(banks),
-    table('bank_feed_transactions', '*')
+    table('bank_feed_transactions', LINE_COLUMNS)
       .or(`posted_on.gte.${since},posted_on.is.null`)
       .order('posted_on', { ascending: false, nullsFirst: true })
       .order('id')
