@@ -95,6 +95,12 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await button(sheet(phone), /^Change colour/).tap();
   await expectAccessible(phone, 'colours');
   await button(sheet(phone), 'Close').tap();
+  await sam.add('expenses', [
+    { user_id: sam.ids.Sam, description: 'Blades', date_incurred: sam.days.date(0), needs_review: true },
+  ]);
+  await fromMenu(phone, 'Expenses');
+  await sees(phone, 'Blades');
+  await expectAccessible(phone, 'expenses');
   await fromMenu(phone, /^Invoices/);
   await sees(phone, 'Owed (2)');
   await expectAccessible(phone, 'invoices');

@@ -64,7 +64,6 @@ export function useExpensesData() {
     fetchExpenses: list.fetchExpenses,
     /** Whether there has been a list at all. */
     hasLoaded: list.loaded !== null,
-    expenses,
     filteredExpenses,
     searchQuery,
     setSearchQuery,

@@ -22,6 +22,8 @@ import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
 import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
 import { readCrewDay } from '@/crew/run/crewRunData';
+import { fetchForwarding } from '@/expenses/forwarding/forwardingData';
+import { fetchExpenses } from '@/expenses/list/listData';
 import { loadTimesheetReport } from '@/hours/reportData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchAutopayClientIds } from '@/payments/authorities';
@@ -73,6 +75,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
     const today = getBusinessToday();
     return [loadTimesheetReport(id, getBusinessDateOffset(today, -6), today, true, today)];
   },
+  'the expenses': (id) => [fetchExpenses(id), fetchForwarding(id)],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],

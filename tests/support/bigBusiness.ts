@@ -4,14 +4,15 @@ import { inTransaction } from '../../local/db.ts';
 const CLIENTS = 2000;
 const JOBS = 50_000;
 const JOBS_A_DAY = 24;
+const EXPENSES = 5000;
 const DAYS_AHEAD = 84;
 /** Clients whose work is all part of a season. */
 const SEASONS = 400;
 
 /**
  * Grows a business to 2,000 more clients and 50,000 more jobs: full days from more than five years ago until twelve
- * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. A feature with a table of
- * its own adds a statement to `growth`.
+ * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. In those years it has logged
+ * 5,000 expenses. A feature with a table of its own adds a statement to `growth`.
  */
 export async function growBusiness(db: Pool, businessId: string, jobs = JOBS): Promise<void> {
   await inTransaction(db, async (tx) => {
@@ -66,4 +67,8 @@ const growth = (jobs: number) => [
      case when is_done then ${idOf('invoice', 'n')} end,
      case when is_paid then 'paid' when is_done then 'invoiced' else 'unpaid' end, least(day, current_date)
    from ${visits(jobs)}`,
+
+  `insert into expenses (user_id, description, vendor, category, amount, gst_included, gst_code, gst_amount, date_incurred)
+   select $1, 'Fuel ' || n, 'Store ' || n % 50, 'fuel_equipment', 66, true, 'gst', 6, current_date - n * 2000 / ${EXPENSES}
+   from generate_series(1, ${EXPENSES}) n`,
 ];

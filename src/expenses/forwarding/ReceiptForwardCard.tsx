@@ -16,7 +16,7 @@ export function ReceiptForwardCard({ country }: { country: string | null }) {
   if (!address) return null;
   const { color } = styles.title;
   return (
-    <View style={styles.card}>
+    <View style={[styles.card, isExpanded && styles.expanded]}>
       <Pressable role="button" aria-expanded={isExpanded} onPress={forwarding.toggle} style={styles.row}>
         <Icon name="mail-outline" size={20} color={color} />
         <Text style={styles.title}>{t('expenses.forwardCardTitle')}</Text>
@@ -79,11 +79,11 @@ const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
       paddingHorizontal: Spacing.md,
-      paddingBottom: Spacing.sm,
       gap: Spacing.sm,
       borderRadius: Radius.md,
       backgroundColor: colors.infoBg,
     },
+    expanded: { paddingBottom: Spacing.md },
     row: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     title: { ...textStyles(colors).label, flex: 1 },
     address: {

@@ -98,6 +98,7 @@ function Facts({
         label={categoryLabel(category)}
         action={t('expenses.changeCategoryTitle')}
         tone={known ? undefined : 'warning'}
+        isOnTone={isHeld}
         onPress={props.onChangeCategory}
       />
       {isHeld ? (
@@ -105,11 +106,12 @@ function Facts({
           icon="alert-circle-outline"
           label={`${t('expenses.reviewBadge')} · ${acceptance}`}
           tone="warning"
+          isOnTone
           disabled={isAcceptWaiting}
           onPress={props.onAccept}
         />
       ) : null}
-      {expense.gst_included ? <Text style={styles.tax}>{taxLabel}</Text> : null}
+      {expense.gst_included ? <Text style={[styles.tax, isHeld && styles.taxOnHeld]}>{taxLabel}</Text> : null}
       {receipt_url ? (
         <IconButton
           icon="document-text-outline"
@@ -153,4 +155,5 @@ const makeStyles = (colors: ThemePalette) =>
       color: colors.warningText,
       backgroundColor: colors.warningBg,
     },
+    taxOnHeld: { backgroundColor: colors.bgCard },
   });

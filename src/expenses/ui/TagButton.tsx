@@ -11,12 +11,14 @@ interface Props {
   /** Behind the label. */
   endIcon?: IconName;
   tone?: Tone;
+  /** It lies on a card of its tone's own colour. */
+  isOnTone?: boolean;
   disabled?: boolean;
   onPress: () => void;
 }
 
 /** A small label that can be tapped. The space around it takes the tap too. */
-export function TagButton({ label, action, icon, endIcon, tone, disabled, onPress }: Props) {
+export function TagButton({ label, action, icon, endIcon, tone, isOnTone, disabled, onPress }: Props) {
   const colors = useTheme();
   const { color, backgroundColor } = tone
     ? toneColors(colors, tone)
@@ -29,7 +31,7 @@ export function TagButton({ label, action, icon, endIcon, tone, disabled, onPres
       onPress={onPress}
       style={({ pressed }) => [styles.button, (pressed || disabled) && styles.dimmed]}
     >
-      <View style={[styles.tag, { backgroundColor }]}>
+      <View style={[styles.tag, { backgroundColor: isOnTone ? colors.bgCard : backgroundColor }]}>
         {icon ? <Icon name={icon} size={16} color={color} /> : null}
         <Text style={[styles.label, { color }]}>{label}</Text>
         {endIcon ? <Icon name={endIcon} size={16} color={color} /> : null}

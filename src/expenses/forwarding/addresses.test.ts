@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { isReceiptForwardingLive, isSenderAddress, receiptForwardAddress } from './addresses';
+
+test.each([
+  ['AU', 'K7M2', 'expenses+auk7m2@receipts.tavrel.example'],
+  ['au', 'k7m2', 'expenses+auk7m2@receipts.tavrel.example'],
+  ['AU', 'k-7', null],
+  ['AU', '', null],
+  ['AU', null, null],
+  ['GB', 'k7m2', null],
+  ['UK', 'k7m2', null],
+  [null, 'k7m2', null],
+])('in %s the key %j makes the address %j', (country, key, address) => {
+  expect(receiptForwardAddress(country, key)).toBe(address);
+  if (address) expect(isReceiptForwardingLive(country)).toBe(true);
+});
+
+test.each([
+  ['shop@green.example', true],
+  ['shop@green', false],
+  ['shop@.example', false],
+  ['shop@green.', false],
+  ['Shop <shop@green.example>', false],
+  ['a@b@green.example', false],
+])('"%s" can be a sender: %s', (text, expected) => {
+  expect(isSenderAddress(text)).toBe(expected);
+});
