@@ -80,8 +80,7 @@ test('a disconnected bank goes, whatever a read says that began before', async (
   await screen.findByText('Wattle Bank ••1001 · Disconnected just now');
   expect(listener.onChanged).toHaveBeenCalledOnce();
   answerOld([bank]);
-  await old;
-  expect(screen.queryByText('Linked bank accounts (1)')).toBeNull();
+  await expect(screen.findByText('Linked bank accounts (1)', undefined, { timeout: 100 })).rejects.toThrow();
 });
 
 test('only one thing runs at a time, and a cancelled link says nothing', async () => {
@@ -96,10 +95,17 @@ test('only one thing runs at a time, and a cancelled link says nothing', async (
   await waitFor(() => expect(isOff('Link your bank')).toBe(false));
   expect(toasts).toEqual([]);
   expect(reconcileBankConnections).toHaveBeenLastCalledWith({ force: true });
+});
 
-  vi.mocked(linkBank).mockResolvedValueOnce({ ok: false, code: 'bank_feed_link_expired' });
-  press('Link your bank');
-  await waitFor(() => expect(toasts).toEqual([expect.stringMatching(/^That bank link was left open/)]));
+test.each([
+  ['bank_feed_link_expired', /^That bank link was left open/],
+  ['bank_feeds_unavailable', /^Couldn’t link the bank/],
+])('a link that fails with "%s"', async (code, toast) => {
+  vi.mocked(reconcileBankConnections).mockResolvedValue([]);
+  vi.mocked(linkBank).mockResolvedValueOnce({ ok: false, code });
+  open();
+  await findAndPress('Link your bank');
+  await waitFor(() => expect(toasts).toEqual([expect.stringMatching(toast)]));
 });
 
 test.each([
