@@ -102,56 +102,18 @@ function placeNamed(credit: StatementCredit, { cents, open, paid, isSingle, matc
 
 function placeFound(given: StatementCredit, books: Books): Place {
   const { cents, open, paid, payerAliases, isSingle, shortRules, excluded, matched } = books;
-  const { description, date } = given;
-  const numbers = statementReferences(description);
-  const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
-  const paidOne = paid.find(isNamed);
+  const numbers = statementReferences(given.description);
+  const paidOne = paid.find(({ number }) => numbers.some((found) => found === number));
   if (paidOne?.cents === cents)
     return { already: [{ credit: given, invoiceNumber: paidOne.number ?? null }] };
   const credit = paidOne ? { ...given, referenceConflict: true } : given;
 
-  const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
-  const sameAmount = eligible.filter((invoice) => invoice.cents === cents);
-  const referenced = eligible.filter(isNamed);
-  const bare = sameAmount.filter(
-    (invoice) =>
-      !numbers.length &&
-      !isLocked(invoice) &&
-      bareReference(description, invoice.number) &&
-      matchesClient(description, invoice),
-  );
-  const named = onlyOne(referenced);
-  const exact = named?.cents === cents ? named : undefined;
-  const reference = exact ?? onlyOne(bare);
-
-  const known = knownClients(normalizePayer(description), payerAliases);
-  const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
-  const fitsPayer = (invoice: MatchInvoice) => !known.length || isKnown(invoice);
-  const isPaidAlready = paid.some(
-    (invoice) =>
-      invoice.cents === cents && Math.abs(Date.parse(invoice.date) - Date.parse(date)) <= PAID_WINDOW_MS,
-  );
-  const isShortOfLocked = (invoice: MatchInvoice) =>
-    isLocked(invoice) &&
-    invoice.clientId &&
-    shortEnough(cents, faceOf(invoice)) &&
-    (isNamed(invoice) || isKnown(invoice) || matchesClient(description, invoice));
-  const isBlocked =
-    [...sameAmount, ...referenced].some(isLocked) || (shortRules !== false && eligible.some(isShortOfLocked));
-
+  const clues = cluesOf(credit, numbers, books);
+  const { exact, reference, sameAmount, isPaidAlready, isBlocked, fitsPayer } = clues;
   const shorts = shortRules ? shortCandidates(credit, open, payerAliases, shortRules, excluded) : [];
-  const sure = () => {
-    if (!isSingle || isPaidAlready || isBlocked) return undefined;
-    if (exact) return { invoice: exact, reason: 'reference' as const };
-    if (numbers.length) return undefined;
-    const payers = onlyOne(sameAmount.filter(isKnown));
-    if (payers) return { invoice: payers, reason: 'payer' as const };
-    const only = onlyOne(sameAmount);
-    return only && { invoice: only, reason: 'amount' as const };
-  };
-  const pick = sure();
-  const likely = pick?.invoice ?? reference;
-  /** The credit may as well be too little for another client's invoice. */
+  const sure = isSingle && !isPaidAlready && !isBlocked ? sureMatch(clues) : undefined;
+  const likely = sure?.invoice ?? reference;
+  /** The credit may as well be too little for another invoice. */
   const isShortLikelier =
     !exact &&
     shorts.some(({ invoiceIds: [id] }) => {
@@ -161,8 +123,8 @@ function placeFound(given: StatementCredit, books: Books): Place {
         sameAmount.some((invoice) => invoice.clientId && invoice.clientId !== clientId)
       );
     });
-  if (pick && !isShortLikelier && fitsPayer(pick.invoice) && !matched.has(pick.invoice.id))
-    return { matched: [{ credit, invoiceId: pick.invoice.id, reason: pick.reason }] };
+  if (sure && !isShortLikelier && fitsPayer(sure.invoice) && !matched.has(sure.invoice.id))
+    return { matched: [{ credit, invoiceId: sure.invoice.id, reason: sure.reason }] };
 
   const isTicked =
     isSingle &&
@@ -172,24 +134,7 @@ function placeFound(given: StatementCredit, books: Books): Place {
     !matched.has(reference.id) &&
     fitsPayer(reference) &&
     (exact !== undefined || !isPaidAlready);
-  const noteOf = (invoice: MatchInvoice) => {
-    if (numbers.length && !referenced.length) return 'reference_conflict';
-    if (isPaidAlready) return 'paid_history';
-    return isKnown(invoice) ? 'known_payer' : 'same_amount';
-  };
-  const free = eligible.filter((invoice) => !isLocked(invoice));
-  const others = free.filter((invoice) => invoice.cents === cents && invoice !== reference);
-  const candidates: MatchCandidate[] = [
-    ...(reference && !isLocked(reference)
-      ? [{ invoiceIds: [reference.id], note: 'reference', ...(isTicked && { preselect: true }) }]
-      : []),
-    ...others.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
-    ...pairsOf(free, cents).map((invoiceIds) => ({
-      invoiceIds,
-      note: isPaidAlready ? 'paid_history' : 'combined',
-    })),
-  ].slice(0, PROPOSED);
-
+  const candidates = proposalsOf(clues, cents, isTicked);
   if (shorts.length && (!candidates.length || isShortLikelier)) {
     const isUnsure = !isSingle || isPaidAlready || isShortLikelier;
     return {
@@ -199,6 +144,85 @@ function placeFound(given: StatementCredit, books: Books): Place {
   if (candidates.length || paidOne) return { review: [{ credit, candidates }] };
   if (isBlocked) return { unmatched: [{ ...credit, blocked: true }] };
   return { unmatched: [numbers.length ? { ...credit, referenceConflict: true } : credit] };
+}
+
+type Clues = ReturnType<typeof cluesOf>;
+
+/** What the credit's text and amount say of the invoice that it pays. */
+function cluesOf(
+  { description, date }: StatementCredit,
+  numbers: number[],
+  { cents, open, paid, payerAliases, shortRules }: Books,
+) {
+  const known = knownClients(normalizePayer(description), payerAliases);
+  const isKnown = ({ clientId }: MatchInvoice) => known.some((found) => found === clientId);
+  const isNamed = ({ number }: MatchInvoice) => numbers.some((found) => found === number);
+
+  const eligible = open.filter((invoice) => invoice.date <= date && invoice.cents > 0);
+  const sameAmount = eligible.filter((invoice) => invoice.cents === cents);
+  const referenced = eligible.filter(isNamed);
+  const named = onlyOne(referenced);
+  const exact = named?.cents === cents ? named : undefined;
+  /** Its number stands alone, beside its client's name. */
+  const isNamedBarely = (invoice: MatchInvoice) =>
+    !isLocked(invoice) && bareReference(description, invoice.number) && matchesClient(description, invoice);
+  const isShortOfLocked = (invoice: MatchInvoice) =>
+    isLocked(invoice) &&
+    invoice.clientId &&
+    shortEnough(cents, faceOf(invoice)) &&
+    (isNamed(invoice) || isKnown(invoice) || matchesClient(description, invoice));
+  return {
+    hasReference: numbers.length > 0,
+    sameAmount,
+    referenced,
+    free: eligible.filter((invoice) => !isLocked(invoice)),
+    /** The one that the credit names, of exactly its amount. */
+    exact,
+    reference: exact ?? (numbers.length ? undefined : onlyOne(sameAmount.filter(isNamedBarely))),
+    isKnown,
+    fitsPayer: (invoice: MatchInvoice) => !known.length || isKnown(invoice),
+    isPaidAlready: paid.some(
+      (invoice) =>
+        invoice.cents === cents && Math.abs(Date.parse(invoice.date) - Date.parse(date)) <= PAID_WINDOW_MS,
+    ),
+    /** A payment is under way on an invoice that the credit may pay. */
+    isBlocked:
+      [...sameAmount, ...referenced].some(isLocked) ||
+      (shortRules !== false && eligible.some(isShortOfLocked)),
+  };
+}
+
+function sureMatch({ exact, hasReference, sameAmount, isKnown }: Clues) {
+  if (exact) return { invoice: exact, reason: 'reference' as const };
+  if (hasReference) return undefined;
+  const remembered = onlyOne(sameAmount.filter(isKnown));
+  if (remembered) return { invoice: remembered, reason: 'payer' as const };
+  const only = onlyOne(sameAmount);
+  return only && { invoice: only, reason: 'amount' as const };
+}
+
+/** The invoice that the credit names, then others of its amount, then pairs. */
+function proposalsOf(clues: Clues, cents: number, isTicked: boolean): MatchCandidate[] {
+  const { hasReference, referenced, free, isPaidAlready, isKnown } = clues;
+  const noteOf = (invoice: MatchInvoice) => {
+    if (hasReference && !referenced.length) return 'reference_conflict';
+    if (isPaidAlready) return 'paid_history';
+    return isKnown(invoice) ? 'known_payer' : 'same_amount';
+  };
+  const reference = free.filter((invoice) => invoice === clues.reference);
+  const others = free.filter((invoice) => invoice.cents === cents && invoice !== clues.reference);
+  return [
+    ...reference.map(({ id }) => ({
+      invoiceIds: [id],
+      note: 'reference',
+      ...(isTicked && { preselect: true }),
+    })),
+    ...others.map((invoice) => ({ invoiceIds: [invoice.id], note: noteOf(invoice) })),
+    ...pairsOf(free, cents).map((invoiceIds) => ({
+      invoiceIds,
+      note: isPaidAlready ? 'paid_history' : 'combined',
+    })),
+  ].slice(0, PROPOSED);
 }
 
 /** Two invoices of one client that the credit pays together. */

@@ -129,8 +129,8 @@ const isDate = (cell: string) => parseDateCell(cell, 'DMY') !== null || parseDat
 export const isHeader = (cells: string[]): boolean =>
   cells.filter((cell) => HEADER_WORDS.test(cell)).length >= 2 && !cells.some(isDate);
 
-/** Null when the layout isn't known. `preferredOrder` decides only where all dates can be read both ways. */
-export function inferColumnMap(lines: string[], preferredOrder: DateOrder): ColumnMap | null {
+/** The first lines as a table, with what its columns' titles and cells tell. */
+function tableOf(lines: string[]) {
   const pieces = (delimiter: string) =>
     [0, 1].reduce((sum, at) => sum + (lines[at] ?? '').split(delimiter).length, 0);
   const delimiter = DELIMITERS.reduce((best, next) => (pieces(next) > pieces(best) ? next : best));
@@ -140,72 +140,97 @@ export function inferColumnMap(lines: string[], preferredOrder: DateOrder): Colu
   const widths = sample.map((cells) => cells.length).sort((a, b) => b - a);
   const columns = Array.from({ length: widths[Math.floor(widths.length / 2)] ?? 0 }, (_, column) => column);
   const headerRow = sample.slice(0, HEADER_LINES).findIndex(isHeader);
-  const header = headerRow < 0 ? [] : (sample[headerRow] ?? []).map((cell) => cell.toLowerCase());
+  const titles = headerRow < 0 ? [] : (sample[headerRow] ?? []).map((title) => title.toLowerCase());
   const rows = sample.slice(headerRow + 1).filter((cells) => cells.length > 1);
   if (columns.length < 2 || !rows.length) return null;
 
-  const headed = (test: (title: string) => boolean) => {
-    const column = header.findIndex(test);
-    return column < 0 ? undefined : column;
-  };
   const filled = (column: number) => rows.flatMap((cells) => cells[column] || []);
-  /** How much of the column passes. */
-  const share = (column: number, test: (cell: string) => boolean) => {
-    const cells = filled(column);
-    return cells.length ? cells.filter(test).length / cells.length : 0;
+  return {
+    delimiter,
+    headerRow,
+    columns,
+    titles,
+    /** The first column with such a title. */
+    titled: (test: (title: string) => boolean): number | undefined => {
+      const column = titles.findIndex(test);
+      return column < 0 ? undefined : column;
+    },
+    /** The column's cells that aren't empty. */
+    filled,
+    /** How many of them pass, from 0 to 1. */
+    share: (column: number, test: (cell: string) => boolean): number => {
+      const cells = filled(column);
+      return cells.length ? cells.filter(test).length / cells.length : 0;
+    },
   };
-  const dated = (column: number, order: DateOrder) =>
-    share(column, (cell) => parseDateCell(cell, order) !== null);
-  const dateShare = (column: number) => Math.max(dated(column, 'DMY'), dated(column, 'MDY'));
-  const isText = (column: number) => share(column, (cell) => /[a-z]{3}/i.test(cell)) >= 0.5;
+}
 
-  const dateCol = headed((title) => title.includes('date')) ?? bestOf(columns, dateShare, 0.9);
-  if (dateCol === undefined || dateShare(dateCol) < 0.8) return null;
-  const dayFirst = dated(dateCol, 'DMY');
-  const monthFirst = dated(dateCol, 'MDY');
-  const likelyOrder = dayFirst >= monthFirst ? 'DMY' : 'MDY';
-  const dateOrder = surerOrder(
-    filled(dateCol),
-    dayFirst >= 0.8 && monthFirst >= 0.8 ? preferredOrder : likelyOrder,
-  );
+type Table = NonNullable<ReturnType<typeof tableOf>>;
 
-  const debitCol = headed((title) => DEBIT_WORDS.test(title));
-  const creditCol = headed((title) => CREDIT_WORDS.test(title));
+/** Null when the layout isn't known. `preferredOrder` decides only where all dates can be read both ways. */
+export function inferColumnMap(lines: string[], preferredOrder: DateOrder): ColumnMap | null {
+  const table = tableOf(lines);
+  const dates = table && datesOf(table, preferredOrder);
+  if (!table || !dates) return null;
+  const { delimiter, headerRow } = table;
+  const debitCol = table.titled((title) => DEBIT_WORDS.test(title));
+  const creditCol = table.titled((title) => CREDIT_WORDS.test(title));
   if (debitCol !== undefined && creditCol === undefined) return null;
-  const layout = { delimiter, headerRow, dateCol, dateOrder, creditsArePositive: true };
-  const described = (money: (number | undefined)[]) => {
-    const titled = header.flatMap((title, column) => (DESCRIPTION_WORDS.test(title) ? [column] : []));
-    return titled.length
-      ? titled
-      : columns.filter((column) => column !== dateCol && !money.includes(column) && isText(column));
-  };
+
+  const layout = { delimiter, headerRow, ...dates, creditsArePositive: true };
   if (debitCol !== undefined && creditCol !== undefined && debitCol !== creditCol) {
-    const descCols = described([debitCol, creditCol]);
+    const descCols = describing(table, [dates.dateCol, debitCol, creditCol]);
     return descCols.length ? { ...layout, descCols, debitCol, creditCol } : null;
   }
+  const amountCol = amountColumn(table, dates.dateCol);
+  if (amountCol === undefined) return null;
+  const markerCol = table.columns.find(
+    (column) => column !== dates.dateCol && column !== amountCol && table.share(column, isMarker) === 1,
+  );
+  const descCols = describing(table, [dates.dateCol, amountCol, debitCol, creditCol, markerCol]);
+  if (!descCols.length) return null;
+  return { ...layout, descCols, amountCol, ...(markerCol !== undefined && { markerCol }) };
+}
 
-  const balanceCol = headed((title) => title.includes('balance'));
-  const moneyCols = columns.filter(
+function datesOf({ columns, titled, filled, share }: Table, preferredOrder: DateOrder) {
+  const readAs = (column: number, order: DateOrder) =>
+    share(column, (cell) => parseDateCell(cell, order) !== null);
+  const score = (column: number) => Math.max(readAs(column, 'DMY'), readAs(column, 'MDY'));
+  const dateCol = titled((title) => title.includes('date')) ?? bestOf(columns, score, 0.9);
+  if (dateCol === undefined || score(dateCol) < 0.8) return null;
+  const dayFirst = readAs(dateCol, 'DMY');
+  const monthFirst = readAs(dateCol, 'MDY');
+  const likely = dayFirst >= monthFirst ? 'DMY' : 'MDY';
+  const isOpen = dayFirst >= 0.8 && monthFirst >= 0.8;
+  return { dateCol, dateOrder: surerOrder(filled(dateCol), isOpen ? preferredOrder : likely) };
+}
+
+function amountColumn(table: Table, dateCol: number): number | undefined {
+  const { columns, titled, share } = table;
+  const balanceCol = titled((title) => title.includes('balance'));
+  const readable = columns.filter(
     (column) =>
       column !== dateCol &&
       column !== balanceCol &&
       share(column, (cell) => /\d/.test(cell) && Number.isFinite(parseMoney(cell))) >= 0.8,
   );
-  // Texts with digits, further dates and account numbers read as money too, but less likely are.
+  // Texts with digits, further dates and account numbers can be read as money too, but less likely are.
   const likelihood = (column: number) =>
-    (isText(column) ? 0 : 2) + (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
-  const amountCol =
-    headed((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
-    bestOf(moneyCols, likelihood, 0);
-  if (amountCol === undefined) return null;
-  const markerCol = columns.find(
-    (column) =>
-      column !== dateCol && column !== amountCol && filled(column).length && share(column, isMarker) === 1,
+    (isText(table, column) ? 0 : 2) + (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
+  return (
+    titled((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
+    bestOf(readable, likelihood, 0)
   );
-  const descCols = described([amountCol, debitCol, creditCol, markerCol]);
-  if (!descCols.length) return null;
-  return { ...layout, descCols, amountCol, ...(markerCol !== undefined && { markerCol }) };
 }
+
+/** The columns that say what a payment was. */
+function describing(table: Table, others: (number | undefined)[]): number[] {
+  const titled = table.titles.flatMap((title, column) => (DESCRIPTION_WORDS.test(title) ? [column] : []));
+  if (titled.length) return titled;
+  return table.columns.filter((column) => !others.includes(column) && isText(table, column));
+}
+
+const isText = ({ share }: Table, column: number) => share(column, (cell) => /[a-z]{3}/i.test(cell)) >= 0.5;
 
 /** The first of those that score highest, and at least `least`. */
 function bestOf(columns: number[], score: (column: number) => number, least: number): number | undefined {
@@ -239,9 +264,7 @@ export function applyColumnMap(lines: string[], map: ColumnMap): ParsedStatement
     const received = date === null ? null : receivedIn(cells, map);
     if (date === null || received === null) invalid++;
     else if (received <= 0) debits++;
-    else {
-      credits.push({ date, amount: round2Money(received), description: describe(cells, map) });
-    }
+    else credits.push({ date, amount: round2Money(received), description: describe(cells, map) });
   }
   return { credits, debits, invalid };
 }
