@@ -1,4 +1,161 @@
+import { useMemo, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { TitledScreen } from '@/app/header/TitledScreen';
+import { TAX_REPORT_ENABLED } from '@/app/menu/switches';
+import { Button } from '@/app/ui/Button';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { Sheet } from '@/app/ui/Sheet';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { getCachedBusinessId, isOffice } from '@/core/identity';
+import { useOfficePermissions } from '@/core/permissions';
+import { mediumDay } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import { AccountantSection } from '@/settings/accountant/AccountantSection';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { BasSummaryCard } from './bas/BasSummaryCard';
+import { profitAndLossOf } from './pnl/statement';
+import { ExportSheet } from './report/ExportSheet';
+import { type ExportKind, exportReport } from './report/exportReport';
+import { MileagePanel } from './report/MileagePanel';
+import { CustomDates, PeriodChoice, periodName } from './report/PeriodChoice';
+import type { ReportPeriod } from './report/periodRange';
+import { ReportFigures } from './report/ReportFigures';
+import { type LoadedReport, useTaxReport } from './report/useTaxReport';
+import { TaxSetAsideCard } from './setAsideCard/TaxSetAsideCard';
 
-/** There is no tax report yet. */
-export const TaxScreen = () => <TitledScreen titleKey="phase7.tax" />;
+/** What the business received, spent and owes in tax in a period, with files for its accountant. */
+export function TaxScreen() {
+  const { seeFinances } = useOfficePermissions();
+  return (
+    <TitledScreen titleKey="phase7.tax">
+      {TAX_REPORT_ENABLED && seeFinances ? (
+        <TaxReport />
+      ) : (
+        <Refusal text={t(TAX_REPORT_ENABLED ? 'phase7.noFinanceAccess' : 'phase7.taxUnavailable')} />
+      )}
+    </TitledScreen>
+  );
+}
+
+const Refusal = ({ text }: { text: string }) => (
+  <SettingsGroup padded style={styles.refusal}>
+    <Text style={useTextStyles().body}>{text}</Text>
+  </SettingsGroup>
+);
+
+function TaxReport() {
+  const texts = useTextStyles();
+  const { seePay, seeFinances } = useOfficePermissions();
+  const [period, setPeriod] = useState<ReportPeriod>('this_year');
+  const [first, setFirst] = useState('');
+  const [last, setLast] = useState('');
+  const [isOpen, setIsOpen] = useState(false);
+  const [sheet, setSheet] = useState<'export' | 'accountant' | null>(null);
+  const [exportError, setExportError] = useState('');
+  const [isExporting, whileExporting] = useBusy();
+  const { shown, latest, profile, isLoading, hasFailed, reload, revision } = useTaxReport(
+    period,
+    first,
+    last,
+  );
+  const pnl = useMemo(() => shown && profitAndLossOf(shown.report, shown.profile, true), [shown]);
+  const businessId = getCachedBusinessId();
+
+  const share = (kind: ExportKind) =>
+    whileExporting(async () => {
+      if (!shown || !pnl) return;
+      setExportError('');
+      await exportReport(kind, shown, pnl, periodName(period)).catch(() =>
+        setExportError(t('phase7.exportFailed')),
+      );
+    });
+
+  return (
+    <KeyboardSafeScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+      <PeriodChoice period={period} loadedDays={latest && daysInWords(latest)} onChoose={setPeriod} />
+      {period === 'custom' ? (
+        <CustomDates first={first} last={last} onFirst={setFirst} onLast={setLast} />
+      ) : null}
+      <Text style={texts.hint}>{t('phase7.taxReadOnly')}</Text>
+      {isLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
+      {hasFailed ? (
+        <SettingsGroup padded>
+          <Text role="alert" style={texts.body}>
+            {t('phase7.taxLoadFailed')}
+          </Text>
+          <Button variant="quiet" label={t('common.retry')} onPress={reload} />
+        </SettingsGroup>
+      ) : null}
+      {shown && pnl ? (
+        <ReportFigures
+          loaded={shown}
+          pnl={pnl}
+          seePay={seePay}
+          isOpen={isOpen}
+          onToggleExpenses={() => setIsOpen(!isOpen)}
+        />
+      ) : null}
+      {shown?.profile.country === 'AU' && shown.profile.isRegistered && businessId ? (
+        <BasSummaryCard
+          {...shown.range}
+          businessId={businessId}
+          country="AU"
+          canLodge={seeFinances}
+          revision={revision}
+        />
+      ) : null}
+      {seePay ? <TaxSetAsideCard visible /> : null}
+      {profile ? <MileagePanel {...latest?.range} /> : null}
+      <View style={styles.actions}>
+        <Button
+          variant="quiet"
+          label={t('phase7.inviteAccountant')}
+          onPress={() => setSheet('accountant')}
+          style={styles.action}
+        />
+        <Button
+          label={t('phase7.export')}
+          busy={isExporting}
+          disabled={!shown}
+          onPress={() => setSheet('export')}
+          style={styles.action}
+        />
+      </View>
+      {exportError ? (
+        <Text role="alert" style={texts.hint}>
+          {exportError}
+        </Text>
+      ) : null}
+
+      <ExportSheet
+        visible={sheet === 'export'}
+        onClose={() => setSheet(null)}
+        onChosen={(kind) => void share(kind)}
+      />
+      <Sheet
+        keyboardAware
+        visible={sheet === 'accountant'}
+        title={t('phase7.inviteAccountant')}
+        onClose={() => setSheet(null)}
+      >
+        {isOffice() ? <Text style={texts.body}>{t('phase7.ownerInvites')}</Text> : <AccountantSection />}
+      </Sheet>
+    </KeyboardSafeScrollView>
+  );
+}
+
+/** "1 Jul 2025 – 30 Jun 2026" */
+function daysInWords({ profile, range }: LoadedReport): string {
+  const locale = getDateLocale(profile.country);
+  return `${mediumDay(range.startKey, locale)} – ${mediumDay(range.endKey, locale)}`;
+}
+
+const styles = StyleSheet.create({
+  refusal: { margin: Spacing.md },
+  body: { gap: Spacing.md, padding: Spacing.md },
+  actions: { flexDirection: 'row', gap: Spacing.sm },
+  action: { flex: 1 },
+});

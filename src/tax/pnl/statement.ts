@@ -4,7 +4,7 @@ import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { humaniseCategory } from '../profitAndLoss';
+import { buildProfitAndLoss, humaniseCategory } from '../profitAndLoss';
 import type { ProfitAndLoss, ReportProfile, TaxReport } from '../types';
 import { reportLedgerWarning } from './ledgerWarning';
 
@@ -42,6 +42,24 @@ export const pnlContext = (
   ledgerUnavailable,
   periodHasRefunds,
 });
+
+export const profitAndLossOf = (
+  { income, expenses, crew, crewUnavailable }: TaxReport,
+  terms: Pick<ReportProfile, 'cfg' | 'isRegistered'>,
+  includeCrewEstimate: boolean,
+): ProfitAndLoss =>
+  buildProfitAndLoss({
+    ...terms,
+    income: income.stats,
+    expenses,
+    crewEstimate: crew,
+    crewUnavailable,
+    includeCrewEstimate,
+  });
+
+/** Of what the crew's recorded hours cost, also when it isn't counted. */
+export const hasEstimate = ({ crew }: Pick<ProfitAndLoss, 'crew'>): boolean =>
+  crew.source === 'estimate' || crew.source === 'mixed';
 
 export interface PnlRow {
   label: string;
@@ -123,7 +141,7 @@ export function notesOf(pnl: ProfitAndLoss, context: PnlExportContext): PnlNote[
     ...note(crew.unavailable, 'crewUnavailable'),
     ...note(crew.missingRateNames.length > 0, 'crewNoRate', { names: crew.missingRateNames.join(', ') }),
     ...note(crew.excluded, 'estimateExcluded', { amount: money(crew.estimate) }),
-    ...note(crew.source === 'estimate' || crew.source === 'mixed', 'estimate'),
+    ...note(hasEstimate(pnl), 'estimate'),
     ...note(pnl.refunds > 0, 'refunds'),
     ...note(expensesMissingAmount > 0, 'missingAmount', { count: expensesMissingAmount }),
     ...note(taxCollected !== 0, 'salesTax', { tax: context.taxLabel, amount: money(taxCollected) }),

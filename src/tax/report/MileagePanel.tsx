@@ -1,0 +1,33 @@
+import { Text } from 'react-native';
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { openScreen } from '@/app/navigation/ref';
+import { Button } from '@/app/ui/Button';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { getCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { MileageReportLine } from '@/mileage/MileageReportLine';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { isMileageCountry } from '@/utils/mileage/country';
+
+interface Props {
+  /** The first and last day of the report beside it. */
+  startKey?: string | null;
+  endKey?: string | null;
+}
+
+/** The period's trips, and the way to all of them. Nothing where the tax office takes no mileage. */
+export function MileagePanel({ startKey = null, endKey = null }: Props) {
+  const texts = useTextStyles();
+  const country = getCachedCountry() ?? undefined;
+  if (!MILEAGE_ENABLED || !isMileageCountry(country)) return null;
+  return (
+    <SettingsGroup padded>
+      <Text role="heading" style={texts.label}>
+        {t('mileage.title')}
+      </Text>
+      <Text style={texts.quiet}>{t('mileage.entryBody')}</Text>
+      <MileageReportLine country={country} startKey={startKey} endKey={endKey} />
+      <Button variant="quiet" label={t('mileage.open')} onPress={() => openScreen('Mileage')} />
+    </SettingsGroup>
+  );
+}

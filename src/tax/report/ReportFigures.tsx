@@ -1,0 +1,65 @@
+import { Text } from 'react-native';
+import { openScreen } from '@/app/navigation/ref';
+import { FigureRow } from '@/app/ui/FigureRow';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { t } from '@/i18n/messages';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { ExpenseLines } from '../pnl/ExpenseLines';
+import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
+import { crewLineLabel, netProfitLabel } from '../pnl/statement';
+import { reportAmount } from '../reportAmount';
+import type { ProfitAndLoss } from '../types';
+import type { LoadedReport } from './useTaxReport';
+
+interface Props {
+  loaded: LoadedReport;
+  pnl: ProfitAndLoss;
+  /** Whether the member may see what the crew earns, and so the profit. */
+  seePay: boolean;
+  isOpen: boolean;
+  onToggleExpenses: () => void;
+}
+
+/** What came in and was spent in the period. Australia's tax stands beside the income, that of others at the end. */
+export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }: Props) {
+  const { profile, report } = loaded;
+  const { cfg, country } = profile;
+  const texts = useTextStyles();
+  const money = (amount: number) => reportAmount(amount, profile);
+  const tax = { tax: cfg.taxLabel };
+  const chargesTax = profile.isRegistered && cfg.hasTaxFeatures;
+  const collected = <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />;
+  const reclaimed = cfg.taxReclaimable ? report.expenseStats.gstPaid : 0;
+
+  return (
+    <SettingsGroup padded>
+      {report.ledgerUnavailable ? <ReportLedgerWarning periodHasRefunds={report.periodHasRefunds} /> : null}
+      <FigureRow label={t('phase7.incomeReceived')} value={money(pnl.income)} />
+      {chargesTax && country === 'AU' ? collected : null}
+      <FigureRow label={t('pnl.cardFees')} value={money(-pnl.cardFees)} />
+      {pnl.refunds > 0 ? <FigureRow label={t('pnl.refunds', tax)} value={money(-pnl.refunds)} /> : null}
+      <ExpenseLines pnl={pnl} money={money} isOpen={isOpen} onToggle={onToggleExpenses} />
+      {seePay && pnl.crew.actual > 0 ? <Text style={texts.hint}>{t('phase7.crewExpenseNote')}</Text> : null}
+      <LinkButton
+        icon="receipt-outline"
+        label={t('phase7.seeExpenses')}
+        onPress={() => openScreen('Expenses')}
+      />
+      {seePay && pnl.crew.source !== 'none' ? (
+        <FigureRow label={crewLineLabel(pnl)} value={money(-pnl.crew.amount)} />
+      ) : null}
+      {seePay ? <FigureRow label={netProfitLabel(pnl)} value={money(pnl.netProfit)} /> : null}
+      {chargesTax && country !== 'AU' ? (
+        <>
+          {collected}
+          {cfg.taxReclaimable ? (
+            <FigureRow label={t('tax.taxPaidOnPurchases', tax)} value={money(reclaimed)} />
+          ) : null}
+          <FigureRow label={t('tax.netTaxPayable', tax)} value={money(pnl.taxCollected - reclaimed)} />
+        </>
+      ) : null}
+      {pnl.complete ? null : <Text style={texts.hint}>{t('pnl.exportBlocked')}</Text>}
+    </SettingsGroup>
+  );
+}

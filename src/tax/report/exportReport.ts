@@ -1,0 +1,54 @@
+import { canSeePay } from '@/core/permissions';
+import { shareCsv } from '@/core/shareCsv';
+import { t, type TextKey } from '@/i18n/messages';
+import { exportInvoicesAsCSV } from '@/settings/exports/exportLists';
+import { generateExpenseCSV, generateIncomeCSV } from '../csv';
+import { appendReportCsvWarning } from '../pnl/ledgerWarning';
+import { sharePnlCsv } from '../pnl/pnlFiles';
+import { pnlContext } from '../pnl/statement';
+import type { ProfitAndLoss } from '../types';
+import type { LoadedReport } from './useTaxReport';
+
+/** What the tax screen hands on as a file. "invoices" are all of the business, whichever period is shown. */
+export const EXPORTS = {
+  income: 'phase7.exportIncome',
+  expenses: 'phase7.exportExpenses',
+  pnl: 'phase7.exportPnl',
+  invoices: 'phase7.exportInvoices',
+} satisfies Record<string, TextKey>;
+
+export type ExportKind = keyof typeof EXPORTS;
+
+/** Raises when there is no whole file to share. The file of invoices tells the user by itself. */
+export async function exportReport(
+  kind: ExportKind,
+  loaded: LoadedReport,
+  pnl: ProfitAndLoss,
+  periodLabel: string,
+): Promise<void> {
+  if (kind === 'invoices') return exportInvoicesAsCSV();
+  const { profile, report, range } = loaded;
+  if (kind === 'pnl') {
+    if (!canSeePay()) throw new Error('pnl_not_allowed');
+    return sharePnlCsv(pnl, pnlContext({ periodLabel, ...range }, profile, report));
+  }
+  const { csv, columnCount } = kind === 'income' ? incomeFile(loaded) : expensesFile(loaded);
+  const text = report.ledgerUnavailable
+    ? appendReportCsvWarning(csv, columnCount, report.periodHasRefunds)
+    : csv;
+  const outcome = await shareCsv(`Tavrel-${kind}-${range.startKey}-${range.endKey}.csv`, text);
+  if (outcome === 'unavailable') throw new Error(t('phase7.exportFailed'));
+}
+
+function incomeFile({ profile, report: { income } }: LoadedReport) {
+  const { isRegistered, country, customTaxRate } = profile;
+  const rows = [...income.jobRows, ...income.virtualRows];
+  const { csv, truncated } = generateIncomeCSV(rows, isRegistered, country, customTaxRate);
+  if (truncated) throw new Error('income_truncated');
+  return { csv, columnCount: 11 };
+}
+
+const expensesFile = ({ profile, report }: LoadedReport) => ({
+  csv: generateExpenseCSV(report.expenses, profile.country, profile.customTaxRate, profile.isRegistered),
+  columnCount: 10,
+});

@@ -1,0 +1,44 @@
+import { Temporal } from 'temporal-polyfill';
+import { getIsoDateInTz, isIsoDay } from '@/core/businessDay';
+
+/** In the order in which the tax screen offers them. Quarters are those of the current financial year. */
+export const REPORT_PERIODS = ['q1', 'q2', 'q3', 'q4', 'this_year', 'last_year', 'custom'] as const;
+export type ReportPeriod = (typeof REPORT_PERIODS)[number];
+
+/** The first and last day, as "2025-07-01". */
+export interface DayRange {
+  startKey: string;
+  endKey: string;
+}
+
+const FIRST_MONTHS = { q1: 0, q2: 3, q3: 6, q4: 9, this_year: 0, last_year: -12 };
+
+/**
+ * The days of a period in the business's zone. `first` and `last` are what was typed for "custom"; what is no
+ * whole date gives null. `startMonth` is the financial year's first month, from 1.
+ */
+export function periodRange(
+  period: ReportPeriod,
+  startMonth: number,
+  zone: string,
+  first: string,
+  last: string,
+  now = new Date(),
+): { [Key in keyof DayRange]: string | null } {
+  if (period === 'custom') return { startKey: dayIn(first), endKey: dayIn(last) };
+  const today = Temporal.PlainDate.from(getIsoDateInTz(zone, now));
+  const monthsPassed = (today.month - startMonth + 12) % 12;
+  const start = today.with({ day: 1 }).add({ months: FIRST_MONTHS[period] - monthsPassed });
+  const end = start.add({ months: period.startsWith('q') ? 3 : 12 }).subtract({ days: 1 });
+  return { startKey: start.toString(), endKey: end.toString() };
+}
+
+function dayIn(typed: string): string | null {
+  const day = typed.trim();
+  return isIsoDay(day) ? day : null;
+}
+
+/** Null unless both days are there, in their order. */
+export function validRange({ startKey, endKey }: ReturnType<typeof periodRange>): DayRange | null {
+  return startKey && endKey && startKey <= endKey ? { startKey, endKey } : null;
+}

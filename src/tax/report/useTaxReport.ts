@@ -1,0 +1,67 @@
+import { useRef, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useOnReturn } from '@/app/ui/useOnReturn';
+import { useBusinessId } from '@/app/useBusinessId';
+import { useOfficePermissions } from '@/core/permissions';
+import { fetchReportProfile, loadTaxReport } from '../loader';
+import { type DayRange, periodRange, type ReportPeriod, validRange } from './periodRange';
+import type { ReportProfile, TaxReport } from '../types';
+
+export interface LoadedReport {
+  profile: ReportProfile;
+  report: TaxReport;
+  /** The days that it was loaded for. */
+  range: DayRange;
+}
+
+interface Known {
+  profile?: ReportProfile;
+  loaded?: LoadedReport;
+}
+
+/**
+ * The report of a period, loaded anew whenever the screen comes back. `first` and `last` are typed: until they are
+ * two whole dates in their order, nothing is loaded for "custom".
+ */
+export function useTaxReport(period: ReportPeriod, first: string, last: string) {
+  const businessId = useBusinessId();
+  const { seePay } = useOfficePermissions();
+  const [revision, setRevision] = useState(0);
+  const known = useRef<Known>({});
+
+  async function load(isCurrent: () => boolean) {
+    const result = () => ({ ...known.current, revision });
+    const before = known.current.profile;
+    if (before && !rangeOf(before, period, first, last)) return result();
+
+    const profile = await fetchReportProfile(businessId);
+    if (isCurrent()) known.current = { ...known.current, profile };
+    const range = rangeOf(profile, period, first, last);
+    if (!range) return result();
+    const report = await loadTaxReport({ businessId, profile, ...range, includeCrew: seePay, isCurrent });
+    if (report) known.current = { profile, loaded: { profile, report, range } };
+    return result();
+  }
+  // Each reload counts as a new load, so that the older figures go until it has ended.
+  const { data, latest, failure } = useLoad(load, [businessId, period, first, last, seePay, revision]);
+  const reload = () => setRevision((before) => before + 1);
+  useOnReturn(reload);
+
+  const { profile, loaded } = data ?? latest ?? {};
+  const range = profile && rangeOf(profile, period, first, last);
+  const isOfPeriod = loaded?.range.startKey === range?.startKey && loaded?.range.endKey === range?.endKey;
+  return {
+    /** Null while a report loads, after a failure, and without two good dates. */
+    shown: (data && range && isOfPeriod && loaded) || null,
+    /** The last report that was loaded, of whichever period. */
+    latest: loaded,
+    profile,
+    isLoading: !data && !failure,
+    hasFailed: failure !== '',
+    reload,
+    revision,
+  };
+}
+
+const rangeOf = ({ cfg, tzid }: ReportProfile, period: ReportPeriod, first: string, last: string) =>
+  validRange(periodRange(period, cfg.fyStartMonth, tzid, first, last));
