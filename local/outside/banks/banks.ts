@@ -1,5 +1,6 @@
 import { createHmac } from 'node:crypto';
 import type { Pool } from 'pg';
+import { Temporal } from 'temporal-polyfill';
 import { addressOf } from '../../addresses.ts';
 import { outsideKey, type RegionKeys } from '../../keys.ts';
 import type { Region } from '../../region.ts';
@@ -10,6 +11,16 @@ import { fittingLines } from './fittingLines.ts';
 /** What a test or a person puts on an account. Today's, and posted, unless it says otherwise. */
 export type NewLine = Pick<BankLine, 'description' | 'cents'> &
   Partial<Pick<BankLine, 'day' | 'status' | 'currency'>>;
+
+const ZONES: Record<Region, string> = {
+  AU: 'Australia/Brisbane',
+  US: 'America/Chicago',
+  UK: 'Europe/London',
+};
+
+/** The banks' day, so many days ago. */
+export const bankDay = (region: Region, daysAgo = 0): string =>
+  Temporal.Now.plainDateISO(ZONES[region]).subtract({ days: daysAgo }).toString();
 
 /** How the owner leaves the bank's page. "later": the bank has not confirmed it yet. */
 export type Choice = 'live' | 'test' | 'later' | 'cancel';
@@ -38,13 +49,12 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
   const accounts = () => ledger.list('bank_account').filter(({ is_ended }) => !is_ended);
 
   function post(lines: NewLine[], account = accounts().at(-1)!.id): BankLine[] {
-    const day = new Date().toISOString().slice(0, 10);
     return ledger.putAll(
       lines.map((line) => ({
         object: 'bank_line' as const,
         id: newId(region === 'US' ? 'fctxn' : 'bank_tx'),
         account,
-        day,
+        day: bankDay(region),
         status: 'posted' as const,
         currency,
         ...line,
@@ -82,7 +92,7 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
         is_unconfirmed: choice === 'later',
       });
       ledger.put<BankSession>({ ...session, accounts: [account.id] });
-      post(history ?? (await fittingLines(db, session.holder)), account.id);
+      post(history ?? (await fittingLines({ db, region }, session.holder)), account.id);
       history = null;
     },
 

@@ -1,5 +1,5 @@
-import type { Pool } from 'pg';
-import type { NewLine } from './banks.ts';
+import type { RegionSetup } from '../../region.ts';
+import { bankDay, type NewLine } from './banks.ts';
 
 interface Owed {
   number: number | null;
@@ -7,10 +7,11 @@ interface Owed {
   client: string;
 }
 
-const dayBefore = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
-
 /** A bank's history in which some of the business's clients have paid what they owe. */
-export async function fittingLines(db: Pool, holder: string): Promise<NewLine[]> {
+export async function fittingLines(
+  { db, region }: Pick<RegionSetup, 'db' | 'region'>,
+  holder: string,
+): Promise<NewLine[]> {
   const { rows: owed } = await db.query<Owed>(
     `select i.invoice_number as number, (i.total_amount * 100)::int as cents, upper(c.name) as client
       from invoices i join clients c on c.id = i.client_id join bank_holders h on h.user_id = i.user_id
@@ -25,12 +26,12 @@ export async function fittingLines(db: Pool, holder: string): Promise<NewLine[]>
     ({ client, number, cents }) => ({
       description: `PAYMENT ${client} INV ${number}`,
       cents,
-      day: dayBefore(1),
+      day: bankDay(region, 1),
     }),
   ];
   return [
     { description: 'STRIPE PAYOUT', cents: 48_000 },
-    { description: 'GREEN HARDWARE 3017', cents: -5400, day: dayBefore(3) },
+    { description: 'GREEN HARDWARE 3017', cents: -5400, day: bankDay(region, 3) },
     ...owed.map((invoice, i) => payments[i]!(invoice)),
   ];
 }
