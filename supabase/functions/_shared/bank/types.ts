@@ -296,10 +296,39 @@ export interface InvoiceIndexEntry {
   total: number;
 }
 
+/** How well a PDF or photo could be read. */
+export interface StatementFileRead {
+  kind: 'pdf' | 'image';
+  /** "verified": its credits add up to the total that it prints. "unverified": it prints none. "suspect": they don't. */
+  check: 'verified' | 'unverified' | 'suspect';
+  /** Lines that couldn't be read. */
+  skipped: number;
+  periodStart: string | null;
+  periodEnd: string | null;
+  /** A remittance is a payer's list of the invoices that it pays. */
+  document: 'statement' | 'remittance';
+  remittance: RemittanceRead | null;
+}
+
+export interface RemittanceRead {
+  payer: string | null;
+  /** Of the payment. */
+  reference: string | null;
+  paymentDate: string | null;
+  printedDate: string | null;
+  /** No payment date is printed, so today counts. */
+  dateAssumed: boolean;
+  /** It is dated after today. */
+  futureDated: boolean;
+  /** Invoice lines that were read, and those of them with a number. */
+  lines: number;
+  numbered: number;
+}
+
 /** What was read from a statement. */
 export interface StatementReading {
-  /** How well a PDF or photo could be read. */
-  fileRead?: unknown;
+  /** For a PDF or photo. */
+  fileRead?: StatementFileRead;
   matched: MatchedCredit[];
   review: ReviewCredit[];
   already: StatementMatch['already'];
