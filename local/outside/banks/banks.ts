@@ -1,26 +1,12 @@
 import { createHmac } from 'node:crypto';
 import type { Pool } from 'pg';
-import { Temporal } from 'temporal-polyfill';
 import { addressOf } from '../../addresses.ts';
 import { outsideKey, type RegionKeys } from '../../keys.ts';
 import type { Region } from '../../region.ts';
 import type { Events } from '../cards/events.ts';
 import { type BankAccount, type BankLine, type BankSession, newId, openLedger } from '../cards/ledger.ts';
 import { fittingLines } from './fittingLines.ts';
-
-/** What a test or a person puts on an account. Today's, and posted, unless it says otherwise. */
-export type NewLine = Pick<BankLine, 'description' | 'cents'> &
-  Partial<Pick<BankLine, 'day' | 'status' | 'currency'>>;
-
-const ZONES: Record<Region, string> = {
-  AU: 'Australia/Brisbane',
-  US: 'America/Chicago',
-  UK: 'Europe/London',
-};
-
-/** The banks' day, so many days ago. */
-export const bankDay = (region: Region, daysAgo = 0): string =>
-  Temporal.Now.plainDateISO(ZONES[region]).subtract({ days: daysAgo }).toString();
+import { bankDay, type NewLine } from './newLines.ts';
 
 /** How the owner leaves the bank's page. "later": the bank has not confirmed it yet. */
 export type Choice = 'live' | 'test' | 'later' | 'cancel';

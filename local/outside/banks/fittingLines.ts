@@ -1,5 +1,5 @@
 import type { RegionSetup } from '../../region.ts';
-import { bankDay, type NewLine } from './banks.ts';
+import { bankDay, type NewLine } from './newLines.ts';
 
 interface Owed {
   number: number | null;

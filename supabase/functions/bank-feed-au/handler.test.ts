@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { bankDay, type NewLine } from '../../../local/outside/banks/banks.ts';
+import { bankDay, type NewLine } from '../../../local/outside/banks/newLines.ts';
 import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';

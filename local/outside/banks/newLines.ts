@@ -1,0 +1,17 @@
+import { Temporal } from 'temporal-polyfill';
+import type { Region } from '../../region.ts';
+import type { BankLine } from '../cards/ledger.ts';
+
+/** What a test or a person puts on an account. Today's, and posted, unless it says otherwise. */
+export type NewLine = Pick<BankLine, 'description' | 'cents'> &
+  Partial<Pick<BankLine, 'day' | 'status' | 'currency'>>;
+
+const ZONES: Record<Region, string> = {
+  AU: 'Australia/Brisbane',
+  US: 'America/Chicago',
+  UK: 'Europe/London',
+};
+
+/** The banks' day, so many days ago. */
+export const bankDay = (region: Region, daysAgo = 0): string =>
+  Temporal.Now.plainDateISO(ZONES[region]).subtract({ days: daysAgo }).toString();
