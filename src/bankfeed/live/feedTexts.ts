@@ -2,6 +2,7 @@ import { fromCents } from '@/core/money';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
 import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '../region';
+import type { FeedInvoice } from '../types';
 
 /** "$95.00", in the form of the feed's country. `currency` is that of the line or the invoice. */
 export const feedMoney = (cents: number, currency?: string | null): string =>
@@ -19,3 +20,7 @@ export const feedDate = (day: string | null): string =>
         timeZone: 'UTC',
       })
     : t('bankFeed.pending');
+
+/** "#601 · Kim Hale" */
+export const invoiceText = ({ number, clientName }: Pick<FeedInvoice, 'number' | 'clientName'>): string =>
+  t('bankFeed.invoiceLine', { number: number ?? '—', client: clientName });

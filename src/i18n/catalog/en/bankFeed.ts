@@ -102,6 +102,7 @@ export const bankFeed = {
   reasonAlreadyPaid: 'Mentions an invoice that’s already paid',
   reasonContested: 'Another payment matches this invoice too. Pick the right one.',
   reasonCurrency: 'Not in US dollars · nothing to match',
+  reasonCurrencyAu: 'Not in Australian dollars · nothing to match',
   reasonDebit: 'Money out · nothing to match',
   reasonDifference: 'Close to an unpaid invoice, but the amount is different.',
   reasonElimination: 'Only one open invoice at this amount',

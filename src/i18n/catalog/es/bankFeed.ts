@@ -110,6 +110,7 @@ export const bankFeed: Translation<typeof english> = {
   reasonAlreadyPaid: 'Menciona una factura que ya está pagada',
   reasonContested: 'Otro pago también coincide con esta factura. Elige el correcto.',
   reasonCurrency: 'No es en dólares de EE. UU. · nada que emparejar',
+  reasonCurrencyAu: 'No es en dólares australianos · nada que emparejar',
   reasonDebit: 'Salida de dinero · nada que emparejar',
   reasonDifference: 'Se parece a una factura sin pagar, pero el monto es distinto.',
   reasonElimination: 'Solo una factura abierta por este monto',

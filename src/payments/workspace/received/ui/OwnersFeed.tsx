@@ -5,7 +5,7 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { ConnectedBanksCard } from '@/bankfeed/connections/ConnectedBanksCard';
-import { LiveBankFeed } from '@/bankfeed/LiveBankFeed';
+import { LiveBankFeed } from '@/bankfeed/live/LiveBankFeed';
 import { bankFeedDateCountry } from '@/bankfeed/region';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';

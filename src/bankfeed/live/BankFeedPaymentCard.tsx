@@ -1,0 +1,233 @@
+import { useState } from 'react';
+import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { SwitchRow } from '@/app/ui/SwitchRow';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLanguage } from '@/i18n/language';
+import { t, type TextKey } from '@/i18n/messages';
+import type { DifferenceKind } from '../../../supabase/functions/_shared/bank/types';
+import type { FeedAllocation, FeedInvoice, FeedPayment } from '../types';
+import { invoiceText } from './feedTexts';
+import { autoReasonCopy, reasonCopy } from './reasonCopy';
+
+interface Props {
+  payment: FeedPayment;
+  /** Those of the payment are among them. */
+  invoices: FeedInvoice[];
+  /** The confirmed match of a matched payment. */
+  allocation?: FeedAllocation;
+  variant: 'matched' | 'needsYes' | 'muted';
+  /** It stands out among its neighbours. */
+  highlight?: boolean;
+  money: (cents: number) => string;
+  dateLabel: (day: string | null) => string;
+  /** No answer can be given now. */
+  disabled?: boolean;
+  onConfirm?: (invoiceId: string, remember: boolean) => void;
+  onReject?: () => void;
+  /** The owner wants to say who paid. */
+  onPick?: () => void;
+  /** It paid no invoice. */
+  onDismiss?: () => void;
+  onRestore?: () => void;
+  /** Absent where a match can't be undone. */
+  onUndo?: () => void;
+  /** The payer may be remembered for the client. */
+  canRemember?: boolean;
+  /** The owner can say who paid although no invoice is proposed. */
+  canPick?: boolean;
+  /** For a host that scrolls to it. */
+  onLayout?: (event: LayoutChangeEvent) => void;
+}
+
+/** A line of the bank: what it paid, or what the owner can say of it. */
+export function BankFeedPaymentCard(props: Props) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const { payment, variant, highlight, money, dateLabel, onLayout } = props;
+  const { amountMinor, description } = payment;
+  return (
+    <View
+      role="group"
+      aria-label={description}
+      onLayout={onLayout}
+      style={[styles.card, styles[variant], highlight && styles.highlight]}
+    >
+      <View style={styles.line}>
+        <Text style={styles.amount}>{amountMinor < 0 ? `−${money(-amountMinor)}` : money(amountMinor)}</Text>
+        <Text style={styles.text}>{dateLabel(payment.date)}</Text>
+      </View>
+      <Text numberOfLines={2} style={styles.text}>
+        {description}
+      </Text>
+      <State {...props} />
+    </View>
+  );
+}
+
+function State(props: Props) {
+  const { payment, invoices, variant } = props;
+  const named = payment.invoiceIds.flatMap((id) => invoices.find((invoice) => invoice.id === id) ?? []);
+  if (variant === 'muted') return <Muted {...props} />;
+  if (variant === 'matched') return named.length > 0 ? <Matched {...props} paid={named} /> : null;
+  if (payment.action === 'review') return <Review {...props} />;
+  const isOneGuess = payment.action === 'best_guess' && payment.invoiceIds.length === 1;
+  return isOneGuess && named[0] ? <BestGuess {...props} guess={named[0]} /> : null;
+}
+
+const DIFFERENCES: Record<DifferenceKind, TextKey> = {
+  bank_fee: 'bankFeed.matchedBankFee',
+  discount: 'bankFeed.matchedDiscount',
+  tip: 'bankFeed.matchedTip',
+};
+
+function Matched({ payment, allocation, paid, money, disabled, onUndo }: Props & { paid: FeedInvoice[] }) {
+  const styles = useThemedStyles(makeStyles);
+  const { action, description, differenceKind, differenceMinor } = payment;
+  const reason = allocation?.reason ?? payment.reason;
+  const autoReason = action === 'auto_confirmed' ? autoReasonCopy(reason, description) : null;
+  return (
+    <>
+      {paid.map((invoice) => (
+        <Text key={invoice.id} style={styles.strong}>
+          → {invoiceText(invoice)}
+        </Text>
+      ))}
+      {differenceKind && differenceMinor ? (
+        <Text style={styles.text}>{t(DIFFERENCES[differenceKind], { amount: money(differenceMinor) })}</Text>
+      ) : null}
+      <View style={styles.line}>
+        <Pill
+          icon="checkmark"
+          text={t(allocation?.auto ? 'bankFeed.markedPaid' : 'bankFeed.confirmedByYou')}
+        />
+        {onUndo ? <LinkButton label={t('bankFeed.undo')} disabled={disabled} onPress={onUndo} /> : null}
+      </View>
+      {reason === 'owner_confirmed' ? null : (
+        <Text style={styles.text}>{autoReason ?? reasonCopy(reason)}</Text>
+      )}
+    </>
+  );
+}
+
+function BestGuess(props: Props & { guess: FeedInvoice }) {
+  const { payment, guess, canRemember = false, disabled, onConfirm, onReject } = props;
+  const styles = useThemedStyles(makeStyles);
+  const [remembers, setRemembers] = useState(true);
+  return (
+    <>
+      <Text style={styles.strong}>
+        {t('bankFeed.looksLike', { client: guess.clientName, number: guess.number ?? '—' })}
+      </Text>
+      <Text style={styles.text}>{reasonCopy(payment.reason)}</Text>
+      {canRemember ? (
+        <SwitchRow title={t('bankFeed.rememberPayer')} value={remembers} onChange={setRemembers} />
+      ) : null}
+      <View style={styles.answers}>
+        <Button
+          icon="checkmark"
+          label={t('bankFeed.confirm')}
+          disabled={disabled}
+          onPress={() => onConfirm?.(guess.id, canRemember && remembers)}
+          style={styles.main}
+        />
+        <Button
+          variant="quiet"
+          label={t('bankFeed.notThisOne')}
+          disabled={disabled}
+          onPress={() => onReject?.()}
+        />
+      </View>
+    </>
+  );
+}
+
+function Review({ payment, canPick, disabled, onPick, onDismiss }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const hasChoice = canPick || payment.invoiceIds.length > 0;
+  return (
+    <>
+      {payment.reason === 'none' ? null : <Text style={styles.strong}>{reasonCopy(payment.reason)}</Text>}
+      <Text style={styles.text}>{t(hasChoice ? 'bankFeed.whoPaid' : 'bankFeed.noneFit')}</Text>
+      <View style={styles.answers}>
+        {hasChoice ? (
+          <Button
+            label={t('bankFeed.whoPaid')}
+            disabled={disabled}
+            onPress={() => onPick?.()}
+            style={styles.main}
+          />
+        ) : null}
+        <Button
+          variant="quiet"
+          label={t('bankFeed.notAnInvoice')}
+          disabled={disabled}
+          onPress={() => onDismiss?.()}
+        />
+      </View>
+    </>
+  );
+}
+
+function Muted({ payment, disabled, onRestore }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.line}>
+      <Text style={[styles.text, styles.filling]}>{reasonCopy(payment.reason)}</Text>
+      {payment.status === 'pending' ? <Pill text={t('bankFeed.pending')} /> : null}
+      {payment.reason === 'not_an_invoice' && onRestore ? (
+        <LinkButton label={t('bankFeed.reviewAgain')} disabled={disabled} onPress={onRestore} />
+      ) : null}
+    </View>
+  );
+}
+
+function Pill({ icon, text }: { icon?: IconName; text: string }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={styles.pill}>
+      {icon ? <Icon name={icon} size={16} color={styles.pillText.color} /> : null}
+      <Text style={styles.pillText}>{text}</Text>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) => {
+  const { title, label, hint } = textStyles(colors);
+  return StyleSheet.create({
+    card: {
+      gap: Spacing.sm,
+      padding: Spacing.md,
+      borderWidth: 1,
+      borderRadius: Radius.md,
+      backgroundColor: colors.bgCard,
+    },
+    matched: { borderColor: colors.successSoft, backgroundColor: colors.successBg },
+    needsYes: { borderColor: colors.warning, backgroundColor: colors.warningBg },
+    muted: { borderColor: colors.border, opacity: 0.7 },
+    highlight: { borderWidth: 2, borderColor: colors.textPrimary },
+    line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.sm },
+    filling: { flex: 1 },
+    amount: title,
+    strong: label,
+    /** As dark as the others: the tints and the muted card leave a lighter one too pale to read. */
+    text: { ...hint, color: colors.textPrimary },
+    /** They take a second line on narrow screens. */
+    answers: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
+    main: { flexGrow: 1 },
+    pill: {
+      flexShrink: 1,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.xs,
+      paddingHorizontal: Spacing.sm,
+      paddingVertical: Spacing.xs,
+      borderRadius: Radius.sm,
+      backgroundColor: colors.bgCard,
+    },
+    pillText: { ...boldText(14), flexShrink: 1, color: colors.textPrimary },
+  });
+};

@@ -1,0 +1,99 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { confirmDialog, toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import type { LiveFeed } from '../../../supabase/functions/_shared/bank/types';
+import {
+  feedAction,
+  type FeedActionName,
+  type FeedActionOptions,
+  loadLiveFeed,
+} from '../connections/liveFeedData';
+import { liveFeedMessage } from './feedMessages';
+import { isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
+
+/**
+ * The bank feed, read when the screen appears and when `reloadKey` changes, and the owner's answers to its lines, one at
+ * a time. The backend answers each with the whole new feed.
+ */
+export function useBankFeedLive(reloadKey: number) {
+  const [feed, setFeed] = useState<LiveFeed>();
+  const [failed, setFailed] = useState(false);
+  const [busy, setBusy] = useState<string>();
+  const isAnswering = useRef(false);
+  const isGone = useRef(false);
+  const begun = useRef(0);
+  /** Loads up to this one are older than what is on screen. */
+  const outdated = useRef(0);
+
+  useEffect(() => {
+    isGone.current = false;
+    return () => void (isGone.current = true);
+  }, []);
+
+  function show(next: LiveFeed, load: number): void {
+    outdated.current = load;
+    setFeed(next);
+    setFailed(false);
+  }
+
+  const reload = useStableCallback(async (): Promise<void> => {
+    const load = ++begun.current;
+    setFailed(false);
+    const answer = await loadLiveFeed();
+    if (isGone.current || load <= outdated.current) return;
+    if (answer.ok) show(answer.feed, load);
+    else if (load === begun.current) setFailed(true);
+  });
+
+  // eslint-disable-next-line react/exhaustive-deps -- each new key asks again
+  useFocusEffect(useCallback(() => void reload(), [reload, reloadKey]));
+
+  /** Whether the backend took the answer. */
+  const act = useStableCallback(
+    async (action: FeedActionName, lineId: string, options?: FeedActionOptions): Promise<boolean> => {
+      if (isAnswering.current) return false;
+      isAnswering.current = true;
+      setBusy(lineId);
+      try {
+        let answer = await feedAction(action, lineId, options);
+        const mayBeDuplicate = !answer.ok && answer.code === 'bank_feed_possible_duplicate';
+        if (mayBeDuplicate && action === 'confirm' && !isGone.current) {
+          const isAnother = await confirmDialog({
+            title: t('bankFeed.duplicateTitle'),
+            message: t('bankFeed.duplicateBody'),
+            confirmText: t('bankFeed.duplicateConfirm'),
+          });
+          if (!isAnother || isGone.current) return false;
+          answer = await feedAction(action, lineId, { ...options, overrideDuplicate: true });
+        }
+        if (isGone.current) return false;
+        if (answer.ok) {
+          show(answer.feed, begun.current);
+          return true;
+        }
+        toastError(liveFeedMessage(answer.code));
+        void reload();
+        return false;
+      } finally {
+        isAnswering.current = false;
+        setBusy(undefined);
+      }
+    },
+  );
+
+  const shown = useMemo(() => linesOf(feed), [feed]);
+  return { feed, failed, busy, reload, act, ...shown };
+}
+
+function linesOf(feed?: LiveFeed) {
+  const payments = feed ? toPayments(feed) : [];
+  const asking = splitNeedsYou(payments, feed?.transactions ?? []);
+  const counts = {
+    matched: payments.filter(isMatched).length,
+    needsYes: asking.needsYou.length,
+    waiting: payments.filter(({ action }) => action === 'waiting').length,
+  };
+  return { payments, invoices: feed ? toInvoices(feed) : [], ...asking, counts };
+}

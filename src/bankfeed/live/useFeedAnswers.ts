@@ -1,0 +1,56 @@
+import { useEffect, useRef } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { confirmDialog, toastSuccess } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import type { FeedActionName, FeedActionOptions } from '../connections/liveFeedData';
+import type { FeedPayment } from '../types';
+import type { useBankFeedLive } from './useBankFeedLive';
+import type { WhoPaidExtra } from './whoPaid/useWhoPaid';
+
+type Act = ReturnType<typeof useBankFeedLive>['act'];
+
+/** What the owner can say of a payment. `onChanged` hears of each answer that was taken. */
+export function useFeedAnswers(act: Act, onChanged?: () => void) {
+  async function change(
+    action: FeedActionName,
+    payment: FeedPayment,
+    options?: FeedActionOptions,
+  ): Promise<boolean> {
+    const isTaken = await act(action, payment.id, options);
+    if (isTaken) onChanged?.();
+    return isTaken;
+  }
+
+  async function confirm(
+    payment: FeedPayment,
+    invoiceId: string,
+    remember: boolean,
+    extra?: WhoPaidExtra,
+  ): Promise<void> {
+    const isTaken = await change('confirm', payment, { invoiceId, remember, ...extra });
+    if (isTaken) toastSuccess(t('bankFeed.liveConfirmed'));
+  }
+
+  async function undo(payment: FeedPayment): Promise<void> {
+    const isSure = await confirmDialog({
+      title: t('bankFeed.undoTitle'),
+      message: t('bankFeed.undoBody'),
+      confirmText: t('bankFeed.undo'),
+      destructive: true,
+    });
+    if (isSure) await change('undo', payment);
+  }
+
+  return { change, confirm, undo };
+}
+
+/** Calls `ask` once for each notice, as soon as there is something to ask. */
+export function useAskOnce(notice: string | undefined, canAsk: boolean, ask: () => void): void {
+  const asked = useRef(new Set<string>());
+  const askNow = useStableCallback(ask);
+  useEffect(() => {
+    if (!notice || !canAsk || asked.current.has(notice)) return;
+    asked.current.add(notice);
+    askNow();
+  }, [notice, canAsk, askNow]);
+}
