@@ -1,7 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { Sheet } from '@/app/ui/Sheet';
+import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
 import type { FeedActionOptions } from '../../connections/liveFeedData';
 import type { FeedInvoice, FeedPayment } from '../../types';
+import { type Answer, canSplit, choicesFor, firstAnswer, openInvoicesOf, splittableFor } from './choices';
+import { WhoPaidPicker } from './WhoPaidPicker';
 
 /** What the answer says beyond the one invoice: at most one of them. */
 export type WhoPaidExtra = Pick<FeedActionOptions, 'difference' | 'payerOverride' | 'invoiceIds'>;
@@ -24,6 +28,30 @@ interface WhoPaid {
 }
 
 /** The sheet in which the owner says which invoices a payment paid. */
-export function useWhoPaid(_host: WhoPaidHost): WhoPaid {
-  return { openPicker: () => undefined, canPick: () => false, sheet: null };
+export function useWhoPaid({ feed, invoices, isBusy, confirm }: WhoPaidHost): WhoPaid {
+  const [answer, setAnswer] = useState<Answer | null>(null);
+  const open = useMemo(() => openInvoicesOf(feed, invoices), [feed, invoices]);
+  const close = () => setAnswer(null);
+  const choices = (payment: FeedPayment) => choicesFor(payment, feed, invoices);
+  return {
+    openPicker: (payment) => setAnswer(firstAnswer(payment, choices(payment))),
+    canPick: (payment) => canSplit(splittableFor(payment, open)),
+    sheet: (
+      <Sheet ownCloseButton title={t('bankFeed.whoPaid')} visible={answer !== null} onClose={close}>
+        {answer ? (
+          <WhoPaidPicker
+            answer={answer}
+            choices={choices(answer.payment)}
+            isBusy={isBusy}
+            onChange={(change) => setAnswer({ ...answer, ...change })}
+            onConfirm={(...given) => {
+              close();
+              confirm(answer.payment, ...given);
+            }}
+            onClose={close}
+          />
+        ) : null}
+      </Sheet>
+    ),
+  };
 }

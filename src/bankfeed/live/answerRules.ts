@@ -1,0 +1,35 @@
+import { MAX_SPLIT } from '../../../supabase/functions/_shared/bank/differences';
+import type { FeedInvoice } from '../types';
+
+// Which answers the owner is offered when a payment doesn't equal an invoice. The backend checks each again. The rules
+// that it shares with the app stand in `_shared/bank/differences.ts`.
+
+/** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
+export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
+
+type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor'>;
+
+export interface SplitState {
+  total: number;
+  /** The ticked invoices can be confirmed. */
+  ready: boolean;
+  /** The invoices that can't be ticked beside them. */
+  blocked: string[];
+}
+
+/** How far the invoices ticked so far make up the payment. They must be of one client. */
+export function splitState(paid: number, selected: SplitInvoice[], candidates: SplitInvoice[]): SplitState {
+  const total = selected.reduce((sum, { amountMinor }) => sum + amountMinor, 0);
+  const clientId = selected[0]?.clientId;
+  const isOneClients = selected.every((invoice) => invoice.clientId && invoice.clientId === clientId);
+  const isFull = selected.length >= MAX_SPLIT;
+  const isBlocked = (invoice: SplitInvoice) =>
+    isFull || !invoice.clientId || (clientId !== undefined && invoice.clientId !== clientId);
+  return {
+    total,
+    ready: selected.length >= 2 && selected.length <= MAX_SPLIT && isOneClients && total === paid,
+    blocked: candidates
+      .filter((invoice) => !selected.some(({ id }) => id === invoice.id) && isBlocked(invoice))
+      .map(({ id }) => id),
+  };
+}

@@ -1,0 +1,74 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, useTheme } from '@/app/ui/theme';
+import type { FeedInvoice } from '../../types';
+import { invoiceText } from '../feedTexts';
+
+interface Props {
+  invoice: Pick<FeedInvoice, 'number' | 'clientName'>;
+  details?: string[];
+  /** It can be chosen together with others. */
+  isOneOfSeveral?: boolean;
+  isChosen: boolean;
+  disabled?: boolean;
+  onPress: () => void;
+}
+
+const MARKS = {
+  radio: { on: 'radio-button-on', off: 'radio-button-off' },
+  checkbox: { on: 'checkbox', off: 'square-outline' },
+} as const;
+
+/** An invoice that a payment may have paid. */
+export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen, disabled, onPress }: Props) {
+  const texts = useTextStyles();
+  const { primary, textSecondary, border } = useTheme();
+  const role = isOneOfSeveral ? 'checkbox' : 'radio';
+  const title = invoiceText(invoice);
+  return (
+    <Pressable
+      role={role}
+      aria-label={[title, ...details].join(', ')}
+      aria-checked={isChosen}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.row,
+        { borderColor: isChosen ? primary : border },
+        pressed && styles.pressed,
+        disabled && styles.disabled,
+      ]}
+    >
+      <Icon
+        name={MARKS[role][isChosen ? 'on' : 'off']}
+        size={24}
+        color={isChosen ? primary : textSecondary}
+      />
+      <View style={styles.words}>
+        <Text style={texts.label}>{title}</Text>
+        {details.map((detail) => (
+          <Text key={detail} style={texts.hint}>
+            {detail}
+          </Text>
+        ))}
+      </View>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.sm + Spacing.xs,
+    paddingHorizontal: Spacing.sm + Spacing.xs,
+    paddingVertical: Spacing.sm,
+    borderWidth: 1,
+    borderRadius: Radius.md,
+  },
+  words: { flex: 1, gap: 2 },
+  pressed: { opacity: 0.7 },
+  disabled: { opacity: 0.4 },
+});

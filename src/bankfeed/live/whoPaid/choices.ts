@@ -1,0 +1,140 @@
+import { exactSplit, kindsFor, overTipCap } from '../../../../supabase/functions/_shared/bank/differences';
+import type { DifferenceKind, LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
+import type { TextKey } from '@/i18n/messages';
+import type { FeedInvoice, FeedPayment } from '../../types';
+import { shortAllowed, type SplitState, splitState } from '../answerRules';
+
+// What the owner can say of a payment, worked out anew from each feed.
+
+export interface Choices {
+  /** That the payment may have paid by itself. */
+  offered: FeedInvoice[];
+  /** That it may have paid together with others. */
+  splittable: FeedInvoice[];
+  /** For whom the payer is known to pay. */
+  payerClients: { id: string; name: string }[];
+  canRemember: boolean;
+  /** The owner said that the payment didn't pay these. */
+  rejectedIds: string[];
+}
+
+export function choicesFor(
+  payment: FeedPayment,
+  feed: LiveFeed | undefined,
+  invoices: FeedInvoice[],
+): Choices {
+  const line = feed?.transactions.find(({ id }) => id === payment.id);
+  return {
+    offered: invoices.filter(({ id, status }) => status === 'sent' && payment.invoiceIds.includes(id)),
+    splittable: splittableFor(payment, openInvoicesOf(feed, invoices)),
+    payerClients: line?.payerClients ?? [],
+    canRemember: line?.canRemember === true,
+    rejectedIds: line?.rejectedInvoiceIds ?? [],
+  };
+}
+
+export function openInvoicesOf(feed: LiveFeed | undefined, invoices: FeedInvoice[]): FeedInvoice[] {
+  const open = new Set(feed?.openInvoiceIds);
+  return invoices.filter(({ id, status }) => status === 'sent' && open.has(id));
+}
+
+/** Smaller than the payment, and not made after it. */
+export const splittableFor = (
+  { amountMinor, currency, date }: FeedPayment,
+  open: FeedInvoice[],
+): FeedInvoice[] =>
+  open.filter(
+    (invoice) =>
+      invoice.clientId &&
+      invoice.amountMinor > 0 &&
+      invoice.amountMinor < amountMinor &&
+      invoice.currency === currency &&
+      (!date || !invoice.createdAt || invoice.createdAt <= date),
+  );
+
+export const canSplit = (splittable: FeedInvoice[]): boolean => splittable.length >= 2;
+
+/** The payer isn't known to pay for other clients only. */
+export const fitsPayer = (
+  { payerClients }: Pick<Choices, 'payerClients'>,
+  { clientId }: FeedInvoice,
+): boolean => payerClients.length === 0 || payerClients.some(({ id }) => id === clientId);
+
+export interface Answer {
+  payment: FeedPayment;
+  pickedId: string | null;
+  isSplit: boolean;
+  /** In the order in which they were ticked. */
+  tickedIds: string[];
+  remembers: boolean;
+}
+
+/** What the sheet starts with. */
+export function firstAnswer(payment: FeedPayment, choices: Choices): Answer {
+  const { offered, splittable, canRemember } = choices;
+  const isSplittable = canSplit(splittable);
+  const paidSeveral = payment.reason === 'several' && isSplittable;
+  const [only, ...others] = offered;
+  const isSure = only && others.length === 0 && payment.reason !== 'other_client' && fitsPayer(choices, only);
+  const together = splittable.filter((invoice) => offered.includes(invoice));
+  const areTogether =
+    together.length >= 2 && together.every(({ clientId }) => clientId === together[0]!.clientId);
+  return {
+    payment,
+    pickedId: !paidSeveral && isSure ? only.id : null,
+    isSplit: paidSeveral || (isSplittable && offered.length === 0),
+    tickedIds: paidSeveral && areTogether ? together.map(({ id }) => id) : [],
+    remembers: canRemember,
+  };
+}
+
+/** By how much the payment is over the invoice, or below 0 if it is short. Both with and without a card fee it is exact. */
+export const gapOf = (paid: number, { amountMinor, faceMinor }: FeedInvoice): number =>
+  paid === amountMinor ? 0 : paid - faceMinor;
+
+/** What the owner may call the gap. */
+export const gapKinds = (paid: number, invoice: FeedInvoice): DifferenceKind[] =>
+  gapOf(paid, invoice) === 0 ? [] : kindsFor(paid, invoice.faceMinor);
+
+export const isTooMuch = (paid: number, invoice: FeedInvoice): boolean =>
+  gapOf(paid, invoice) !== 0 && overTipCap(paid, invoice.faceMinor);
+
+/** Why the gap can't be booked as this, or null. */
+export function closedReason(
+  kind: DifferenceKind,
+  paid: number,
+  invoice: FeedInvoice,
+  choices: Choices,
+): TextKey | null {
+  const { clientId, faceMinor, taxed, discountable, unitLines } = invoice;
+  if (!fitsPayer(choices, invoice)) return 'bankFeed.clientMismatch';
+  if (taxed && kind !== 'bank_fee') return 'bankFeed.differenceTaxed';
+  if (kind !== 'tip') {
+    if (!clientId || !shortAllowed(paid, faceMinor)) return 'bankFeed.noneFit';
+    return kind === 'discount' && !discountable ? 'bankFeed.discountUnavailable' : null;
+  }
+  if (unitLines || !discountable) return 'bankFeed.tipUnavailable';
+  const ofClient = choices.splittable.filter(
+    (other) => other.clientId === clientId && !choices.rejectedIds.includes(other.id),
+  );
+  const split = exactSplit(
+    paid,
+    ofClient.map(({ id, amountMinor }) => ({ id, cents: amountMinor })),
+  );
+  return split ? 'bankFeed.tipSplitAvailable' : null;
+}
+
+/** The payer is known to pay for others, and the payment is exact: the owner may still choose this invoice. */
+export const isOtherPayers = (paid: number, invoice: FeedInvoice, choices: Choices): boolean =>
+  !fitsPayer(choices, invoice) && !isTooMuch(paid, invoice) && gapKinds(paid, invoice).length === 0;
+
+/** The picked invoice, unless it can't be paid any more. */
+export const pickedOf = ({ pickedId }: Answer, { offered }: Choices): FeedInvoice | undefined =>
+  offered.find(({ id }) => id === pickedId);
+
+/** Likewise the ticked ones. */
+export const tickedOf = ({ tickedIds }: Answer, { splittable }: Choices): FeedInvoice[] =>
+  tickedIds.flatMap((ticked) => splittable.find(({ id }) => id === ticked) ?? []);
+
+export const splitOf = (answer: Answer, choices: Choices): SplitState =>
+  splitState(answer.payment.amountMinor, tickedOf(answer, choices), choices.splittable);

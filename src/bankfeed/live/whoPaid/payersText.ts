@@ -1,0 +1,6 @@
+import { t } from '@/i18n/messages';
+import type { Choices } from './choices';
+
+/** The clients for whom the payer is known to pay. */
+export const payersText = ({ payerClients }: Choices): string =>
+  payerClients.map(({ name }) => name || t('client.unnamedClient')).join(', ');
