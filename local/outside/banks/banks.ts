@@ -66,19 +66,24 @@ export function createBanks({ region, keys, db, file, cardEvents }: BanksSetup) 
     async choose(idOrUrl: string, choice: Choice = 'live'): Promise<void> {
       const session = ledger.get('bank_session', idOrUrl.split('?')[0]!.split('/').at(-1)!);
       if (choice === 'cancel' || session.accounts.length) return;
+      const bank = choice === 'test' ? 'test' : 'live';
+      // An account keeps its name when its owner allows the access anew.
+      const ended = ledger
+        .list('bank_account')
+        .find((one) => one.is_ended && one.holder === session.holder && one.bank === bank);
       const account = ledger.put<BankAccount>({
         object: 'bank_account',
-        id: newId(region === 'US' ? 'fca' : 'acc'),
+        id: ended?.id ?? newId(region === 'US' ? 'fca' : 'acc'),
         consent: newId('arrangement'),
         holder: session.holder,
-        bank: choice === 'test' ? 'test' : 'live',
-        last4: String(1000 + ledger.list('bank_account').length),
+        bank,
+        last4: ended?.last4 ?? String(1000 + ledger.list('bank_account').length),
         balance: 184_250,
         agreed_at: new Date().toISOString(),
         is_unconfirmed: choice === 'later',
       });
       ledger.put<BankSession>({ ...session, accounts: [account.id] });
-      post(history ?? (await fittingLines({ db, region }, session.holder)), account.id);
+      post(history ?? (ended ? [] : await fittingLines({ db, region }, session.holder)), account.id);
       history = null;
     },
 

@@ -17,8 +17,8 @@ const ask = (action: string, fields = {}, who: PersonName = 'owner') =>
   callFunction(backend, who, 'bank-feed-au', { action, ...fields });
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
 
-async function link(history: NewLine[] = [], choice: 'live' | 'test' = 'live') {
-  banks().nextHistory(history);
+async function link(history: NewLine[] | null = [], choice: 'live' | 'test' = 'live') {
+  if (history) banks().nextHistory(history);
   const { session_id, auth_url } = await ask('session');
   await banks().choose(auth_url, choice);
   return { session_id, ...(await ask('complete', { session_id })) };
@@ -79,6 +79,8 @@ beforeEach(async () => {
   await db().query(`update invoices set status = 'void' where status in ('sent', 'processing', 'failed')`);
   await db().query('delete from bank_payers');
   await db().query('delete from rate_hits');
+  // The bank then knows the business as a new one, without what earlier tests posted.
+  await db().query('delete from bank_holders');
 });
 
 describe('linking', () => {
@@ -106,6 +108,12 @@ describe('linking', () => {
     expect((await old.now()).status).toBe('sent');
   });
 
+  test('without a history of a test’s own, the bank shows payments that fit what is owed', async () => {
+    const invoice = await owed('Kim Hale', 165);
+    await link(null);
+    expect((await invoice.now()).status).toBe('paid');
+  });
+
   test('a bank that confirms later is waited for, and found', async () => {
     const { session_id, auth_url } = await ask('session');
     banks().nextHistory([]);
@@ -123,7 +131,7 @@ describe('linking', () => {
     expect((await ask('complete', { session_id: 'session_of_others' })).code).toBe('session_not_yours');
   });
 
-  test('disconnecting deletes the lines, and the invoice stays paid; the next link starts afresh', async () => {
+  test('disconnecting deletes the lines, and the invoice stays paid, also when the line comes again', async () => {
     await link();
     const invoice = await owed('Kim Hale', 165);
     await receive({ description: `FAST TRANSFER FROM K HALE INV${invoice.invoice_number}`, cents: 16_500 });
@@ -132,7 +140,19 @@ describe('linking', () => {
     expect((await ask('feed')).transactions).toEqual([]);
     expect((await invoice.now()).status).toBe('paid');
     expect((await ask('reconcile')).repaired).toBe(0);
-    expect(await link()).toMatchObject({ added: 0 });
+    expect(await link()).toMatchObject({ added: 1 });
+    expect((await ask('feed')).transactions).toMatchObject([{ action: 'review', reason: 'already_paid' }]);
+  });
+
+  test('an account stays disconnected while its consent covers another one', async () => {
+    const first = (await link()).connections.at(-1);
+    banks().ledger.put({ ...banks().accounts().at(-1)!, id: 'acc_savings' });
+    expect(await ask('reconcile')).toMatchObject({ repaired: 1 });
+    await ask('disconnect', { connection_id: first.id });
+    const { repaired, connections } = await ask('reconcile');
+    expect(repaired).toBe(0);
+    expect(connections).toContainEqual(expect.objectContaining({ id: first.id, status: 'disconnected' }));
+    expect((await linked()).status).toBe('active');
   });
 
   test('a bank whose access ended asks to be linked again', async () => {

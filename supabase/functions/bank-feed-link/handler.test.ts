@@ -28,8 +28,6 @@ test('an American bank, from the processor’s sheet to a payment that its bank 
     net_amount: 71,
     created_at,
   });
-  const statusNow = async () =>
-    (await us().db.query('select status from invoices where id = $1', [invoice.id])).rows[0].status;
   await insertRows(us().db, 'clients', [client]);
   await insertRows(us().db, 'invoices', [invoice]);
 
@@ -60,10 +58,4 @@ test('an American bank, from the processor’s sheet to a payment that its bank 
 
   expect(await ask('disconnect', { connection_id: connections[0].id })).toMatchObject({ ok: true });
   expect((await ask('reconcile')).connections).toMatchObject([{ status: 'disconnected' }]);
-
-  // Without a history of a test's own, the bank's lines fit what is owed.
-  const again = await ask('session');
-  await us().banks.choose(again.auth_url);
-  await ask('complete', again);
-  expect(await statusNow()).toBe('paid');
 });
