@@ -3,7 +3,6 @@ import { bodyOf, type Handler, Refusal } from '../answer.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
 import { limit } from '../limits.ts';
 import { membershipsOf } from '../staff.ts';
-import { liveFeedOf, unseenOf } from './liveFeed.ts';
 import { decideLine, FEED_ACTIONS, FeedAnswer } from './decideLine.ts';
 import { matchLines } from './feedMatch.ts';
 import { isSettled } from './feedState.ts';
@@ -18,22 +17,23 @@ import {
 } from './importBanks.ts';
 import { type BankCountry, bankServiceFor } from './importService.ts';
 import { prepaidVisitsOf } from './invoiceFacts.ts';
+import { liveFeedOf, unseenOf } from './liveFeed.ts';
 import type { BankConnection, LiveFeed } from './types.ts';
 
 /** The app gives up after 15 s. What the banks' service hasn't told by then is imported behind the answer. */
 const SERVICE_MS = 9000;
 const SESSION_MS = 24 * 3_600_000;
 
-const Request = z.looseObject({
+const Body = z.looseObject({
   action: z.string(),
   session_id: z.string().max(200).optional(),
   connection_id: z.guid().optional(),
   refresh: z.boolean().optional(),
   balance: z.boolean().optional(),
 });
-type Request = z.output<typeof Request>;
+type Body = z.output<typeof Body>;
 
-type Action = (banks: Banks, request: Request) => Promise<object>;
+type Action = (banks: Banks, body: Body) => Promise<object>;
 
 /** The bank feed of a country's businesses. Only the owner reaches it. */
 export const bankFeedHandler =
@@ -45,7 +45,7 @@ export const bankFeedHandler =
     const [memberships, banks, body] = await Promise.all([
       membershipsOf(server, userId),
       banksOf(reach, userId, country),
-      bodyOf(request, Request),
+      bodyOf(request, Body),
     ]);
     if (!memberships.some(({ business_id }) => business_id === userId)) throw new Refusal('owner_required');
     if (country === 'AU' && banks.owner.country !== 'AU') throw new Refusal('bank_feeds_au_only');
@@ -104,7 +104,7 @@ async function session(banks: Banks): Promise<object> {
   return answer;
 }
 
-async function complete(banks: Banks, { session_id = '' }: Request): Promise<object> {
+async function complete(banks: Banks, { session_id = '' }: Body): Promise<object> {
   const { server, owner } = banks;
   const sessions = () => server.from('bank_link_sessions');
   const read = sessions().select('created_at, completed_at').match({ id: session_id, user_id: owner.id });
@@ -116,8 +116,11 @@ async function complete(banks: Banks, { session_id = '' }: Request): Promise<obj
   const service = bankServiceFor(banks.country, banks);
   const holder = (await holderOf(banks))!;
   const hasAgreed = !service.hasAgreedSince || (await service.hasAgreedSince(holder, begun.created_at));
-  if (!hasAgreed) return { connections: await listOf(banks), added: 0, waiting: true };
-  await refreshAccounts(banks, service, holder);
+  if (hasAgreed) await refreshAccounts(banks, service, holder);
+  const connections = await listOf(banks);
+  // The consent can be known a little before the accounts are.
+  if (!hasAgreed || !connections.some(({ status }) => status === 'active'))
+    return { connections, added: 0, waiting: true };
   const added = await importLines(banks, holder);
   await matchLines(banks, true);
   await sessions().update({ completed_at: new Date().toISOString() }).eq('id', session_id).throwOnError();
@@ -141,7 +144,7 @@ async function reconcile(banks: Banks): Promise<object> {
   }
 }
 
-async function sync(banks: Banks, { connection_id, refresh, balance }: Request): Promise<object> {
+async function sync(banks: Banks, { connection_id, refresh, balance }: Body): Promise<object> {
   const holder = await holderOf(banks);
   if (!holder) return { connections: await listOf(banks), added: 0 };
   const service = bankServiceFor(banks.country, banks);
@@ -160,7 +163,7 @@ async function sync(banks: Banks, { connection_id, refresh, balance }: Request):
   return { connections: await listOf(banks), added, ...(refreshed && { refresh: refreshed }) };
 }
 
-async function disconnect(banks: Banks, { connection_id }: Request): Promise<object> {
+async function disconnect(banks: Banks, { connection_id }: Body): Promise<object> {
   const connections = await connectionsOf(banks);
   const connection = connections.find(({ id }) => id === connection_id);
   if (!connection) throw new Refusal('bank_feed_connection_not_found');
