@@ -97,8 +97,8 @@ const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `\uFEFF${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
-/** Clients and shops write these texts: a spreadsheet would run one that begins like a formula. */
-function textCell(text: string | null): string {
+/** For texts that clients and shops write: a spreadsheet would run one that begins like a formula. */
+export function textCell(text: string | null): string {
   const quoted = (text ?? '').replaceAll('"', '""');
   const harmless = /^[=+\-@\t\r]/.test(quoted) ? `'${quoted}` : quoted;
   return /[,"\n\r]/.test(harmless) ? `"${harmless}"` : harmless;

@@ -1,0 +1,128 @@
+import { getClient } from '@/core/backend/state';
+import type { Json } from '@/core/database';
+import { isRecord } from '@/core/json';
+import { DataError, dataOf } from '@/core/net';
+import type { BasLabel } from './labels';
+
+// The figures of the Australian activity statement. The backend computes them all.
+
+const BAS_MS = 20_000;
+
+type BasAmounts = Record<BasLabel, number>;
+
+export interface BasWarning {
+  code: string;
+  count?: number;
+  amount?: number;
+  /** The period's last day. */
+  ends?: string;
+}
+
+/** An invoice, work that was paid without one, or a refund, whose amounts are below 0. */
+interface BasSale {
+  kind: string;
+  date: string;
+  /** What the date is that of. */
+  date_source: string;
+  reference: string | null;
+  client: string | null;
+  description: string | null;
+  status: string;
+  total: number;
+  gst: number;
+  gst_free: boolean;
+  estimated_gst: boolean;
+  fee: number;
+  id: string;
+}
+
+interface BasPurchase {
+  date: string;
+  vendor: string | null;
+  description: string | null;
+  category: string | null;
+  gst_code: string | null;
+  is_capital: boolean;
+  amount: number | null;
+  gst: number;
+  has_receipt: boolean;
+  source: string | null;
+  id: string;
+}
+
+export interface BasReport {
+  version: 1;
+  /** The first and last day. */
+  period: { start: string; end: string; basis: string };
+  business: { name: string | null; abn: string | null; registered: boolean };
+  labels: BasAmounts;
+  /** As the form wants them. */
+  labels_whole: BasAmounts;
+  /** When the period was marked as lodged, with the figures of that moment. */
+  lodgement: { id: string; lodged_at: string; lodged_by_kind: string; note: string | null } | null;
+  /** How the figures changed since then. */
+  since_lodgement: Partial<BasAmounts> | null;
+  components: {
+    invoice_count: number;
+    cash_job_count: number;
+    refund_count: number;
+    purchases_count: number;
+    /** What card payments cost. The tax in it is not claimed here. */
+    processing_fees: number;
+  };
+  warnings: BasWarning[];
+  sales: BasSale[];
+  purchases: BasPurchase[];
+}
+
+/** Its message is what the backend said, or "bas_unavailable". */
+export class BasUnavailableError extends Error {
+  override name = 'BasUnavailableError';
+
+  constructor(message?: string) {
+    super(message || 'bas_unavailable');
+  }
+}
+
+/** Without a basis, the business's own. */
+export async function loadBasReport(
+  businessId: string,
+  start: string,
+  end: string,
+  basis: string | null = null,
+): Promise<BasReport> {
+  const period = { p_business: businessId, p_start: start, p_end: end, p_basis: basis };
+  const answer = await answerOf(getClient().rpc('bas_report', period));
+  if (!isReport(answer)) throw new BasUnavailableError();
+  return answer;
+}
+
+const isReport = (answer: Json): answer is Json & BasReport =>
+  isRecord(answer) && answer.version === 1 && isRecord(answer.labels) && Array.isArray(answer.warnings);
+
+/** The backend keeps the figures of this moment. */
+export async function markBasLodged(
+  businessId: string,
+  start: string,
+  end: string,
+  basis: string,
+  note: string | null = null,
+): Promise<void> {
+  const period = { p_business: businessId, p_start: start, p_end: end, p_basis: basis };
+  await answerOf(getClient().rpc('bas_mark_lodged', { ...period, p_note: note }));
+}
+
+/** Takes the mark back. */
+export async function unlodgeBas(businessId: string, lodgementId: string): Promise<void> {
+  await answerOf(getClient().rpc('bas_unlodge', { p_business: businessId, p_lodgement: lodgementId }));
+}
+
+async function answerOf<Answer>(call: Parameters<typeof dataOf<Answer>>[0]): Promise<Answer> {
+  try {
+    return await dataOf(call, BAS_MS);
+  } catch (failure) {
+    // Without a code the call never reached the backend: the message is the browser's own, in English.
+    if (failure instanceof DataError) throw new BasUnavailableError(failure.code && failure.message);
+    throw failure;
+  }
+}
