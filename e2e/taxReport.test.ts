@@ -1,0 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { freshDemo } from './support/demo.ts';
+import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import type { Phone } from './support/phone.ts';
+import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+
+const demo = freshDemo();
+
+/** Opens the tax screen on the last ten days. */
+async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void> {
+  await button(phone, /^Menu/).tap();
+  await button(sheet(phone), 'Tax').tap();
+  await button(phone, /^Period: This year/).tap();
+  await sheet(phone).getByRole('radio', { name: 'Custom dates' }).tap();
+  await enter(phone.getByLabel('First date'), days.date(-9));
+  await enter(phone.getByLabel('Last date'), days.date(0));
+  await sees(phone, /^Income received/);
+}
+
+/** The amount beside a label. */
+const amountOf = (within: Phone | Locator, label: string): Promise<string | null> =>
+  within.getByText(label, { exact: true }).locator('xpath=following-sibling::*').textContent();
+
+test('an owner reads the last ten days, and hands their profit and loss on', async () => {
+  const rita = await ritasBusiness(demo);
+  const phone = await rita.phoneOf('Rita');
+  await openTenDays(phone, rita);
+  const figures = {
+    'Income received, excluding collected tax, before refunds': '$350.00',
+    'GST COLLECTED': '$33.00',
+    'Card fees (Tavrel payments)': '$-5.00',
+    'Refunds made (ex GST)': '$-20.00',
+    Expenses: '$-42.00',
+    'Crew pay (estimated from timesheets)': '$-60.00',
+    'Net profit (before income tax)': '$223.00',
+  };
+  for (const [label, amount] of Object.entries(figures)) expect(await amountOf(phone, label)).toBe(amount);
+
+  await button(phone, 'Export').tap();
+  const [download] = await Promise.all([
+    phone.waitForEvent('download'),
+    button(sheet(phone), 'Profit and loss').tap(),
+  ]);
+  expect(download.suggestedFilename()).toBe(`Tavrel_PnL_${rita.days.date(-9)}_to_${rita.days.date(0)}.csv`);
+  const lines = (await readFile(await download.path(), 'utf8')).split('\n');
+  expect(lines).toContain("'=Odd,,-12.00");
+  expect(lines).toContain('Net profit (before income tax),,,223.00');
+});
+
+test('an office member without the right to see pay gets no profit, and can’t invite an accountant', async () => {
+  const rita = await ritasBusiness(demo);
+  const phone = await rita.phoneOf('Olu');
+  await openTenDays(phone, rita);
+  expect(await amountOf(phone, 'Expenses')).toBe('$-42.00');
+  expect(await phone.getByText(/^(Crew pay|Net profit)/).count()).toBe(0);
+
+  await button(phone, 'Export').tap();
+  await button(sheet(phone), 'Profit and loss').tap();
+  await sees(phone, "Couldn't export the complete report. Try again.");
+  await sheetsSettled(phone);
+  await button(phone, 'Invite accountant').tap();
+  await sees(sheet(phone), 'The business owner can invite an accountant.');
+});
