@@ -1,20 +1,18 @@
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
-import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+import { ritasBusiness } from './support/ritasBusiness.ts';
 
 const demo = freshDemo();
-let rita: RitasBusiness;
 let phone: Phone;
 
-beforeEach(async () => {
-  rita = await ritasBusiness(demo);
-  phone = await rita.phoneOf('Rita');
+async function openBankPayments(): Promise<void> {
   await fromMenu(phone, /^Invoices/);
   await phone.getByRole('tab', { name: /^Payments/ }).tap();
-});
+  await button(phone, /^Bank payments/).tap();
+}
 
 /** Answers the bank's own page. The app closes it. */
 async function link(label: string, choice: string): Promise<void> {
@@ -24,19 +22,16 @@ async function link(label: string, choice: string): Promise<void> {
   await closed;
 }
 
-const statusOf = async (number: number) =>
-  (
-    await rita.query<{ status: string }>(
-      'select status from invoices where user_id = $1 and invoice_number = $2',
-      number,
-    )
-  )[0]!.status;
-const lines = () => rita.query('select * from bank_feed_transactions where user_id = $1');
-
 test('an owner links a bank, links it again when it breaks, and disconnects it', async () => {
+  const rita = await ritasBusiness(demo);
+  const statusOf = async (number: number) => {
+    const sql = 'select status from invoices where user_id = $1 and invoice_number = $2';
+    return (await rita.query<{ status: string }>(sql, number))[0]!.status;
+  };
   const { banks } = demo.backend.regions.AU;
   banks.nextHistory([{ description: 'TRANSFER T CARR INV 607', cents: 7500, day: rita.days.date(-10) }]);
-  await button(phone, /^Bank payments/).tap();
+  phone = await rita.phoneOf('Rita');
+  await openBankPayments();
   await link('Link your bank', 'Cancel');
   await link('Link your bank', 'Approve');
   await sees(phone, '1 transaction pulled in.');
@@ -63,6 +58,15 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await button(sheet(phone), 'Disconnect Wattle Bank').tap();
   await button(sheet(phone), 'Disconnect').tap();
   await sees(sheet(phone), /^Wattle Bank ••\d+ {2}· {2}Disconnected just now$/);
-  expect(await lines()).toEqual([]);
+  expect(await rita.query('select id from bank_feed_transactions where user_id = $1')).toEqual([]);
   expect(await statusOf(601)).toBe('paid');
+});
+
+test('an owner in the United States links a bank', async () => {
+  phone = await demo.phoneOf('owner.us');
+  await openBankPayments();
+  await link('Link your bank', 'Cancel');
+  await link('Link your bank', 'Approve');
+  await button(sheet(phone), 'Linked bank accounts (1)').tap();
+  await sees(sheet(phone), 'Prairie Bank');
 });

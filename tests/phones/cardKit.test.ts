@@ -1,4 +1,5 @@
 import { expect, jest, test } from '@jest/globals';
+import { findCardKit } from '@/platform/cardKit';
 import { requestPayment } from '@/payments/processor/paymentSheetData';
 import { takePayment } from '@/payments/processor/takePayment';
 import { stripeSdk } from './native/cardKit';
@@ -27,4 +28,14 @@ test('a payment in person reaches the processor’s native sheet, through its ow
 
   stripeSdk.presentPaymentSheet.mockResolvedValueOnce({ error: { code: 'Canceled', message: 'Closed' } });
   expect(await takePayment('an invoice')).toMatchObject({ ok: false, canceled: true });
+});
+
+test('the processor’s bank sheet answers the session that the owner completed', async () => {
+  const kit = findCardKit()!;
+  expect(await kit.presentBankSheet('secret')).toEqual({ sessionId: 'fcsess_1' });
+  expect(stripeSdk.collectFinancialConnectionsAccounts).toHaveBeenCalledWith('secret', expect.anything());
+
+  const error = { code: 'Canceled', message: 'Closed' };
+  stripeSdk.collectFinancialConnectionsAccounts.mockResolvedValueOnce({ error });
+  expect(await kit.presentBankSheet('secret')).toMatchObject({ error });
 });

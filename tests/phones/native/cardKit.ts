@@ -8,6 +8,11 @@ export const stripeSdk = {
   removeListeners() {},
   initialise: jest.fn(async (_setup: object) => {}),
   initPaymentSheet: jest.fn(async (_payment: object) => ({})),
+  collectFinancialConnectionsAccounts: jest.fn(
+    async (_secret: string, _options: object): Promise<object> => ({
+      session: { id: 'fcsess_1' },
+    }),
+  ),
   presentPaymentSheet: jest.fn(async (): Promise<{ error?: { code: string; message: string } }> => ({})),
 };
 
