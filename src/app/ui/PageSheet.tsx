@@ -13,12 +13,14 @@ interface Props {
   title: string;
   subtitle?: string | null;
   onClose: () => void;
+  /** It can't be closed for now. */
+  isLocked?: boolean;
   /** Scrolls by itself. */
   children: ReactNode;
 }
 
 /** Slides up over the whole screen; on iOS the screen behind shows at the top. */
-export function PageSheet({ visible, title, subtitle, onClose, children }: Props) {
+export function PageSheet({ visible, title, subtitle, onClose, isLocked, children }: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
   const insets = useContext(SafeAreaInsetsContext);
@@ -26,16 +28,20 @@ export function PageSheet({ visible, title, subtitle, onClose, children }: Props
   const paddingBottom = (insets?.bottom ?? 0) + Spacing.sm;
   return (
     <ModalLayer
-      allowSwipeDismissal
+      allowSwipeDismissal={!isLocked}
       visible={visible}
       animationType="slide"
       presentationStyle="pageSheet"
       aria-label={title}
-      onRequestClose={onClose}
+      onRequestClose={isLocked ? undefined : onClose}
     >
       <View style={[styles.page, { paddingTop, paddingBottom }]}>
         <View style={styles.header}>
-          <CloseButton label={t('common.close')} onPress={onClose} />
+          {isLocked ? (
+            <View style={styles.balance} />
+          ) : (
+            <CloseButton label={t('common.close')} onPress={onClose} />
+          )}
           <View style={styles.titles}>
             <Text role="heading" style={styles.title}>
               {title}

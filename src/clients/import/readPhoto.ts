@@ -17,7 +17,7 @@ export async function pickPhotos(origin: PhotoOrigin, room: number): Promise<str
   }
   if (origin === 'gallery') return pictures.pickSeveral({ quality: 1, limit: room });
   const taken = await pictures.camera.pick({ quality: 1 });
-  return taken ? [taken] : [];
+  return taken ? [taken.uri] : [];
 }
 
 /** A photo as a data URL; null when it holds nothing. One that can't be made smaller goes as it is. */

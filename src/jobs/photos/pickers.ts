@@ -64,9 +64,9 @@ function directLog(mode: Source): StepLog {
 
 async function pickDirectly(source: Source, log: StepLog): Promise<string | null> {
   log({ step: 'calling_launch' });
-  const uri = await pictures[source].pick({ quality: QUALITY });
-  log({ step: 'got_result', canceled: uri === null });
-  return uri;
+  const picture = await pictures[source].pick({ quality: QUALITY });
+  log({ step: 'got_result', canceled: picture === null });
+  return picture?.uri ?? null;
 }
 
 /** Asks first whether to take a photo or to choose one. */
@@ -102,9 +102,9 @@ async function launch(source: Source): Promise<string | null> {
     }
     await settle(`${source}_launch`);
     logStep({ step: 'launching_picker' });
-    const uri = await pictures[source].pick({ quality: QUALITY });
-    log(`${source}_launch_done`, { canceled: uri === null, hasUri: uri !== null });
-    return uri;
+    const picture = await pictures[source].pick({ quality: QUALITY });
+    log(`${source}_launch_done`, { canceled: picture === null, hasUri: picture !== null });
+    return picture?.uri ?? null;
   } catch (error) {
     logFailure(source === 'camera' ? 'launchCamera error' : 'launchGallery error', error);
     return null;

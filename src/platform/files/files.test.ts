@@ -22,8 +22,9 @@ test('keeps files in folders', async () => {
 
 test('keeps what a picker gives, and hands it to the tools of the system', async () => {
   const picked = URL.createObjectURL(new Blob([new Uint8Array([255, 216, 0])]));
+  expect(await files.startAt(picked, 2)).toEqual(new Uint8Array([255, 216]));
   await files.copy(picked, 'documents/kept/1.jpg');
-  URL.revokeObjectURL(picked);
+  await files.removeCopyAt(picked);
 
   const address = await files.addressOf('documents/kept/1.jpg');
   expect(await files.sizeAt(address)).toBe(3);

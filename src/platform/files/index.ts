@@ -1,4 +1,4 @@
-import { Directory, File } from 'expo-file-system';
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { deleteAsync, getInfoAsync, readAsStringAsync, readDirectoryAsync } from 'expo-file-system/legacy';
 import { locate } from './locate';
 import type { Files } from './types';
@@ -28,6 +28,18 @@ export const files: Files = {
   },
   bytesAt: (address) => new File(address).bytes(),
   base64At: (address) => readAsStringAsync(address, { encoding: 'base64' }),
+  async startAt(address, length) {
+    const handle = new File(address).open(FileMode.ReadOnly);
+    try {
+      return await handle.readBytes(length);
+    } finally {
+      handle.close();
+    }
+  },
+  async removeCopyAt(address) {
+    const file = new File(address);
+    if (address.startsWith(Paths.cache.uri) && file.exists) file.delete();
+  },
   async copy(address, path) {
     const copy = new File(locate(path));
     copy.parentDirectory.create({ intermediates: true, idempotent: true });

@@ -28,6 +28,9 @@ export const files: Files = {
     ),
   bytesAt: async (address) => new Uint8Array(await (await blobAt(address)).arrayBuffer()),
   base64At: async (address) => toBase64(await files.bytesAt(address)),
+  startAt: async (address, length) =>
+    new Uint8Array(await (await blobAt(address)).slice(0, length).arrayBuffer()),
+  removeCopyAt: async (address) => URL.revokeObjectURL(address),
   copy: async (address, path) => set(path, await blobAt(address), blobs),
 };
 

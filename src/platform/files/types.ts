@@ -21,6 +21,10 @@ export interface Files {
   sizeAt(address: string): Promise<number | null>;
   bytesAt(address: string): Promise<Uint8Array<ArrayBuffer>>;
   base64At(address: string): Promise<string>;
+  /** Only its first bytes, which tell the type of a file, however large it is. */
+  startAt(address: string, length: number): Promise<Uint8Array<ArrayBuffer>>;
+  /** Removes what a picker or the camera left in the app's cache. A picture of the phone's gallery stays. */
+  removeCopyAt(address: string): Promise<void>;
   /** Keeps a copy of what lies at an address, which may be one of the web. */
   copy(address: string, path: FilePath): Promise<void>;
 }

@@ -15,7 +15,10 @@ const pickWith =
   (launch: typeof launchCameraAsync): PictureSource['pick'] =>
   async ({ quality }) => {
     const { assets } = await launch({ mediaTypes: ['images'], quality });
-    return assets?.[0]?.uri ?? null;
+    const picture = assets?.[0];
+    if (!picture) return null;
+    const { uri, width, height, fileSize: size } = picture;
+    return { uri, width, height, size };
   };
 
 export const pictures: Pictures = {
@@ -39,9 +42,9 @@ export const pictures: Pictures = {
     // Browsers know no limit.
     return (assets ?? []).slice(0, limit).map(({ uri }) => uri);
   },
-  async toJpeg(address, { maxWidth, quality }) {
+  async toJpeg(address, { quality, ...box }) {
     // Scaled while it is read: a whole picture of today's cameras fills the memory of older phones.
-    const context = ImageManipulator.manipulate(address, { maxWidth });
+    const context = ImageManipulator.manipulate(address, box);
     try {
       const image = await context.renderAsync();
       try {

@@ -4,12 +4,22 @@ export interface Permission {
   canAskAgain: boolean;
 }
 
+export interface PickedPicture {
+  /** As `files` takes it. */
+  uri: string;
+  /** In pixels; 0 when unknown. */
+  width: number;
+  height: number;
+  /** In bytes; not every source tells it. */
+  size?: number;
+}
+
 /** Where a picture comes from. A browser names no difference: its user picks a file, or a phone's camera. */
 export interface PictureSource {
   readPermission(): Promise<Permission>;
   askPermission(): Promise<Permission>;
-  /** The address of one still picture, as `files` takes it; null when the user left without. */
-  pick(options: { quality: number }): Promise<string | null>;
+  /** One still picture; null when the user left without. */
+  pick(options: { quality: number }): Promise<PickedPicture | null>;
 }
 
 export interface Pictures {
@@ -17,6 +27,9 @@ export interface Pictures {
   gallery: PictureSource;
   /** The addresses of at most so many pictures of the gallery, in the order of their choice. */
   pickSeveral(options: { quality: number; limit: number }): Promise<string[]>;
-  /** The address of a copy as JPEG, made smaller when it is wider than that. Qualities go from 0 to 1. */
-  toJpeg(address: string, options: { maxWidth: number; quality: number }): Promise<string>;
+  /** The address of a copy as JPEG, made smaller when it is larger than that. Qualities go from 0 to 1. */
+  toJpeg(
+    address: string,
+    options: { maxWidth?: number; maxHeight?: number; quality: number },
+  ): Promise<string>;
 }

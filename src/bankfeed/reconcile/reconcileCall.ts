@@ -1,0 +1,72 @@
+import { getClient } from '@/core/backend/state';
+import { isRecord } from '@/core/json';
+import { refusalOf, replyOf } from '@/core/net';
+import type { SettleChoice } from '../../../supabase/functions/_shared/bank/types';
+import { reconcileMessage } from './messages';
+
+const USUAL_MS = 65_000;
+
+/** Why a call gave nothing. Its message is for the owner. */
+export class ReconcileCallError extends Error {
+  code?: string;
+  /** How the payment was recorded already, unchecked. */
+  settled?: unknown;
+  /** No sure answer came, so the work may have been done. */
+  transport: boolean;
+
+  constructor(answer?: Record<string, unknown>) {
+    const code = typeof answer?.code === 'string' && answer.code ? answer.code : undefined;
+    super(reconcileMessage(code));
+    this.code = code;
+    this.settled = answer?.settled;
+    this.transport = !code;
+  }
+}
+
+/** The answer of one of the functions that match statements, once it says that all went well. */
+export async function invoke(
+  name: 'reconcile-statement' | 'confirm-statement-payment',
+  body: object,
+  limit = USUAL_MS,
+): Promise<Record<string, unknown>> {
+  let answer: unknown;
+  try {
+    answer = await replyOf(getClient().functions.invoke(name, { body }), limit);
+  } catch (failure) {
+    throw new ReconcileCallError(refusalOf(failure)?.body);
+  }
+  if (!isRecord(answer)) throw new ReconcileCallError();
+  if (answer.success !== true) throw new ReconcileCallError(answer);
+  return answer;
+}
+
+const SETTLED_MODES = ['full', 'discount', 'job', 'income', 'exact'] as const satisfies (
+  | SettleChoice
+  | 'exact'
+)[];
+
+export interface SettledElsewhere {
+  mode: (typeof SETTLED_MODES)[number];
+  amountCents: number;
+}
+
+/** How a refused payment was recorded already, by another phone or an earlier try. Null when it wasn't. */
+export function settledElsewhere(code?: string, settled?: unknown): SettledElsewhere | null {
+  if (code !== 'reconcile_settle_conflict' || !isRecord(settled)) return null;
+  const mode = SETTLED_MODES.find((known) => known === settled.mode);
+  const { amountCents } = settled;
+  return mode && typeof amountCents === 'number' && Number.isFinite(amountCents)
+    ? { mode, amountCents }
+    : null;
+}
+
+const CURRENCIES = new Map([
+  ['AU', 'AUD'],
+  ['NZ', 'NZD'],
+  ['US', 'USD'],
+  ['GB', 'GBP'],
+  ['CA', 'CAD'],
+]);
+
+/** In which the statement must be. Empty for a country without a known one. */
+export const reconciliationCurrency = (country: string | null): string => CURRENCIES.get(country ?? '') ?? '';

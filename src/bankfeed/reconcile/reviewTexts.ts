@@ -1,0 +1,118 @@
+import { isIsoDay } from '@/core/businessDay';
+import { amountWithCents, fromCents } from '@/core/money';
+import { dayAndMonth } from '@/i18n/dates';
+import { t, type TextKey } from '@/i18n/messages';
+import type {
+  InvoiceIndexEntry,
+  MatchCandidate,
+  MatchedCredit,
+  RemittanceRead,
+  ShortChoice,
+  StatementFileRead,
+} from '../../../supabase/functions/_shared/bank/types';
+import { candidateMessage } from './messages';
+import { candidateKey, isChosen, type ReviewRow } from './review';
+
+export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
+
+/** "4 Mar". What is no day stays as the statement has it. */
+export const dayText = (day: string): string => (isIsoDay(day) ? dayAndMonth(day) : day);
+
+export const invoiceName = (invoice?: InvoiceIndexEntry): string =>
+  invoice?.number ? `INV-${invoice.number}` : t('term.invoice');
+
+/** "INV-601 · Kim Hale · $165.00" */
+export const invoiceLabel = (invoice?: InvoiceIndexEntry, amount = invoice?.total ?? 0): string =>
+  invoice ? [invoiceName(invoice), invoice.clientName, amountWithCents(amount)].join(' · ') : invoiceName();
+
+export const MATCH_REASONS: Record<MatchedCredit['reason'], TextKey> = {
+  reference: 'invoices.reconcileReasonReference',
+  payer: 'invoices.reconcileReasonPayer',
+  amount: 'invoices.reconcileReasonAmount',
+};
+
+/** What the candidate would pay, a line for each. */
+export function candidateLines(candidate: MatchCandidate, invoiceIndex: InvoiceIndex): string[] {
+  const { invoiceIds, short, job, clientName = t('term.client') } = candidate;
+  if (job) return [[clientName, dayText(job.date), job.service].join(' · ')];
+  if (!invoiceIds.length) return [clientName];
+  const amount = short && fromCents(short.invoiceCents);
+  return invoiceIds.map((id) => invoiceLabel(invoiceIndex[id], amount));
+}
+
+const REMEMBERED: Record<ShortChoice, TextKey> = {
+  discount: 'invoices.reconcileShortRememberedAccept',
+  full: 'invoices.reconcileShortRememberedFull',
+};
+
+/** Why the candidate is proposed, or what has become of it. `isTaken`: a sure match pays its invoice. */
+export function candidateReason(
+  row: ReviewRow,
+  candidate: MatchCandidate,
+  invoiceIndex: InvoiceIndex,
+  isTaken: boolean,
+): string {
+  const refusal = row.refusals[candidateKey(candidate)];
+  if (refusal === 'failed') return t('invoices.reconcileRetrySave');
+  if (refusal) return t('invoices.reconcileShortRejected');
+  if (isTaken) return t('invoices.reconcileAlreadyTicked');
+
+  const { note, short, aiRanked, invoiceIds } = candidate;
+  const parts: string[] = [];
+  if (note === 'short_remembered' && short?.remembered) {
+    const client = invoiceIndex[invoiceIds[0] ?? '']?.clientName || t('term.client');
+    parts.push(t(REMEMBERED[short.remembered], { client, amount: amountWithCents(row.credit.amount) }));
+  } else {
+    parts.push(candidateMessage(note));
+    if (aiRanked) parts.push(t('invoices.reconcileAiSuggested'));
+  }
+  if (short && invoiceIds.length && !isChosen(row, candidate)) parts.push(t('invoices.reconcileShortTap'));
+  return parts.join(' · ');
+}
+
+/** Shown for an invoice that sells several visits in advance. */
+export const prepaidNote = (short: MatchCandidate['short']): string | null =>
+  short?.prepaidVisits && short.prepaidVisits >= 2
+    ? t('invoices.reconcileShortPrepaidNote', { count: short.prepaidVisits })
+    : null;
+
+/** How a chosen candidate will be recorded. Null where there is only one way. */
+export function chosenText({ settle, credit }: ReviewRow): string | null {
+  if (!settle) return null;
+  const texts = {
+    discount: () => t('invoices.reconcileShortChoseAccept', { received: amountWithCents(credit.amount) }),
+    full: () => t('invoices.reconcileShortChoseFull'),
+    income: () => t('invoices.reconcileRecordIncome'),
+    job: () => t('invoices.reconcileMarkVisitPaid'),
+  };
+  return texts[settle]();
+}
+
+/** How far what was read from a PDF or photo can be trusted. */
+export function fileReadText({ check, remittance }: StatementFileRead): string {
+  if (check === 'suspect') {
+    return t(remittance ? 'invoices.reconcileRemittanceSuspect' : 'invoices.reconcileFileSuspect');
+  }
+  const isVerified = check === 'verified';
+  if (!remittance)
+    return t(isVerified ? 'invoices.reconcileFileVerified' : 'invoices.reconcileFileUnverified');
+  return remittanceText(
+    remittance,
+    isVerified ? 'invoices.reconcileRemittanceVerified' : 'invoices.reconcileRemittanceUnverified',
+  );
+}
+
+function remittanceText(remittance: RemittanceRead, checkKey: TextKey): string {
+  const { payer, reference, lines, printedDate, futureDated, dateAssumed } = remittance;
+  const parts = [
+    payer && t('invoices.reconcileRemittanceFrom', { payer }),
+    t(checkKey, { lines }),
+    reference && t('invoices.reconcileRemittanceReference', { reference }),
+  ];
+  if (futureDated && printedDate) {
+    parts.push(t('invoices.reconcileRemittanceFutureDated', { date: dayText(printedDate) }));
+  } else if (dateAssumed) {
+    parts.push(t('invoices.reconcileRemittanceDateAssumed'));
+  }
+  return parts.filter(Boolean).join(' ');
+}
