@@ -1626,6 +1626,8 @@ export type Database = {
           invoice_ids: string[];
           job_id: string | null;
           client_id: string | null;
+          undo_state: Json | null;
+          is_reopened: boolean;
         },
         'user_id' | 'fingerprint' | 'mode' | 'amount_cents' | 'credited_on',
         [
@@ -2264,6 +2266,10 @@ export type Database = {
       record_sms: {
         Args: { p_id: string | null; p_sid: string | null; p_status: string | null; p_error?: string | null };
         Returns: undefined;
+      };
+      record_statement_credit: {
+        Args: { p_credit: Json | null; p_payments: Json | null; p_match: Json | null; p_zone: string | null };
+        Returns: boolean | null;
       };
       release_sms: {
         Args: { p_id: string | null; p_error: string | null; p_surface: boolean | null };

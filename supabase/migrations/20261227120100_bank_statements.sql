@@ -22,6 +22,9 @@ create table statement_credits (
   invoice_ids uuid[] not null default '{}',
   job_id uuid,
   client_id uuid,
+  -- What recording it changed. It goes when one of the invoices is reopened.
+  undo_state json,
+  is_reopened boolean not null default false,
   primary key (user_id, fingerprint),
   constraint statement_credits_job_id_fkey
     foreign key (job_id, user_id) references jobs (id, user_id) deferrable,

@@ -161,14 +161,34 @@ begin
 end $$;
 
 /**
+ * A reopened invoice as it was before a discount or tip came with its payment, unless it has changed since. `payments`
+ * is what `private.receive_deposit` answered.
+ */
+create function private.without_difference(invoice public.invoices, payments json) returns public.invoices
+  language plpgsql immutable set search_path = '' as $$
+declare
+  before record;
+begin
+  select * into before from json_to_recordset(payments)
+    as b (id uuid, items json, total_amount numeric, net_amount numeric, fees_passed boolean, paid_total numeric)
+    where b.id = invoice.id;
+  if before.total_amount <> before.paid_total and invoice.total_amount = before.paid_total then
+    invoice.items := before.items;
+    invoice.total_amount := before.total_amount;
+    invoice.net_amount := before.net_amount;
+    invoice.fees_passed := before.fees_passed;
+  end if;
+  return invoice;
+end $$;
+
+/**
  * An invoice that a line paid is reopened by hand. The line then waits for a match again, or the next import would
- * pay the invoice once more, and a discount or tip that came with the payment goes with it.
+ * pay the invoice once more.
  */
 create function private.reopen_bank_payment() returns trigger
   language plpgsql security definer set search_path = '' as $$
 declare
   line public.bank_feed_transactions;
-  before record;
 begin
   select * into line from public.bank_feed_transactions
     where user_id = new.user_id and invoice_ids @> array[new.id]
@@ -181,14 +201,7 @@ begin
     raise exception 'bank_feed_split_reopen';
   end if;
   perform private.release_bank_line(line);
-  select * into before from json_to_recordset(line.undo_state -> 'invoices')
-    as b (items json, total_amount numeric, net_amount numeric, fees_passed boolean, paid_total numeric);
-  if before.total_amount <> before.paid_total and new.total_amount = before.paid_total then
-    new.items := before.items;
-    new.total_amount := before.total_amount;
-    new.net_amount := before.net_amount;
-    new.fees_passed := before.fees_passed;
-  end if;
+  new := private.without_difference(new, line.undo_state -> 'invoices');
   return new;
 end $$;
 create trigger invoices_bank_payment before update of status on invoices

@@ -38,10 +38,12 @@ async function run(handler: Handler, request: Request, env: Env): Promise<Respon
       const { code, text, status } = error;
       return Response.json({ success: false, code, error: text }, { status });
     }
-    console.error(withoutQueries(inspect(error)));
+    logFault(error);
     return Response.json({ success: false, code: 'internal_error' }, { status: 500 });
   }
 }
+
+export const logFault = (error: unknown): void => console.error(withoutQueries(inspect(error)));
 
 /** The error of a failed `fetch` quotes its URL, and some services take their key in the query. */
 const withoutQueries = (text: string) => text.replace(/\?[\w%.-]+=[^\s'")]*/g, '?…');

@@ -7,13 +7,17 @@ export interface Membership {
   user_id: string;
   role: 'admin' | 'office' | 'operator';
   can_autopay: boolean;
+  /** Of office members; null means yes. */
+  can_see_finances: boolean | null;
 }
+
+const MEMBERSHIP_COLUMNS = 'business_id, user_id, role, can_autopay, can_see_finances';
 
 /** Where the user works at present, in any role. */
 export async function membershipsOf(server: SupabaseClient, user_id: string): Promise<Membership[]> {
   const { data } = await server
     .from('business_members')
-    .select('business_id, user_id, role, can_autopay')
+    .select(MEMBERSHIP_COLUMNS)
     .match({ user_id, is_active: true })
     .throwOnError();
   return data;
@@ -23,7 +27,7 @@ export async function membershipsOf(server: SupabaseClient, user_id: string): Pr
 export async function shownMembership(server: SupabaseClient, user_id: string): Promise<Membership | null> {
   const { data } = await server
     .from('business_members')
-    .select('business_id, user_id, role, can_autopay')
+    .select(MEMBERSHIP_COLUMNS)
     .match({ user_id, is_active: true })
     .order('created_at')
     .order('id')

@@ -147,7 +147,7 @@ export const OPEN_STATES = ['sent', 'processing', 'failed'];
 export const isOpen = ({ status }: Pick<StoredInvoice, 'status'>): boolean => OPEN_STATES.includes(status);
 
 /** Money is on its way. A pay page that was only opened is closed when the invoice is paid otherwise. */
-const isBeingPaid = ({ status, payments }: StoredInvoice): boolean =>
+export const isBeingPaid = ({ status, payments }: Pick<StoredInvoice, 'status' | 'payments'>): boolean =>
   status === 'processing' ||
   payments.some(
     (payment) => payment.status === 'settling' || (payment.status === 'open' && payment.via === 'charge'),

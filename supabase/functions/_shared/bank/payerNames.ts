@@ -51,8 +51,14 @@ export function emailMatches(description: Text, email: Text): boolean {
   return payer.join('') === joined || (payer.length > 1 && `${first[0]}${payer.at(-1)}` === joined);
 }
 
-/** By any name or address of the invoice's client. */
-export const matchesClient = (description: Text, invoice: MatchInvoice): boolean =>
-  (invoice.clientNames?.length ? invoice.clientNames : [invoice.clientName]).some((name) =>
-    namesMatch(description, name),
-  ) || (invoice.clientEmails ?? []).some((email) => emailMatches(description, email));
+/** By any name or address of the client. */
+export const matchesClient = (
+  description: Text,
+  {
+    clientName,
+    clientNames,
+    clientEmails = [],
+  }: Pick<MatchInvoice, 'clientName' | 'clientNames' | 'clientEmails'>,
+): boolean =>
+  (clientNames?.length ? clientNames : [clientName]).some((name) => namesMatch(description, name)) ||
+  clientEmails.some((email) => emailMatches(description, email));

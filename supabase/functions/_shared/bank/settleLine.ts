@@ -1,6 +1,6 @@
 import { Refusal } from '../answer.ts';
 import { makeWay, runningPayment } from '../cards/payments.ts';
-import { refuseUnreachable } from '../cards/processor.ts';
+import { type Cards, refuseUnreachable } from '../cards/processor.ts';
 import { fromCents } from '../money.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { mileageTz } from '../zone.ts';
@@ -115,16 +115,21 @@ export async function settleLine(
     p_zone: mileageTz(banks.owner.tzid, banks.owner.country) ?? 'UTC',
   });
   const { data, error } = await settle;
+  if (error?.message === 'reconcile_invoice_changed') throw new Refusal('bank_feed_difference_mismatch');
   if (error) throw refusalIn(error);
   return data;
 }
 
-/** As they are once no pay page is open any more on which the client could pay a second time. */
-async function freshInvoices(banks: Banks, ids: string[]): Promise<StoredInvoice[]> {
-  const { server, owner } = banks;
-  const closing = ids.map(async (id) => makeWay(banks, await runningPayment(banks, id)));
+/** Afterwards no client can pay these invoices a second time on a page that was left open. */
+export async function closePayPages(cards: Cards, invoiceIds: string[]): Promise<void> {
+  const closing = invoiceIds.map(async (id) => makeWay(cards, await runningPayment(cards, id)));
   if ((await Promise.all(closing).catch(refuseUnreachable)).some((obstacle) => obstacle))
     throw new Refusal('reconcile_payment_in_progress');
+}
+
+async function freshInvoices(banks: Banks, ids: string[]): Promise<StoredInvoice[]> {
+  const { server, owner } = banks;
+  await closePayPages(banks, ids);
   const read = server.from('invoices').select().match({ user_id: owner.id, type: 'invoice' }).in('id', ids);
   const found = (await read.throwOnError()).data as StoredInvoice[];
   // Paid or removed since the owner saw it.
@@ -137,5 +142,5 @@ export function refusalIn(error: { message: string }): Error {
   const { message } = error;
   if (!/^(bank_feed|reconcile)_\w+$/.test(message))
     return Object.assign(new Error(message), { cause: error });
-  return new Refusal(message === 'reconcile_invoice_changed' ? 'bank_feed_difference_mismatch' : message);
+  return new Refusal(message);
 }

@@ -113,6 +113,14 @@ export function seasonDraft(season: BilledSeason, parties: Parties) {
   };
 }
 
+/** For money that came without an invoice. It is all that the client pays, so tax lies within it. */
+export const incomeDraft = (parties: Parties, item: StoredInvoiceItem, day: string) => ({
+  ...draftOf(parties, [item], { isTaxInclusive: true, passFees: false, dueDays: 0 }),
+  issue_date: day,
+  due_date: day,
+  service_date: day,
+});
+
 interface Terms {
   isTaxInclusive: boolean;
   passFees: boolean;

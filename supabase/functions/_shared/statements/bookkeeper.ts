@@ -1,0 +1,22 @@
+import type { BilledBusiness } from '../billing/drafts.ts';
+import { type Env, Refusal } from '../answer.ts';
+import type { Cards } from '../cards/processor.ts';
+import { serverClient, signedInCaller } from '../clients.ts';
+import { shownMembership } from '../staff.ts';
+
+/** A member who may match statements: the owner, or office staff who see the business's finances. */
+export interface Bookkeeper extends Cards {
+  memberId: string;
+  business: BilledBusiness;
+}
+
+export async function bookkeeperOf(request: Request, env: Env): Promise<Bookkeeper> {
+  const server = serverClient(env);
+  const memberId = await signedInCaller(request, server);
+  const member = await shownMembership(server, memberId);
+  const seesFinances =
+    member?.role === 'admin' || (member?.role === 'office' && member.can_see_finances !== false);
+  if (!member || !seesFinances) throw new Refusal('reconcile_owner_required');
+  const read = server.from('profiles').select().eq('id', member.business_id).single<BilledBusiness>();
+  return { server, env, memberId, business: (await read.throwOnError()).data };
+}

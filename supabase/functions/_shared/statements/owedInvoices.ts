@@ -1,0 +1,80 @@
+import { amountsOf, isBeingPaid, OPEN_STATES } from '../bank/feedState.ts';
+import { discountableForShort, prepaidVisitsOf } from '../bank/invoiceFacts.ts';
+import type { MatchInvoice } from '../bank/types.ts';
+import { businessDayOf } from '../businessDay.ts';
+import type { Bookkeeper } from './bookkeeper.ts';
+
+/** The columns by which a deposit may name a client. */
+export const CLIENT_COLUMNS = 'name, invoice_name, email, cc_email, invoice_email';
+
+export interface NamedClient {
+  name: string;
+  invoice_name: string | null;
+  email: string | null;
+  cc_email: string | null;
+  invoice_email: string | null;
+}
+
+const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number, issue_date, created_at, updated_at,
+  total_amount, net_amount, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, processing_at,
+  client_name_snapshot, client:clients(${CLIENT_COLUMNS}), payments:card_payments(status, via)`;
+
+export interface OwedInvoice {
+  id: string;
+  client_id: string | null;
+  seasonal_plan_id: string | null;
+  status: string;
+  invoice_number: number | null;
+  issue_date: string | null;
+  created_at: string;
+  updated_at: string;
+  total_amount: number | null;
+  net_amount: number | null;
+  gst_amount: number;
+  secondary_tax_amount: number | null;
+  gst_free: boolean;
+  fees_passed: boolean;
+  items: unknown;
+  processing_at: string | null;
+  client_name_snapshot: string | null;
+  client: NamedClient | null;
+  payments: { status: string; via: string }[];
+}
+
+/** The oldest first; all of them, or those of `ids` that are still open. */
+export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {
+  const open = server
+    .from('invoices')
+    .select(INVOICE_COLUMNS)
+    .match({ user_id: business.id, type: 'invoice' })
+    .in('status', OPEN_STATES)
+    .order('created_at')
+    .order('id');
+  return (await (ids ? open.in('id', ids) : open).throwOnError()).data as unknown as OwedInvoice[];
+}
+
+export const namesOf = (client: NamedClient | null, ...more: (string | null)[]) => ({
+  clientNames: texts([client?.name, client?.invoice_name, ...more]),
+  clientEmails: texts([client?.email, client?.cc_email, client?.invoice_email]),
+});
+
+const texts = (values: (string | null | undefined)[]) =>
+  values.filter((value) => !!value?.trim()) as string[];
+
+/** As deposits are matched to it. It can be paid from the day on which it was made, or from an earlier one that it bears. */
+export function matchInvoiceOf({ business }: Bookkeeper, invoice: OwedInvoice): MatchInvoice {
+  const { client, client_name_snapshot, issue_date } = invoice;
+  const created = businessDayOf(business, new Date(invoice.created_at));
+  return {
+    ...amountsOf(invoice),
+    ...namesOf(client, client_name_snapshot),
+    id: invoice.id,
+    number: invoice.invoice_number,
+    date: issue_date && issue_date < created ? issue_date : created,
+    selectable: !isBeingPaid(invoice),
+    clientId: invoice.client_id,
+    clientName: client?.name ?? client_name_snapshot ?? '',
+    discountable: discountableForShort(invoice),
+    prepaidVisits: prepaidVisitsOf(invoice.items),
+  };
+}

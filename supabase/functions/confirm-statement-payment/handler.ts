@@ -1,0 +1,122 @@
+import { z } from 'zod';
+import { bodyOf, type Env, type Handler, logFault, Refusal } from '../_shared/answer.ts';
+import { candidateKey } from '../_shared/bank/candidateKey.ts';
+import { prepaidVisitsOf } from '../_shared/bank/invoiceFacts.ts';
+import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
+import { type Bookkeeper, bookkeeperOf } from '../_shared/statements/bookkeeper.ts';
+import { recordCredit, type RecordedCredit } from './recordCredit.ts';
+
+const id = z.guid().toLowerCase();
+const Answer = z.object({
+  proposal: id,
+  invoiceIds: z.array(id).max(2).default([]),
+  jobId: id.optional(),
+  clientId: id.optional(),
+  settle: z.enum(['full', 'discount', 'job', 'income', 'reject']).optional(),
+  language: z.enum(['en', 'es']).default('en'),
+});
+
+/** Records what a deposit of a statement paid, as the owner chose from the proposals. Sent again, it changes nothing. */
+export const handler: Handler = async (request, env) => {
+  try {
+    return await takeAnswer(request, env);
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    logFault(error);
+    // The payment may have been recorded. With a code the app would say that it was not.
+    return Response.json({ success: false }, { status: 500 });
+  }
+};
+
+async function takeAnswer(request: Request, env: Env): Promise<Response> {
+  const bookkeeper = await bookkeeperOf(request, env);
+  const { proposal, settle, language, ...chosen } = await bodyOf(request, Answer);
+  const { credit, candidates } = await proposalOf(bookkeeper, proposal);
+  const key = chosen.jobId ?? (chosen.invoiceIds.join(',') || `income:${chosen.clientId}`);
+  const candidate = candidates.find((one) => candidateKey(one) === key);
+  if (!candidate) throw new Refusal('reconcile_invalid_selection');
+  if (settle === 'reject') {
+    await refuse(bookkeeper, credit, key);
+    return Response.json({ success: true });
+  }
+
+  const mode = modeOf(candidate, settle);
+  let recorded = await recordOf(bookkeeper, credit);
+  if (!recorded) {
+    const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language).catch(
+      (error: unknown) => error,
+    );
+    // Also when it failed: the same answer, sent before or from another phone, may have been faster.
+    recorded = await recordOf(bookkeeper, credit);
+    if (!recorded) throw failure;
+  }
+  const { amount_cents: amountCents, job } = recorded;
+  if (recorded.is_reopened || (job && job.payment_status !== 'paid'))
+    throw new Refusal('reconcile_receipt_changed');
+  if (recorded.mode !== mode || !isFor(recorded, candidate)) {
+    const refusal = { code: 'reconcile_settle_conflict', settled: { mode: recorded.mode, amountCents } };
+    return Response.json({ success: false, ...refusal }, { status: 400 });
+  }
+  const prepaidWarnings = await lostVisits(bookkeeper, recorded.invoice_ids);
+  return Response.json({ success: true, amountCents, prepaidWarnings });
+}
+
+async function proposalOf(
+  { server, business, memberId }: Bookkeeper,
+  proposal: string,
+): Promise<{ credit: StatementCredit; candidates: MatchCandidate[] }> {
+  const { data } = await server
+    .from('statement_proposals')
+    .select('credit, candidates')
+    .match({ id: proposal, user_id: business.id, member_id: memberId })
+    .gt('expires_at', new Date().toISOString())
+    .maybeSingle()
+    .throwOnError();
+  if (!data) throw new Refusal('reconcile_proposal_expired');
+  return data;
+}
+
+async function refuse(
+  { server, business }: Bookkeeper,
+  { fingerprint }: StatementCredit,
+  candidate_key: string,
+): Promise<void> {
+  const refusal = { user_id: business.id, fingerprint, candidate_key };
+  await server.from('statement_refusals').upsert(refusal, { ignoreDuplicates: true }).throwOnError();
+}
+
+function modeOf({ short, job, note }: MatchCandidate, settle?: SettleChoice): RecordedCredit['mode'] {
+  const isShort = settle === 'full' || settle === 'discount';
+  const fits = short ? isShort : job ? settle === 'job' : note === 'income' ? settle === 'income' : !settle;
+  if (!fits) throw new Refusal('reconcile_invalid_selection');
+  return settle ?? 'exact';
+}
+
+type Recorded = RecordedCredit & { is_reopened: boolean; job: { payment_status: string } | null };
+
+async function recordOf(
+  { server, business }: Bookkeeper,
+  { fingerprint }: StatementCredit,
+): Promise<Recorded | null> {
+  const { data } = await server
+    .from('statement_credits')
+    .select('mode, amount_cents, invoice_ids, job_id, client_id, is_reopened, job:jobs(payment_status)')
+    .match({ user_id: business.id, fingerprint })
+    .maybeSingle()
+    .throwOnError();
+  return data as unknown as Recorded | null;
+}
+
+function isFor({ mode, invoice_ids, job_id, client_id }: Recorded, candidate: MatchCandidate): boolean {
+  if (candidate.job) return job_id === candidate.job.id;
+  if (mode === 'income') return client_id === candidate.clientId;
+  return invoice_ids.join() === candidate.invoiceIds.join();
+}
+
+/** Invoices with prepaid visits, but without a client for whom they could be kept. */
+async function lostVisits({ server, business }: Bookkeeper, invoiceIds: string[]): Promise<string[]> {
+  if (!invoiceIds.length) return [];
+  const read = server.from('invoices').select('id, items').eq('user_id', business.id).is('client_id', null);
+  const { data } = await read.in('id', invoiceIds).throwOnError();
+  return data.filter(({ items }) => prepaidVisitsOf(items) > 0).map((invoice) => invoice.id);
+}

@@ -1,0 +1,130 @@
+import { Refusal } from '../_shared/answer.ts';
+import { askedFor, faceOf } from '../_shared/bank/payable.ts';
+import { KEY_LENGTH, learnablePayer } from '../_shared/bank/payerKeys.ts';
+import { normalizePayer } from '../_shared/bank/payerText.ts';
+import { closePayPages, depositPayment, type DepositPayment, refusalIn } from '../_shared/bank/settleLine.ts';
+import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
+import { type BilledClient, incomeDraft } from '../_shared/billing/drafts.ts';
+import { businessDayOf } from '../_shared/businessDay.ts';
+import { toCents } from '../_shared/money.ts';
+import type { PushLanguage } from '../_shared/pushTexts.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { matchInvoiceOf, owedInvoices } from '../_shared/statements/owedInvoices.ts';
+import { mileageTz } from '../_shared/zone.ts';
+
+const INCOME = { en: 'Payment received', es: 'Pago recibido' } satisfies Record<PushLanguage, string>;
+
+/** As the table `statement_credits` keeps it. */
+export interface RecordedCredit {
+  mode: SettleChoice | 'exact';
+  amount_cents: number;
+  invoice_ids: string[];
+  job_id: string | null;
+  client_id: string | null;
+}
+
+/** What a candidate pays, as the database's `record_statement_credit` takes it. */
+interface Payment {
+  payments?: DepositPayment[];
+  client_id: string | null;
+  visit_cents?: number;
+  income?: { id: string };
+  /** The whole amount of an invoice that was paid short. */
+  invoice_cents?: number;
+}
+
+/** Refuses what no longer fits. A credit that was recorded meanwhile stays as it is. */
+export async function recordCredit(
+  bookkeeper: Bookkeeper,
+  credit: StatementCredit,
+  candidate: MatchCandidate,
+  mode: RecordedCredit['mode'],
+  language: PushLanguage,
+): Promise<void> {
+  const { server, business } = bookkeeper;
+  const { invoiceIds, job } = candidate;
+  if (credit.date > businessDayOf(business)) throw new Refusal('reconcile_invalid_date');
+  const {
+    payments = [],
+    client_id,
+    ...paid
+  } = job
+    ? { client_id: candidate.clientId!, visit_cents: job.cents }
+    : invoiceIds.length
+      ? await invoicePayment(bookkeeper, credit, candidate, mode, language)
+      : await incomePayment(bookkeeper, credit, candidate.clientId!, language);
+
+  const { error } = await server.rpc('record_statement_credit', {
+    p_credit: {
+      user_id: business.id,
+      fingerprint: credit.fingerprint,
+      mode,
+      amount_cents: toCents(credit.amount),
+      credited_on: credit.date,
+      invoice_ids: paid.income ? [paid.income.id] : invoiceIds,
+      job_id: job?.id,
+      client_id,
+    },
+    p_payments: payments,
+    p_match: { ...paid, payer_key: payerToRemember(bookkeeper, credit, candidate) },
+    p_zone: mileageTz(business.tzid, business.country) ?? 'UTC',
+  });
+  if (error) throw refusalIn(error);
+}
+
+async function invoicePayment(
+  bookkeeper: Bookkeeper,
+  { amount, date }: StatementCredit,
+  { invoiceIds, short }: MatchCandidate,
+  mode: RecordedCredit['mode'],
+  language: PushLanguage,
+): Promise<Payment> {
+  await closePayPages(bookkeeper, invoiceIds).catch((error: unknown) => {
+    // The client can still pay on a page that could not be closed.
+    throw error instanceof Refusal ? new Refusal('reconcile_payment_in_progress') : error;
+  });
+  const rows = await owedInvoices(bookkeeper, invoiceIds);
+  const received = toCents(amount);
+  const invoices = rows.map((row) => askedFor(received, matchInvoiceOf(bookkeeper, row)));
+  if (rows.length < invoiceIds.length) throw new Refusal('reconcile_invoice_changed');
+  if (invoices.some((invoice) => invoice.date > date)) throw new Refusal('reconcile_invalid_date');
+
+  const [first] = invoices;
+  if (short && faceOf(first!) !== short.invoiceCents) throw new Refusal('reconcile_invoice_changed');
+  if (mode === 'discount' && !first!.discountable) throw new Refusal('reconcile_accept_unsupported');
+  if (!short && invoices.reduce((sum, { cents }) => sum + cents, 0) !== received)
+    throw new Refusal('reconcile_amount_mismatch');
+  const kind = mode === 'discount' ? mode : null;
+  return {
+    payments: rows.map((row, at) =>
+      depositPayment(row, rows.length > 1 ? invoices[at]!.cents : received, kind, language),
+    ),
+    client_id: first!.clientId ?? null,
+    invoice_cents: short?.invoiceCents,
+  };
+}
+
+async function incomePayment(
+  { server, business }: Bookkeeper,
+  { amount, date }: StatementCredit,
+  clientId: string,
+  language: PushLanguage,
+): Promise<Payment> {
+  const read = server.from('clients').select().match({ id: clientId, user_id: business.id });
+  const { data: client } = await read.maybeSingle<BilledClient>().throwOnError();
+  if (!client) throw new Refusal('reconcile_client_changed');
+  const income = incomeDraft({ business, client }, { description: INCOME[language], price: amount }, date);
+  return { client_id: client.id, income };
+}
+
+/** Under what the payer is known to pay for the client. An amount alone doesn't say that much. */
+function payerToRemember(
+  { business }: Bookkeeper,
+  { description, trusted }: StatementCredit,
+  { note }: MatchCandidate,
+): string | null {
+  const owner = { fullName: business.full_name, businessName: business.business_name };
+  const region = business.country === 'US' ? 'US' : 'AU';
+  if (trusted || note === 'amount' || !learnablePayer(description, owner, region)) return null;
+  return normalizePayer(description).slice(0, KEY_LENGTH);
+}

@@ -1,0 +1,71 @@
+import { Refusal } from '../_shared/answer.ts';
+import { type CreditDirection, readStatementCsv } from '../_shared/bank/readStatementCsv.ts';
+import {
+  type DateOrder,
+  DELIMITERS,
+  splitCsvLine,
+  type StatementLine,
+} from '../_shared/bank/statementCsv.ts';
+import type { DirectionQuestion, StatementCredit, StatementFileRead } from '../_shared/bank/types.ts';
+import { currencyOf } from '../_shared/cards/terms.ts';
+import { fingerprintOf } from '../_shared/fingerprint.ts';
+import { toCents } from '../_shared/money.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { storableText } from '../_shared/storable.ts';
+
+export interface CreditsRead {
+  credits: StatementCredit[];
+  /** Lines that are no deposit, or say no sound date and amount. */
+  ignored: { debits: number; invalid: number };
+  fileRead?: StatementFileRead;
+}
+
+/** Of a text from a file, as much as we keep. */
+export const keptText = (text: string): string => storableText(text.slice(0, 500));
+
+export function creditsOfCsv(
+  { business }: Pick<Bookkeeper, 'business'>,
+  text: string,
+  direction?: CreditDirection,
+): CreditsRead | DirectionQuestion {
+  if (hasOtherCurrency(text, currencyOf(business))) throw new Refusal('reconcile_currency_mismatch');
+  const read = readStatementCsv(text, dateOrderIn(business.country), direction);
+  if (!read) throw new Refusal('reconcile_unreadable');
+  if ('needsDirection' in read) return read;
+  const { credits, debits, invalid } = read;
+  return { credits: credits.map((line) => creditOf(line)), ignored: { debits, invalid } };
+}
+
+/** Where a date could mean two days. */
+export const dateOrderIn = (country: string | null): DateOrder => (country === 'US' ? 'MDY' : 'DMY');
+
+/** Known again in later uploads, also from another export of the same bank. */
+export function creditOf({ date, amount, description }: StatementLine): StatementCredit {
+  const words = description.toUpperCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return {
+    date,
+    amount,
+    description: keptText(description),
+    fingerprint: fingerprintOf([date, toCents(amount), words]),
+  };
+}
+
+/** Banks with accounts in several currencies say which in a column of its own. */
+function hasOtherCurrency(text: string, own: string): boolean {
+  const lines = text.split(/\r\n?|\n/);
+  return DELIMITERS.some((delimiter) => {
+    const cellsOf = (line = '') => splitCsvLine(line, delimiter);
+    const isTitle = (cell: string) => /^currency$/i.test(cell);
+    const head = lines
+      .slice(0, 30)
+      .findIndex((line) => /currency/i.test(line) && cellsOf(line).some(isTitle));
+    const column = cellsOf(lines[head]).findIndex(isTitle);
+    return (
+      column >= 0 &&
+      lines.slice(head + 1).some((line) => {
+        const code = cellsOf(line)[column]?.toLowerCase() ?? '';
+        return /^[a-z]{3}$/.test(code) && code !== own;
+      })
+    );
+  });
+}

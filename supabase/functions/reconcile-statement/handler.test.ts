@@ -1,0 +1,400 @@
+import { PDFDocument } from 'pdf-lib';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { completion } from '../../../local/outside/model.ts';
+import type { NewRow, Row } from '../../../local/rows.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { anOwedInvoice, follow, setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
+import { callFunction } from '../../../tests/support/functions.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import type { MatchCandidate, ReviewCredit, StatementReading } from '../_shared/bank/types.ts';
+
+const backend = freshBackend();
+withCardAccount(backend);
+
+const MODEL = { path: '/model/chat/completions' };
+const sql = async (text: string, ...values: unknown[]) =>
+  (await backend.regions.AU.db.query(text, values)).rows;
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+const dayAgo = (days: number) => daysAgo(days).slice(0, 10);
+
+beforeEach(async () => {
+  await setBusiness(backend, { country: 'AU', tzid: 'Australia/Brisbane' });
+  await sql(`truncate clients, invoices, jobs, statement_proposals, statement_credits, statement_answers,
+    statement_refusals, bank_payers, expenses, rate_hits cascade`);
+});
+
+type Line = [daysAgo: number, description: string, amount: number];
+const csvOf = (lines: Line[]) =>
+  ['Date,Details,Debit,Credit']
+    .concat(
+      lines.map(([days, text, amount]) =>
+        [dayAgo(days), text, amount < 0 ? -amount : '', amount > 0 ? amount : ''].join(),
+      ),
+    )
+    .join('\n');
+
+const send = (body: object, who: PersonName | 'nobody' = 'owner') =>
+  callFunction(backend, who, 'reconcile-statement', { flowVersion: 2, currency: 'AUD', ...body });
+const upload = async (...lines: Line[]): Promise<StatementReading> => send({ csvText: csvOf(lines) });
+const confirm = (answer: object, who: PersonName = 'owner') =>
+  callFunction(backend, who, 'confirm-statement-payment', answer);
+
+async function pdfOf(...lines: string[]): Promise<string> {
+  const pdf = await PDFDocument.create();
+  const page = pdf.addPage();
+  for (const [i, line] of lines.entries()) page.drawText(line, { x: 40, y: 780 - i * 20, size: 11 });
+  return pdf.saveAsBase64();
+}
+
+async function owed(client: string | { id: string }, amount: number, fields: Partial<Row<'invoices'>> = {}) {
+  const made = typeof client === 'string' ? aClient({ name: client, email: null }) : client;
+  if (typeof client === 'string') await backend.insert('clients', [made as Row<'clients'>]);
+  const invoice = anInvoice({
+    client_id: made.id,
+    total_amount: amount,
+    net_amount: amount,
+    items: [{ description: 'Mowing', price: amount }],
+    issue_date: dayAgo(9),
+    created_at: daysAgo(9),
+    ...fields,
+  });
+  await backend.insert('invoices', [invoice]);
+  const now = async (): Promise<Row<'invoices'>> =>
+    (await sql('select to_jsonb(i) as found from invoices i where id = $1', invoice.id))[0].found;
+  return { ...invoice, client: made, now };
+}
+
+async function visited(name: string, price: number, fields: Partial<NewRow<'jobs'>> = {}) {
+  const client = aClient({ name, email: null });
+  const job = aJob({
+    client_id: client.id,
+    price,
+    status: 'completed',
+    payment_status: 'unpaid',
+    scheduled_date: dayAgo(5),
+    ...fields,
+  });
+  await backend.insert('clients', [client]);
+  await backend.insert('jobs', [job]);
+  const now = async (): Promise<Row<'jobs'>> =>
+    (await sql('select to_jsonb(j) as found from jobs j where id = $1', job.id))[0].found;
+  return { ...job, client, now };
+}
+
+/** The answer that chooses one of the proposals, as the app sends it. */
+function choose({ proposal, candidates }: ReviewCredit, settle?: string, at = 0) {
+  const { invoiceIds, job, clientId } = candidates[at] as MatchCandidate;
+  const target = job ? { jobId: job.id, clientId } : clientId ? { clientId } : { invoiceIds };
+  return { proposal, ...target, ...(settle && { settle, language: 'en' }) };
+}
+
+describe('reading', () => {
+  test('only who sees the finances reaches it', async () => {
+    const body = { csvText: csvOf([[1, 'K HALE', 95]]) };
+    expect(await send(body, 'office')).toMatchObject({ success: true });
+    expect(await send(body, 'crew')).toMatchObject({ code: 'reconcile_owner_required' });
+    expect(await confirm({}, 'crew')).toMatchObject({ code: 'reconcile_owner_required' });
+    await sql(`update business_members set can_see_finances = false where user_id = $1`, people.office.id);
+    expect(await send(body, 'office')).toMatchObject({ code: 'reconcile_owner_required' });
+    await sql(`update business_members set can_see_finances = null`);
+  });
+
+  test('sorts the deposits of a CSV', async () => {
+    const hale = await owed('Kim Hale', 165, { invoice_number: 601 });
+    const reed = await owed('Pat Reed', 100, { invoice_number: 604 });
+    const read = await upload(
+      [1, 'FAST TRANSFER K HALE INV601', 165],
+      [1, 'OSKO PAT REED', 92],
+      [1, 'STRIPE PAYOUT', 480],
+      [2, 'DEPOSIT AT BRANCH', 12],
+      [2, 'DEPOSIT AT BRANCH', 12],
+      [2, 'FUEL STOP', -40],
+    );
+    expect(read).toMatchObject({
+      matched: [{ invoiceId: hale.id, reason: 'reference', credit: { amount: 165, date: dayAgo(1) } }],
+      review: [
+        {
+          candidates: [
+            {
+              invoiceIds: [reed.id],
+              note: 'short_name',
+              short: { invoiceCents: 10_000, discountable: true },
+            },
+          ],
+        },
+      ],
+      unmatched: [{ amount: 12 }],
+      ignored: { debits: 1, invalid: 0 },
+      stripePayouts: 1,
+      duplicateCount: 1,
+      truncated: false,
+    });
+    expect(read.invoiceIndex).toEqual({
+      [hale.id]: { number: 601, clientName: 'Kim Hale', total: 165 },
+      [reed.id]: { number: 604, clientName: 'Pat Reed', total: 100 },
+    });
+  });
+
+  test('asks which sign marks money in', async () => {
+    const csvText = 'Date,Details,Amount\n2026-12-01,T CARR,75\n2026-12-02,FUEL,-40';
+    expect(await send({ csvText })).toMatchObject({
+      needsDirection: true,
+      positive: [{ amount: 75, description: 'T CARR' }],
+      negative: [{ amount: -40 }],
+    });
+    const read = await send({ csvText, creditDirection: 'positive' });
+    expect(read).toMatchObject({ unmatched: [{ amount: 75 }], ignored: { debits: 1 } });
+  });
+
+  test.each([
+    ['no table', { csvText: 'Dear customer' }, 'reconcile_unreadable'],
+    ['another currency', { csvText: 'x', currency: 'USD' }, 'reconcile_currency_mismatch'],
+    [
+      'an account in another currency',
+      { csvText: 'Date,Details,Credit,Debit,Currency\n2026-12-01,T CARR,75,,USD' },
+      'reconcile_currency_mismatch',
+    ],
+    ['too much text', { csvText: 'x'.repeat(1_000_001) }, 'reconcile_file_too_large'],
+    ['a huge file', { fileBase64: 'x'.repeat(15_000_000) }, 'reconcile_file_too_large'],
+    [
+      '251 deposits',
+      { csvText: csvOf(Array.from({ length: 251 }, (_, i): Line => [1, 'T CARR', i + 1])) },
+      'reconcile_too_many_credits',
+    ],
+    ['an older app', { csvText: 'x', flowVersion: 1 }, 'reconcile_update_required'],
+    ['no file that can be read', { fileBase64: btoa('<html>') }, 'reconcile_statement_unreadable'],
+  ])('refuses %s', async (_case, body, code) => {
+    expect(await send(body)).toMatchObject({ success: false, code });
+  });
+
+  test('a PDF is read by the model, and checked against its total', async () => {
+    const invoice = await owed('Kim Hale', 165, { invoice_number: 601 });
+    const day = dayAgo(1);
+    const lines = [`${day}  K HALE INV601  165.00`, `${day}  FUEL STOP  -40.00`];
+    expect(await send({ fileBase64: await pdfOf(...lines, 'Total credits 165.00') })).toMatchObject({
+      fileRead: { kind: 'pdf', check: 'verified', document: 'statement', remittance: null },
+      matched: [{ invoiceId: invoice.id, reason: 'reference' }],
+      ignored: { debits: 1 },
+    });
+    expect(await send({ fileBase64: await pdfOf(...lines, 'Total credits 465.00') })).toMatchObject({
+      fileRead: { check: 'suspect' },
+    });
+    expect(await send({ fileBase64: await pdfOf(...lines) })).toMatchObject({
+      fileRead: { check: 'unverified' },
+    });
+  });
+
+  test('what a remittance advice lists is matched by number alone', async () => {
+    const first = await owed('Oak Strata', 70, { invoice_number: 605 });
+    await owed(first.client, 50, { invoice_number: 606 });
+    const fileBase64 = await pdfOf(
+      'REMITTANCE ADVICE',
+      'Payer: Oak Strata',
+      'INV 605  70.00',
+      'INV 606  45.00',
+    );
+    const read = await send({ fileBase64 });
+    expect(read).toMatchObject({
+      fileRead: { remittance: { payer: 'Oak Strata', lines: 2, dateAssumed: true, printedDate: null } },
+      matched: [{ invoiceId: first.id, reason: 'reference' }],
+      unmatched: [{ referenceConflict: true }],
+    });
+    await confirm({ proposal: read.matched[0].proposal, invoiceIds: [first.id] });
+    expect(await send({ fileBase64 })).toMatchObject({ matched: [], already: [{ invoiceNumber: 605 }] });
+  });
+
+  test('without a model, with one that fails, and with one that answers nonsense', async () => {
+    const fileBase64 = await pdfOf('2026-12-01 T CARR +75.00');
+    backend.faults.next(MODEL, { status: 500 });
+    expect(await send({ fileBase64 })).toMatchObject({ code: 'reconcile_ai_unavailable' });
+    backend.faults.next(MODEL, { status: 200, body: completion('I cannot help with that. +1.00') });
+    expect(await send({ fileBase64 })).toMatchObject({ code: 'reconcile_statement_unreadable' });
+    const { settings } = backend.regions.AU;
+    const model = settings.READING_MODEL!;
+    delete settings.READING_MODEL;
+    expect(await send({ fileBase64 })).toMatchObject({ code: 'reconcile_ai_unavailable' });
+    settings.READING_MODEL = model;
+  });
+
+  test('uploads are limited by the hour', async () => {
+    await sql(
+      `insert into rate_hits (kind, subject, times) values ('statement_hour', $1, 20)`,
+      people.owner.id,
+    );
+    expect(await send({ csvText: 'x' })).toMatchObject({ code: 'reconcile_rate_limited' });
+  });
+});
+
+describe('recording', () => {
+  test('an invoice is paid at noon of the deposit, once, however often and by whom it is sent', async () => {
+    const invoice = await owed('Kim Hale', 165, { invoice_number: 601 });
+    const line: Line = [1, 'FAST TRANSFER K HALE INV601', 165];
+    const { matched } = await upload(line);
+    const answer = { proposal: matched[0]!.proposal, invoiceIds: [invoice.id] };
+    const second = await send({ csvText: csvOf([line]) }, 'office');
+    const answers = await Promise.all([
+      confirm(answer),
+      confirm(answer),
+      confirm({ ...answer, proposal: second.matched[0].proposal }, 'office'),
+    ]);
+    for (const one of answers) expect(one).toMatchObject({ success: true, amountCents: 16_500 });
+    expect(await confirm(answer)).toMatchObject({ success: true, amountCents: 16_500 });
+    const paid = await invoice.now();
+    expect(paid).toMatchObject({ status: 'paid', stripe_fee: 0 });
+    expect(Date.parse(paid.paid_at!)).toBe(Date.parse(`${dayAgo(1)}T12:00:00+10:00`));
+    expect(await upload(line)).toMatchObject({
+      matched: [],
+      review: [],
+      already: [{ credit: { amount: 165 } }],
+    });
+
+    await sql(`update invoices set status = 'sent', paid_at = null where id = $1`, invoice.id);
+    expect(await confirm(answer)).toMatchObject({ code: 'reconcile_receipt_changed' });
+    expect((await invoice.now()).status).toBe('sent');
+  });
+
+  test('a deposit that was recorded another way says how', async () => {
+    const [bell, moss] = [await owed('Toby Bell', 95), await owed('Toby Moss', 95)];
+    const { review } = await upload([1, 'OSKO TOBY', 95]);
+    expect(await confirm(choose(review[0]!))).toMatchObject({ success: true });
+    expect(await confirm(choose(review[0]!, undefined, 1))).toMatchObject({
+      success: false,
+      code: 'reconcile_settle_conflict',
+      settled: { mode: 'exact', amountCents: 9500 },
+    });
+    expect([(await bell.now()).status, (await moss.now()).status].toSorted()).toEqual(['paid', 'sent']);
+  });
+
+  test('a proposal is for the member who got it, for a day, and for what it proposed', async () => {
+    const [invoice, other] = [await owed('Kim Hale', 165), await owed('Pat Reed', 165.5)];
+    const { matched } = await upload([1, 'K HALE', 165]);
+    const answer = { proposal: matched[0]!.proposal, invoiceIds: [invoice.id] };
+    expect(await confirm(answer, 'office')).toMatchObject({ code: 'reconcile_proposal_expired' });
+    expect(await confirm(answer, 'stranger')).toMatchObject({ code: 'reconcile_proposal_expired' });
+    expect(await confirm({ ...answer, invoiceIds: [other.id] })).toMatchObject({
+      code: 'reconcile_invalid_selection',
+    });
+    expect(await confirm({ ...answer, settle: 'discount' })).toMatchObject({
+      code: 'reconcile_invalid_selection',
+    });
+    await sql('update invoices set total_amount = 170 where id = $1', invoice.id);
+    expect(await confirm(answer)).toMatchObject({ code: 'reconcile_amount_mismatch' });
+    await sql(`update invoices set status = 'void' where id = $1`, invoice.id);
+    expect(await confirm(answer)).toMatchObject({ code: 'reconcile_invoice_changed' });
+    await sql('update statement_proposals set expires_at = now()');
+    expect(await confirm(answer)).toMatchObject({ code: 'reconcile_proposal_expired' });
+  });
+
+  test('a discount changes the invoice, is proposed again, and goes when the invoice is reopened', async () => {
+    const invoice = await owed('Pat Reed', 100);
+    const { review } = await upload([6, 'OSKO PAT REED', 80]);
+    expect(await confirm(choose(review[0]!, 'discount'))).toMatchObject({ success: true, amountCents: 8000 });
+    expect(await invoice.now()).toMatchObject({ status: 'paid', total_amount: 80, net_amount: 80 });
+
+    await owed(invoice.client, 100);
+    const again = await upload([1, 'OSKO PAT REED', 80]);
+    const remembered = { remembered: 'discount', preselect: true };
+    expect(again.review[0]!.candidates[0]).toMatchObject({ note: 'short_remembered', short: remembered });
+
+    const app = await backend.clientFor('owner');
+    await app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', invoice.id).throwOnError();
+    expect(await invoice.now()).toMatchObject({ total_amount: 100, items: invoice.items });
+    expect((await upload([1, 'OSKO PAT REED', 80])).review[0]!.candidates[0]).toMatchObject({
+      note: 'short_name',
+    });
+  });
+
+  test('paid in full keeps the total; refused, a proposal does not come back', async () => {
+    const [first, second] = [await owed('Pat Reed', 100), await owed('Lou Hart', 60)];
+    const lines: Line[] = [
+      [1, 'OSKO PAT REED', 92],
+      [1, 'OSKO LOU HART', 55],
+    ];
+    const { review } = await upload(...lines);
+    expect(await confirm(choose(review[0]!, 'full'))).toMatchObject({ success: true, amountCents: 9200 });
+    expect(await first.now()).toMatchObject({ status: 'paid', total_amount: 100 });
+    for (const _time of [1, 2]) {
+      const refusal = { proposal: review[1]!.proposal, invoiceIds: [second.id], settle: 'reject' };
+      expect(await confirm(refusal)).toEqual({ success: true });
+    }
+    const again = await upload(...lines);
+    expect(again.review.flatMap(({ candidates }) => candidates)).toMatchObject([{ note: 'income' }]);
+  });
+
+  test('two invoices of one client, and one with a card fee that was passed on', async () => {
+    const first = await owed('Oak Strata', 70);
+    const second = await owed(first.client, 50);
+    const fee = { total_amount: 104.02, net_amount: 100, stripe_fee: 4.02, fees_passed: true };
+    const third = await owed('Ann Lee', 100, fee);
+    const { matched, review } = await upload([1, 'OAK STRATA', 120], [1, 'ANN LEE', 100]);
+    expect(matched).toMatchObject([{ invoiceId: third.id }]);
+    expect(await confirm(choose(review[0]!))).toMatchObject({ success: true, amountCents: 12_000 });
+    await confirm({ proposal: matched[0]!.proposal, invoiceIds: [third.id] });
+    for (const invoice of [first, second]) expect((await invoice.now()).status).toBe('paid');
+    expect(await third.now()).toMatchObject({ status: 'paid', total_amount: 104.02, stripe_fee: 4.02 });
+  });
+
+  test('a visit that was never billed is marked paid', async () => {
+    const [exact, short] = [await visited('Lou Hart', 55), await visited('Ann Lee', 60)];
+    const { review } = await upload([1, 'LOU HART', 55], [1, 'ANN LEE', 50], [1, 'ANN LEE', 5]);
+    expect(review.map(({ candidates }) => candidates[0]!.note)).toEqual(['job_exact', 'job_short', 'income']);
+    expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 5500 });
+    expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 5500 });
+    expect(await exact.now()).toMatchObject({ payment_status: 'paid', price: 55 });
+
+    await sql('update jobs set price = 61 where id = $1', short.id);
+    expect(await confirm(choose(review[1]!, 'discount'))).toMatchObject({ code: 'reconcile_job_changed' });
+    await sql('update jobs set price = 60 where id = $1', short.id);
+    await confirm(choose(review[1]!, 'discount'));
+    expect(await short.now()).toMatchObject({ payment_status: 'paid', price: 50 });
+  });
+
+  test('money for no known work becomes income of its day, with its tax', async () => {
+    await setBusiness(backend, { is_gst_registered: true });
+    await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
+    const line: Line = [2, 'KIM HALE', 110];
+    const { review } = await upload(line);
+    const answers = await Promise.all([1, 2].map(() => confirm(choose(review[0]!, 'income'))));
+    for (const one of answers) expect(one).toMatchObject({ success: true, amountCents: 11_000 });
+    const made = await sql(
+      `select status, total_amount::float, gst_amount::float, issue_date::text, sent_via, last_sent_at from invoices`,
+    );
+    const income = { status: 'paid', total_amount: 110, gst_amount: 10, issue_date: dayAgo(2) };
+    expect(made).toEqual([{ ...income, sent_via: null, last_sent_at: null }]);
+    await setBusiness(backend, { is_gst_registered: false });
+  });
+
+  test('a payment that counts already is not offered as income', async () => {
+    const invoice = await owed('Kim Hale', 95);
+    await sql(`update invoices set status = 'paid', paid_at = now() where id = $1`, invoice.id);
+    expect((await upload([6, 'KIM HALE', 95])).review).toEqual([]);
+  });
+
+  test('a pay page that the client left open is closed first; a payment under way is waited for', async () => {
+    const invoice = await anOwedInvoice(backend, { issue_date: dayAgo(9), created_at: daysAgo(9) });
+    const { matched } = await upload([1, 'ADA FERN', 60]);
+    const answer = { proposal: matched[0]!.proposal, invoiceIds: [invoice.invoiceId] };
+    await follow(invoice.payUrl);
+    expect(await confirm(answer)).toMatchObject({ success: true });
+    expect(await invoice.now()).toMatchObject({ status: 'paid', job: { payment_status: 'paid' } });
+    expect(invoice.payments()).toEqual([]);
+  });
+
+  test('a deposit of tomorrow is refused', async () => {
+    const invoice = await owed('Kim Hale', 95);
+    const { matched } = await upload([-2, 'KIM HALE', 95]);
+    expect(await confirm({ proposal: matched[0]!.proposal, invoiceIds: [invoice.id] })).toMatchObject({
+      code: 'reconcile_invalid_date',
+    });
+  });
+
+  test('when the outcome is unknown, no code says that nothing was recorded', async () => {
+    const invoice = await owed('Kim Hale', 95);
+    const { matched } = await upload([1, 'KIM HALE', 95]);
+    backend.faults.next({ path: '/rest/v1/statement_proposals' }, { status: 500 });
+    expect(await confirm({ proposal: matched[0]!.proposal, invoiceIds: [invoice.id] })).toEqual({
+      success: false,
+    });
+  });
+});

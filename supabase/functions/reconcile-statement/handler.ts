@@ -1,0 +1,74 @@
+import { z } from 'zod';
+import { bodyOf, type Handler, isRefusal, Refusal } from '../_shared/answer.ts';
+import { payoutLine } from '../_shared/bank/notClients.ts';
+import type { DirectionQuestion, StatementReading } from '../_shared/bank/types.ts';
+import { currencyOf } from '../_shared/cards/terms.ts';
+import { limit } from '../_shared/limits.ts';
+import { type Bookkeeper, bookkeeperOf } from '../_shared/statements/bookkeeper.ts';
+import { type CreditsRead, creditsOfCsv } from './csvCredits.ts';
+import { creditsOfFile } from './fileCredits.ts';
+import { matchCredits } from './matchCredits.ts';
+import { propose } from './propose.ts';
+
+/** A PDF or photo of 10 MB, as text. */
+const MOST_BYTES = 14 * 1024 * 1024;
+const MOST_CSV_CHARACTERS = 1_000_000;
+const MOST_CREDITS = 250;
+const UPLOADS_AN_HOUR = 20;
+const UPLOADS_A_DAY = 60;
+/** In which an older app would not understand the answer. */
+const FLOW_VERSION = 2;
+
+const Upload = z.object({
+  fileBase64: z.string().optional(),
+  csvText: z.string().optional(),
+  flowVersion: z.number().default(FLOW_VERSION),
+  currency: z.string().default(''),
+  creditDirection: z.enum(['positive', 'negative']).optional(),
+});
+
+/** Reads a statement or a remittance advice, and proposes what each deposit in it paid. Nothing of the file is kept. */
+export const handler: Handler = async (request, env) => {
+  const bookkeeper = await bookkeeperOf(request, env);
+  const upload = await bodyOf(request, Upload, MOST_BYTES).catch((error: unknown) => {
+    throw isRefusal(error, 'too_large') ? new Refusal('reconcile_file_too_large') : error;
+  });
+  if (upload.flowVersion < FLOW_VERSION) throw new Refusal('reconcile_update_required');
+  const currency = currencyOf(bookkeeper.business).toUpperCase();
+  if (upload.currency && upload.currency !== currency) throw new Refusal('reconcile_currency_mismatch');
+  await limitUploads(bookkeeper);
+
+  const read = await readUpload(bookkeeper, upload);
+  if ('needsDirection' in read) return Response.json({ success: true, ...read });
+  const { credits, ignored, fileRead } = read;
+  if (credits.length > MOST_CREDITS) throw new Refusal('reconcile_too_many_credits');
+  const region = bookkeeper.business.country === 'US' ? 'US' : 'AU';
+  const fromClients = credits.filter(
+    ({ trusted, description }) => trusted || !payoutLine(description, region),
+  );
+  const match = await matchCredits(bookkeeper, fromClients);
+  const answer: StatementReading = {
+    ...(fileRead && { fileRead }),
+    ...(await propose(bookkeeper, match)),
+    ignored,
+    stripePayouts: credits.length - fromClients.length,
+    truncated: false,
+  };
+  return Response.json({ success: true, ...answer });
+};
+
+async function limitUploads({ server, business }: Bookkeeper): Promise<void> {
+  const uploads = { subject: business.id, code: 'reconcile_rate_limited' };
+  await limit(server, { ...uploads, kind: 'statement_hour', most: UPLOADS_AN_HOUR, minutes: 60 });
+  await limit(server, { ...uploads, kind: 'statement_day', most: UPLOADS_A_DAY, minutes: 24 * 60 });
+}
+
+async function readUpload(
+  bookkeeper: Bookkeeper,
+  { fileBase64, csvText, creditDirection }: z.output<typeof Upload>,
+): Promise<CreditsRead | DirectionQuestion> {
+  if ((fileBase64 === undefined) === (csvText === undefined)) throw new Refusal('invalid_request');
+  if (fileBase64 !== undefined) return creditsOfFile(bookkeeper, fileBase64);
+  if (csvText!.length > MOST_CSV_CHARACTERS) throw new Refusal('reconcile_file_too_large');
+  return creditsOfCsv(bookkeeper, csvText!, creditDirection);
+}

@@ -1,0 +1,141 @@
+import { amountsOf } from '../_shared/bank/feedState.ts';
+import { matchStatement } from '../_shared/bank/matchStatement.ts';
+import { normalizePayer } from '../_shared/bank/payerText.ts';
+import type {
+  MatchInvoice,
+  PayerAliases,
+  ShortRule,
+  StatementCredit,
+  StatementMatch,
+} from '../_shared/bank/types.ts';
+import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
+import { toCents } from '../_shared/money.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
+import { withUnbilledWork } from './unbilledWork.ts';
+
+/** Invoices may be marked paid long before their payment shows on a statement. */
+const PAID_BEFORE_DAYS = 90;
+/** Banks may date the same deposit differently in their exports and in the feed. */
+const SAME_DEPOSIT_DAYS = 3;
+
+export interface CreditsMatch extends StatementMatch {
+  owed: OwedInvoice[];
+}
+
+/** Finds what each credit may have paid: an invoice, else a visit that was never billed, else other work of a client. */
+export async function matchCredits(
+  bookkeeper: Bookkeeper,
+  credits: StatementCredit[],
+): Promise<CreditsMatch> {
+  const first = credits.map(({ date }) => date).reduce((a, b) => (a < b ? a : b), '9999-12-31');
+  const [owed, paid, history, lines] = await Promise.all([
+    owedInvoices(bookkeeper),
+    paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
+    historyOf(bookkeeper, first),
+    settledLines(bookkeeper, daysAfter(first, -SAME_DEPOSIT_DAYS)),
+  ]);
+  const recorded = Object.fromEntries(
+    [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(credits, lines)].map(
+      (fingerprint) => [fingerprint, true],
+    ),
+  );
+  const match = matchStatement(
+    credits,
+    owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice)),
+    paid,
+    history.payers,
+    true,
+    recorded,
+    history.shortRules,
+    history.refused,
+  );
+  // What an earlier credit paid can't be what this one pays.
+  const explained = new Set(history.recorded.flatMap(({ invoice_ids }) => invoice_ids));
+  const unexplained = paid.filter(({ id }) => !explained.has(id));
+  return { ...(await withUnbilledWork(bookkeeper, match, unexplained, history.refused)), owed };
+}
+
+async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
+  const { data } = await server
+    .from('invoices')
+    .select('id, invoice_number, client_id, total_amount, net_amount, fees_passed, paid_at')
+    .match({ user_id: business.id, type: 'invoice' })
+    .in('status', ['paid', 'refunded', 'disputed'])
+    .gte('paid_at', since)
+    .order('paid_at')
+    .throwOnError();
+  return data.map((invoice) => ({
+    ...amountsOf(invoice),
+    id: invoice.id,
+    number: invoice.invoice_number,
+    date: businessDayOf(business, new Date(invoice.paid_at)),
+    clientId: invoice.client_id,
+    clientName: '',
+  }));
+}
+
+/** What the business has recorded and answered before. */
+async function historyOf({ server, business }: Bookkeeper, since: string) {
+  const read = (table: string, columns: string) =>
+    server.from(table).select(columns).eq('user_id', business.id);
+  const [credits, payers, answers, refusals] = await Promise.all([
+    read('statement_credits', 'fingerprint, invoice_ids')
+      .gte('credited_on', since)
+      .overrideTypes<{ fingerprint: string; invoice_ids: string[] }[], { merge: false }>()
+      .throwOnError(),
+    read('bank_payers', 'client_id, payer_key')
+      .eq('provisional', false)
+      .overrideTypes<{ client_id: string; payer_key: string }[], { merge: false }>()
+      .throwOnError(),
+    read(
+      'statement_answers',
+      'clientId:client_id, alias, receivedCents:received_cents, invoiceCents:invoice_cents, choice',
+    )
+      .overrideTypes<ShortRule[], { merge: false }>()
+      .throwOnError(),
+    read('statement_refusals', 'fingerprint, candidate_key')
+      .overrideTypes<{ fingerprint: string; candidate_key: string }[], { merge: false }>()
+      .throwOnError(),
+  ]);
+  const aliases: PayerAliases = {};
+  for (const { client_id, payer_key } of payers.data) (aliases[client_id] ??= []).push(payer_key);
+  const refused: Record<string, string[]> = {};
+  for (const { fingerprint, candidate_key } of refusals.data)
+    (refused[fingerprint] ??= []).push(candidate_key);
+  return { recorded: credits.data, payers: aliases, shortRules: answers.data, refused };
+}
+
+interface SettledLine {
+  description: string;
+  amount_cents: number;
+  posted_on: string;
+}
+
+/** Lines of linked banks that have paid an invoice. */
+async function settledLines({ server, business }: Bookkeeper, since: string): Promise<SettledLine[]> {
+  const { data } = await server
+    .from('bank_feed_transactions')
+    .select('description, amount_cents, posted_on')
+    .eq('user_id', business.id)
+    .in('match_action', ['auto_confirmed', 'confirmed'])
+    .gte('posted_on', since)
+    .order('posted_on')
+    .throwOnError();
+  return data;
+}
+
+/** The credits that the bank feed has recorded already. Each of its lines is one of them. */
+function inFeed(credits: StatementCredit[], lines: SettledLine[]): string[] {
+  const left = [...credits];
+  return lines.flatMap(({ description, amount_cents, posted_on }) => {
+    const payer = normalizePayer(description);
+    const at = left.findIndex(
+      (credit) =>
+        toCents(credit.amount) === amount_cents &&
+        Math.abs(daysBetween(credit.date, posted_on)) <= SAME_DEPOSIT_DAYS &&
+        normalizePayer(credit.description) === payer,
+    );
+    return at < 0 ? [] : left.splice(at, 1).map(({ fingerprint }) => fingerprint);
+  });
+}

@@ -1,0 +1,62 @@
+import type { MatchCandidate, StatementCredit, StatementReading } from '../_shared/bank/types.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import type { CreditsMatch } from './matchCredits.ts';
+
+const PROPOSAL_MS = 24 * 3_600_000;
+
+type Proposals = Pick<
+  StatementReading,
+  'matched' | 'review' | 'already' | 'unmatched' | 'duplicateCount' | 'invoiceIndex'
+>;
+
+/** Keeps what was proposed for each credit, so that the answers to it can be checked. */
+export async function propose(
+  { server, business, memberId }: Bookkeeper,
+  { owed, matched, review, already, unmatched, duplicateCount }: CreditsMatch,
+): Promise<Proposals> {
+  const now = Date.now();
+  const rows: object[] = [];
+  const proposalOf = (credit: StatementCredit, candidates: MatchCandidate[]): string => {
+    const id = crypto.randomUUID();
+    const expires_at = new Date(now + PROPOSAL_MS).toISOString();
+    rows.push({ id, user_id: business.id, member_id: memberId, credit, candidates, expires_at });
+    return id;
+  };
+  const answer = {
+    matched: matched.map(({ credit, invoiceId, reason }) => ({
+      proposal: proposalOf(credit, [{ invoiceIds: [invoiceId], note: reason }]),
+      credit,
+      invoiceId,
+      reason,
+    })),
+    review: review.map(({ credit, candidates }) => ({
+      proposal: proposalOf(credit, candidates),
+      credit,
+      candidates,
+    })),
+  };
+  const proposals = () => server.from('statement_proposals');
+  const expired = proposals()
+    .delete()
+    .eq('user_id', business.id)
+    .lt('expires_at', new Date(now).toISOString());
+  await Promise.all([expired.throwOnError(), rows.length && proposals().insert(rows).throwOnError()]);
+
+  const named = new Set([
+    ...matched.map(({ invoiceId }) => invoiceId),
+    ...review.flatMap(({ candidates }) => candidates.flatMap(({ invoiceIds }) => invoiceIds)),
+  ]);
+  const invoiceIndex = Object.fromEntries(
+    owed
+      .filter(({ id }) => named.has(id))
+      .map(({ id, invoice_number, client, client_name_snapshot, total_amount }) => [
+        id,
+        {
+          number: invoice_number,
+          clientName: client?.name ?? client_name_snapshot ?? '',
+          total: total_amount ?? 0,
+        },
+      ]),
+  );
+  return { ...answer, already, unmatched, duplicateCount, invoiceIndex };
+}

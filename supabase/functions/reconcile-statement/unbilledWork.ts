@@ -1,0 +1,141 @@
+import { candidateKey } from '../_shared/bank/candidateKey.ts';
+import { exactSplit } from '../_shared/bank/differences.ts';
+import { matchesNoClient, ownMoneyLine } from '../_shared/bank/notClients.ts';
+import { emailTokens, matchesClient, nameTokens } from '../_shared/bank/payerNames.ts';
+import { shortEnough } from '../_shared/bank/shortPayments.ts';
+import type { MatchCandidate, MatchInvoice, StatementCredit, StatementMatch } from '../_shared/bank/types.ts';
+import { daysAfter } from '../_shared/businessDay.ts';
+import { toCents } from '../_shared/money.ts';
+import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../_shared/statements/owedInvoices.ts';
+
+const PROPOSED = 3;
+/** How long after a payment an invoice of that amount is marked paid for it, at most, if it is done at once. */
+const PAID_WINDOW_DAYS = 3;
+
+interface Visit {
+  id: string;
+  client_id: string;
+  scheduled_date: string;
+  service_type: string | null;
+  price: number;
+}
+
+type Client = NamedClient & { id: string };
+
+/**
+ * For credits that match no invoice but name a client: proposes a visit that was never billed, or to record the money as
+ * income. `paid` are invoices of which it isn't known how they were paid: the credit may have been for them.
+ */
+export async function withUnbilledWork(
+  bookkeeper: Bookkeeper,
+  match: StatementMatch,
+  paid: MatchInvoice[],
+  refused: Record<string, string[]>,
+): Promise<StatementMatch> {
+  const { business } = bookkeeper;
+  const region = business.country === 'US' ? 'US' : 'AU';
+  const owner = { fullName: business.full_name, businessName: business.business_name };
+  const isFromClient = ({ blocked, trusted, description }: StatementCredit) =>
+    !blocked && !trusted && !matchesNoClient(description, region) && !ownMoneyLine(description, owner);
+  if (!match.unmatched.some(isFromClient)) return match;
+
+  const [clients, visits] = await Promise.all([clientsOf(bookkeeper), unbilledVisits(bookkeeper)]);
+  const clientsIn = clientFinder(clients);
+  const review = match.unmatched.flatMap((credit) => {
+    if (!isFromClient(credit)) return [];
+    const candidates = clientsIn(credit.description)
+      .flatMap((client) => proposalsFor(credit, client, visits, paid))
+      .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
+      .slice(0, PROPOSED);
+    return candidates.length ? { credit, candidates } : [];
+  });
+  const found = new Set(review.map(({ credit }) => credit));
+  return {
+    ...match,
+    review: [...match.review, ...review],
+    unmatched: match.unmatched.filter((credit) => !found.has(credit)),
+  };
+}
+
+async function clientsOf({ server, business }: Bookkeeper): Promise<Client[]> {
+  const read = server.from('clients').select(`id, ${CLIENT_COLUMNS}`).eq('user_id', business.id);
+  return (await read.order('name').order('id').throwOnError()).data as unknown as Client[];
+}
+
+/** As the database's `private.is_billable` has them. */
+async function unbilledVisits({ server, business }: Bookkeeper): Promise<Visit[]> {
+  const { data } = await server
+    .from('jobs')
+    .select('id, client_id, scheduled_date, service_type, price')
+    .match({ user_id: business.id, status: 'completed', archived: false })
+    .in('payment_status', ['unpaid', 'invoiced', 'failed'])
+    .gt('price', 0)
+    .is('invoice_id', null)
+    .is('bill_to_invoice_id', null)
+    .is('seasonal_plan_id', null)
+    .is('quote_visit_id', null)
+    .is('stripe_payment_intent_id', null)
+    .not('client_id', 'is', null)
+    .not('scheduled_date', 'is', null)
+    .order('scheduled_date')
+    .order('id')
+    .throwOnError();
+  return data;
+}
+
+function proposalsFor(
+  { amount, date }: StatementCredit,
+  { id: clientId, name: clientName }: Client,
+  visits: Visit[],
+  paid: MatchInvoice[],
+): MatchCandidate[] {
+  const cents = toCents(amount);
+  const paidSince = paid.filter(
+    (invoice) => invoice.clientId === clientId && invoice.date >= daysAfter(date, -PAID_WINDOW_DAYS),
+  );
+  const soon = daysAfter(date, PAID_WINDOW_DAYS);
+  if (paidSince.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
+
+  const own = visits.filter((visit) => visit.client_id === clientId && visit.scheduled_date <= date);
+  const exact = own.filter(({ price }) => toCents(price) === cents);
+  const short = own.filter(({ price }) => shortEnough(cents, toCents(price)));
+  const proposed = (exact.length ? exact : short).map((visit) => ({
+    invoiceIds: [],
+    note: exact.length ? 'job_exact' : 'job_short',
+    clientId,
+    clientName,
+    job: {
+      id: visit.id,
+      date: visit.scheduled_date,
+      service: visit.service_type ?? '',
+      cents: toCents(visit.price),
+    },
+    ...(!exact.length && { short: { invoiceCents: toCents(visit.price), discountable: true } }),
+  }));
+  if (proposed.length) return proposed;
+  // Owners may mark invoices paid weeks later, several at once. As income, the money would count twice.
+  const isPaidFor = paidSince.some((invoice) => invoice.cents === cents) || exactSplit(cents, paidSince);
+  return isPaidFor ? [] : [{ invoiceIds: [], note: 'income', clientId, clientName }];
+}
+
+/** Finds the clients that a text names. To compare it with each of thousands would take too long. */
+function clientFinder(clients: Client[]): (description: string) => Client[] {
+  const known = clients.map((client) => {
+    const names = { clientName: client.name, ...namesOf(client) };
+    const stems = [
+      ...names.clientNames.flatMap(nameTokens).map((word) => word.slice(0, 4)),
+      ...names.clientEmails.flatMap(emailTokens).map((word) => word.slice(0, 4)),
+      // An address can join first name or initial and last name.
+      ...names.clientEmails.map((email) => emailTokens(email).join('').slice(1, 4)),
+    ];
+    return { client, names, stems };
+  });
+  return (description) => {
+    const letters = nameTokens(description).join('');
+    return known
+      .filter(({ stems }) => stems.some((stem) => letters.includes(stem)))
+      .filter(({ names }) => matchesClient(description, names))
+      .map(({ client }) => client);
+  };
+}
