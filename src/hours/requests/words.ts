@@ -58,10 +58,6 @@ const STATUSES = {
 export const requestStatus = ({ status, conflict }: Pick<HoursRequest, 'status' | 'conflict'>): string =>
   t(STATUSES[conflict ? 'conflict' : status]);
 
-/** "7 Apr 2025", whichever order the country writes it in */
-export const dateOfDay = (day: string): string =>
-  new Date(day).toLocaleDateString(getDateLocale(), { dateStyle: 'medium', timeZone: 'UTC' });
-
 /** "8/4/25, 2:30 am" */
 export const dateAndTime = (instant: string, timeZone: string): string =>
   new Date(instant).toLocaleString(getDateLocale(), { dateStyle: 'short', timeStyle: 'short', timeZone });

@@ -8,8 +8,9 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { mediumDay } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { dateOfDay, durationLabel, hoursDuration, hoursMinutes, hoursSource, hoursSpan } from '../words';
+import { durationLabel, hoursDuration, hoursMinutes, hoursSource, hoursSpan } from '../words';
 import {
   type CorrectedLine,
   fieldsFor,
@@ -111,7 +112,7 @@ function Form({ line, draft, zone, isSaving, onSave, onClose }: FormProps) {
       <View>
         <Text style={styles.label}>{line.label}</Text>
         <Text style={styles.hint}>
-          {dateOfDay(line.date)} · {hoursSource(line.source)}
+          {mediumDay(line.date)} · {hoursSource(line.source)}
         </Text>
       </View>
       <View>
