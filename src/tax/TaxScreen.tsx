@@ -15,6 +15,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { AccountantSection } from '@/settings/accountant/AccountantSection';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { isMileageCountry } from '@/utils/mileage/country';
 import { BasSummaryCard } from './bas/BasSummaryCard';
 import { profitAndLossOf } from './pnl/statement';
 import { ExportSheet } from './report/ExportSheet';
@@ -108,7 +109,7 @@ function TaxReport() {
         />
       ) : null}
       {seePay ? <TaxSetAsideCard visible /> : null}
-      {profile ? <MileagePanel {...latest?.range} /> : null}
+      {isMileageCountry(profile?.country) ? <MileagePanel {...latest?.range} /> : null}
       <View style={styles.actions}>
         <Button
           variant="quiet"

@@ -71,13 +71,7 @@ export function CustomDates({ first, last, onFirst, onLast }: DatesProps) {
   const field = (label: string, value: string, onChange: (typed: string) => void) => (
     <>
       <Text style={texts.label}>{label}</Text>
-      <Field
-        label={label}
-        placeholder={t('phase7.datePlaceholder')}
-        inputMode="text"
-        value={value}
-        onChangeText={onChange}
-      />
+      <Field label={label} placeholder={t('phase7.datePlaceholder')} value={value} onChangeText={onChange} />
     </>
   );
   return (
