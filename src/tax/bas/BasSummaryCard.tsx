@@ -1,3 +1,12 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { daysBetween } from '../../../supabase/functions/_shared/businessDay';
+import { BasFigures } from './BasFigures';
+
 interface Props {
   businessId: string;
   /** The first and last day; null for all time. */
@@ -10,5 +19,32 @@ interface Props {
   revision?: number;
 }
 
-/** Draws nothing yet: there are no figures for the activity statement. */
-export const BasSummaryCard = (_period: Props) => null;
+/** Two years, one of them a leap year */
+export const MAX_BAS_PERIOD_DAYS = 731;
+
+/** The activity statement of a period, for Australian businesses alone. */
+export function BasSummaryCard({ businessId, startKey, endKey, country, canLodge, revision = 0 }: Props) {
+  useLanguage();
+  const texts = useTextStyles();
+  const [isFull, setIsFull] = useState(false);
+  if (country !== 'AU') return null;
+  return (
+    <SettingsGroup padded title={t('bas.title')}>
+      {startKey && endKey && daysBetween(startKey, endKey) <= MAX_BAS_PERIOD_DAYS ? (
+        <BasFigures
+          // Another period begins anew: its card must never show, or lodge, the figures of the last one.
+          key={`${businessId} ${startKey} ${endKey}`}
+          businessId={businessId}
+          start={startKey}
+          end={endKey}
+          canLodge={canLodge}
+          revision={revision}
+          isFull={isFull}
+          onToggleFull={() => setIsFull(!isFull)}
+        />
+      ) : (
+        <Text style={texts.hint}>{t('bas.periodTooLong')}</Text>
+      )}
+    </SettingsGroup>
+  );
+}

@@ -1,0 +1,87 @@
+import { useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { confirmDialog } from '@/core/dialogs';
+import { messageOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { type BasReport, loadBasReport, markBasLodged, unlodgeBas } from './basData';
+import { shareBasWorkpapers } from './workpapers';
+
+type Action = 'lodge' | 'unlodge' | 'export';
+
+interface Loaded {
+  report?: BasReport;
+  /** In words, or empty. */
+  failure: string;
+}
+
+/** The report of one period, and what can be done with it. It stays on screen while it loads again. */
+export function useBas(businessId: string, start: string, end: string, revision: number) {
+  const [retries, setRetries] = useState(0);
+  const load = async (): Promise<Loaded> => {
+    try {
+      return { report: await loadBasReport(businessId, start, end), failure: '' };
+    } catch (error) {
+      return { failure: wordsOf(error) };
+    }
+  };
+  // Until a new load has ended, the last report stays, but not the last failure.
+  // eslint-disable-next-line react/exhaustive-deps -- the last two only ask for another load
+  const { data, latest, reload } = useLoad(load, [businessId, start, end, revision, retries]);
+  const { report, failure }: Loaded = data ?? { report: latest?.report, failure: '' };
+
+  const [running, setRunning] = useState<Action | null>(null);
+  const [failed, setFailed] = useState<Loaded>();
+  const run = useOneAtATime(async (action: Action) => {
+    if (!report) return;
+    setFailed(undefined);
+    if (!(await isConfirmed(action))) return;
+    setRunning(action);
+    try {
+      await DO[action](report, businessId);
+      if (action !== 'export') await reload();
+    } catch (error) {
+      setFailed({ report, failure: wordsOf(error) });
+    } finally {
+      setRunning(null);
+    }
+  });
+
+  return {
+    report,
+    failure,
+    retry: () => setRetries(retries + 1),
+    run: (action: Action) => void run(action),
+    running,
+    /** Of the last action, until the report has been loaded again. */
+    actionFailure: failed?.report === report ? failed?.failure : '',
+  };
+}
+
+const DO: Record<Action, (report: BasReport, businessId: string) => Promise<unknown>> = {
+  export: shareBasWorkpapers,
+  lodge: ({ period }, businessId) => markBasLodged(businessId, period.start, period.end, period.basis),
+  unlodge: async ({ lodgement }, businessId) => lodgement && unlodgeBas(businessId, lodgement.id),
+};
+
+async function isConfirmed(action: Action): Promise<boolean> {
+  if (action === 'export') return true;
+  return action === 'lodge'
+    ? confirmDialog({
+        title: t('bas.markLodgedTitle'),
+        message: t('bas.markLodgedBody'),
+        confirmText: t('bas.markLodged'),
+      })
+    : confirmDialog({
+        title: t('bas.unlodgeTitle'),
+        message: t('bas.unlodgeBody'),
+        confirmText: t('bas.unlodge'),
+        destructive: true,
+      });
+}
+
+/** What the backend said; a code of the app's own is none for the user. */
+function wordsOf(failure: unknown): string {
+  const message = messageOf(failure);
+  return ['', 'bas_unavailable', 'share_unavailable'].includes(message) ? t('bas.loadFailed') : message;
+}
