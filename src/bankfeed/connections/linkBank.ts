@@ -7,6 +7,7 @@ import { signInPage } from '@/platform/signInPage';
 import type { PageOutcome } from '@/platform/signInPage/types';
 import { sitePage } from '@/platform/sitePage';
 import { BANK_RETURN_LINK, type BankConnection } from '../../../supabase/functions/_shared/bank/types';
+import { isConsentPage } from '../consentPage';
 import { isAuBankFeeds } from '../region';
 import { BANK_MS, type BankFeedFailure, call, failed } from './bankFeedCall';
 import { endsLink, importedIn, reconcileBankConnections, resetReconcileThrottle } from './connectionsData';
@@ -118,12 +119,6 @@ async function linkUsBank(before: Before): Promise<BankLinkResult> {
   }
   await clearPendingLink();
   return done(completed.imported);
-}
-
-/** Only of the origin that the build knows: an address that came with an answer is not opened unseen. */
-function isConsentPage(address: unknown): address is string {
-  const origin = settings.bankConsentOrigin();
-  return typeof address === 'string' && !!origin && address.startsWith(`${origin}/`);
 }
 
 const visit = async (page: string) =>

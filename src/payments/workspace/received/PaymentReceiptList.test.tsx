@@ -1,3 +1,5 @@
+import { NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { render, screen, waitFor, within } from '@testing-library/react';
 import type { ComponentProps } from 'react';
 import { beforeAll, expect, test, vi } from 'vitest';
@@ -30,6 +32,15 @@ beforeAll(async () => {
 
 type Props = ComponentProps<typeof PaymentReceiptList>;
 
+const Stack = createNativeStackNavigator();
+const onScreen = (props: Props) => (
+  <NavigationContainer>
+    <Stack.Navigator screenOptions={{ headerShown: false }}>
+      <Stack.Screen name="JobHistory">{() => <PaymentReceiptList {...props} />}</Stack.Screen>
+    </Stack.Navigator>
+  </NavigationContainer>
+);
+
 function open(given: Partial<Props> = {}) {
   const props: Props = {
     country: 'AU',
@@ -46,10 +57,10 @@ function open(given: Partial<Props> = {}) {
     onOpenClient: vi.fn(),
     ...given,
   };
-  const { rerender } = render(<PaymentReceiptList {...props} />);
+  const { rerender } = render(onScreen(props));
   return {
     ...props,
-    change: (next: Partial<Props>) => rerender(<PaymentReceiptList {...props} {...next} />),
+    change: (next: Partial<Props>) => rerender(onScreen({ ...props, ...next })),
   };
 }
 

@@ -4,6 +4,8 @@ import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { isAuBankFeeds } from '@/bankfeed/region';
+import { FiskilSandboxPanel } from '@/bankfeed/sandbox/FiskilSandboxPanel';
+import { canUseFiskilSandbox } from '@/bankfeed/sandbox/switch';
 import { getCachedUserId } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -43,6 +45,7 @@ export function PaymentsFeedPanel({ part, hasFeed, isOwner, onOpenPayouts, ...pr
       {showsFeed && isOwner ? (
         <OwnersFeed focus={props.focus} onAttentionChange={props.onAttentionChange} />
       ) : null}
+      {showsFeed && isOwner && canUseFiskilSandbox() ? <FiskilSandboxPanel /> : null}
       {showsFeed && !isOwner ? <Text style={texts.hint}>{t('phase7.officeFeedUnavailable')}</Text> : null}
       {showsActions && isOwner && canSeeBankFeedSample(userId) && isAuBankFeeds() ? (
         <Button variant="quiet" label={t('phase7.sampleWalkthrough')} onPress={props.onOpenSample} />

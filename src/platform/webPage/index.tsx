@@ -1,0 +1,18 @@
+import type { WebPage as WebPageType } from './types';
+
+export const WebPage: WebPageType = ({ url, mayOpen, onFail }) => {
+  // Updates over the air also reach builds without its native half, where importing it would end the app.
+  const { WebView } = require('react-native-webview') as typeof import('react-native-webview');
+  return (
+    <WebView
+      startInLoadingState
+      source={{ uri: url }}
+      originWhitelist={['https://*']}
+      mixedContentMode="never"
+      thirdPartyCookiesEnabled={false}
+      onShouldStartLoadWithRequest={(request) => mayOpen(request.url)}
+      onError={onFail}
+      onHttpError={onFail}
+    />
+  );
+};

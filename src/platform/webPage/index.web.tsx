@@ -1,0 +1,24 @@
+import type { SyntheticEvent } from 'react';
+import type { WebPage as WebPageType } from './types';
+
+export const WebPage: WebPageType = ({ url, mayOpen, onFail }) => (
+  <iframe
+    title={new URL(url).host}
+    src={url}
+    sandbox="allow-forms allow-scripts allow-same-origin"
+    style={{ flex: 1, border: 0 }}
+    onLoad={(event) => tellAddress(event, mayOpen)}
+    onError={onFail}
+  />
+);
+
+function tellAddress(
+  { currentTarget }: SyntheticEvent<HTMLIFrameElement>,
+  mayOpen: (url: string) => boolean,
+) {
+  try {
+    mayOpen(currentTarget.contentWindow!.location.href);
+  } catch {
+    // A page of others keeps its address to itself.
+  }
+}
