@@ -7,8 +7,11 @@ import { canUseFiskilSandbox } from './switch';
 
 // The bank-data provider's test bank, to look at. Nothing here touches invoices or payments.
 
+/** Its message is its code. */
 export class FiskilSandboxError extends Error {
-  declare message: 'owner_required' | 'invalid_provider_response';
+  constructor(code: 'owner_required' | 'invalid_provider_response') {
+    super(code);
+  }
 }
 
 const Account = z.object({ id: z.string(), name: z.string(), mask: z.string().nullable() });
