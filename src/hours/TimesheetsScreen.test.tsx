@@ -56,6 +56,8 @@ const clocked = (scheduled_date: string, from: string, to?: string) =>
 
 const Stack = createNativeStackNavigator<Routes>();
 
+const NoScreen = () => null;
+
 function open(params?: Routes['Timesheets']) {
   const navigation = createNavigationContainerRef<Routes>();
   render(
@@ -64,6 +66,7 @@ function open(params?: Routes['Timesheets']) {
         <NavigationContainer ref={navigation} documentTitle={{ enabled: false }}>
           <Stack.Navigator screenOptions={{ headerShown: false }}>
             <Stack.Screen name="Timesheets" component={TimesheetsScreen} initialParams={params} />
+            <Stack.Screen name="TeamManagement" component={NoScreen} />
           </Stack.Navigator>
         </NavigationContainer>
       </MenuProvider>
@@ -151,6 +154,18 @@ test('the last period stays until the next has come, and can’t be exported as 
   await findAndPress(/^Couldn't refresh timesheets/);
   await screen.findByRole('button', { name: /^Tue 31 Dec/ });
   expect(screen.queryByText("Couldn't refresh timesheets.")).toBeNull();
+});
+
+test('a rate that was set on the team’s screen counts on the way back', async () => {
+  await sql('update business_members set hourly_rate = null');
+  await clocked(TUESDAY, '07:00', '15:00');
+  const navigation = open();
+  const cora = within(await screen.findByRole('group', { name: 'Cora Hedge' }));
+  fireEvent.click(cora.getByRole('button', { name: 'Set rate' }));
+  await waitFor(() => expect(navigation.getCurrentRoute()?.name).toBe('TeamManagement'));
+  await sql('update business_members set hourly_rate = 30 where user_id = $1', crew);
+  act(() => navigation.goBack());
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*\$240\.00/ });
 });
 
 test('each tap on the alert leads the owner to the requests', async () => {

@@ -39,7 +39,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
   const viewer = { isOwner, seesPay: useOfficePermissions().seePay, zone: resolveBusinessTz() };
   const [tab, setTab] = useTab(isOwner, route.params);
   const [range, setRange] = useState(() => weekOf(getBusinessToday()));
-  const timesheet = useTimesheet(range, isOwner);
+  const timesheet = useTimesheet(range, viewer);
   const { sections, loadedKey, isLoading, canExport, reload } = timesheet;
   const [entry, setEntry] = useState<{ form: EntryForm; opening: number }>();
   const open = (form: EntryForm) => setEntry((before) => ({ form, opening: (before?.opening ?? 0) + 1 }));

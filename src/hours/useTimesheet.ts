@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { getBusinessToday } from '@/core/businessDay';
 import { getCachedBusinessId } from '@/core/identity';
 import { keyOf, lastDayOf, type Range } from './range';
 import { canExportTimesheet, isCurrentTimesheetRequest } from './report';
 import { loadTimesheetReport } from './reportData';
-import type { ReportSection } from './types';
+import type { ReportSection, Viewer } from './types';
 
 interface State {
   sections: ReportSection[];
@@ -15,7 +16,7 @@ interface State {
 }
 
 /** The range's time sheet. The last one stays until the new one is there; the owner's knows the breaks too. */
-export function useTimesheet(range: Range, isOwner: boolean) {
+export function useTimesheet(range: Range, { isOwner, seesPay }: Pick<Viewer, 'isOwner' | 'seesPay'>) {
   const key = keyOf(range);
   const { first } = range;
   const last = lastDayOf(range);
@@ -55,7 +56,10 @@ export function useTimesheet(range: Range, isOwner: boolean) {
     request.key = key;
     void reload();
     return () => void (request.number += 1);
-  }, [key, reload]);
+    // Rates are read only for who may see pay.
+  }, [key, reload, seesPay]);
+  // Rates are set on another screen.
+  useOnReturn(reload);
 
   const { sections, loadedKey, isLoading, hasFailed } = state;
   return {

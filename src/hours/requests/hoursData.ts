@@ -1,4 +1,4 @@
-import { getIsoDateInTz, isKnownZone } from '@/core/businessDay';
+import { getIsoDateInTz, isKnownZone, resolveBusinessTz, zoneOrNone } from '@/core/businessDay';
 import type { Database } from '@/core/database';
 import { getCachedCountry, getCachedTzid, setCachedCountry, setCachedTzid } from '@/core/identity';
 import { fieldsOf } from '@/core/json';
@@ -16,9 +16,9 @@ export interface Days {
   last: string;
 }
 
-/** The business's own zone and country. */
+/** The business's zone and country. One that has set no zone has the phone's, as on all other screens. */
 export async function businessClock(member: HoursScope): Promise<{ tzid: string; country: string }> {
-  const [cachedZone, cachedCountry] = [getCachedTzid(), getCachedCountry()];
+  const [cachedZone, cachedCountry] = [zoneOrNone(getCachedTzid()), getCachedCountry()];
   if (cachedZone && cachedCountry && isKnownZone(cachedZone)) {
     return { tzid: cachedZone, country: cachedCountry };
   }
@@ -27,11 +27,11 @@ export async function businessClock(member: HoursScope): Promise<{ tzid: string;
     (client) => client.from('profiles').select('tzid, country').eq('id', member.businessId).maybeSingle(),
     TABLE_MS,
   );
-  const { tzid, country } = profile ?? {};
-  if (!tzid || !country || !isKnownZone(tzid)) throw invalidResponse();
-  setCachedTzid(tzid);
+  const [zone, country] = [zoneOrNone(profile?.tzid), profile?.country];
+  if (!country || (zone && !isKnownZone(zone))) throw invalidResponse();
+  setCachedTzid(zone ?? null);
   setCachedCountry(country);
-  return { tzid, country };
+  return { tzid: resolveBusinessTz(), country };
 }
 
 /** Every item, page by page. */

@@ -2,11 +2,12 @@ import { expect, test, vi } from 'vitest';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
-import { MONDAY } from '../../../tests/support/homeDay';
+import { MONDAY, until } from '../../../tests/support/homeDay';
 import { hoursPhone } from '../../../tests/support/hoursPhone';
 import { people } from '../../../tests/support/people';
 import { aJob } from '../../../tests/support/records';
 import { getBusinessDateOffset } from '@/core/businessDay';
+import { setCachedTzid } from '@/core/identity';
 import {
   getHoursDrafts,
   removeHoursDraft,
@@ -134,7 +135,7 @@ test('another member on the same phone gets nothing of a sending that was under 
   const answer = backend.faults.next(SUBMIT, 'late-answer');
   const sending = submitHoursDay(MONDAY);
   const ending = expect(sending).rejects.toThrow('time_account_changed');
-  await vi.waitFor(() => expect(backend.faults.requests(SUBMIT)).toHaveLength(1));
+  await until(() => expect(backend.faults.requests(SUBMIT)).toHaveLength(1));
   await phone.signIn('office');
   answer.release();
   await ending;
@@ -145,7 +146,9 @@ test('another member on the same phone gets nothing of a sending that was under 
   expect(statesOf(await getHoursDrafts())).toEqual(['sending']);
   // The next member's session can be there before the rest of the app knows them.
   await signInApp(backend, 'office');
-  await expect(submitHoursDay(MONDAY)).rejects.toThrow('time_account_changed');
+  const { submitted, error } = await submitHoursDay(MONDAY);
+  expect(submitted).toEqual([]);
+  expect(error).toMatchObject({ message: 'time_account_changed' });
   await phone.signIn('crew');
   expect((await submitHoursDay(MONDAY)).submitted).toHaveLength(1);
   expect(await sentRequests()).toHaveLength(1);
@@ -233,12 +236,23 @@ test('the next load mends what the phone can’t read', async () => {
   expect((await submitHoursDay(MONDAY)).submitted).toHaveLength(1);
 });
 
+test.each([null, 'Etc/UTC'])(
+  'a business whose zone is %s has the hours of the phone’s clock',
+  async (tzid) => {
+    await phone.sql('update profiles set tzid = $2 where id = $1', owner.id, tzid);
+    await phone.signIn('crew');
+    setCachedTzid(tzid);
+    const phonesZone = Intl.DateTimeFormat().resolvedOptions().timeZone;
+    expect(await refreshHoursWeek(MONDAY)).toMatchObject({ tzid: phonesZone });
+  },
+);
+
 test('an answer that comes late replaces no newer week', async () => {
   await phone.signIn('crew');
   const LINES = { path: '/rest/v1/rpc/hours_lines' };
-  const answer = backend.faults.next(LINES, 'late-answer');
+  const answer = backend.faults.next({ path: '/rest/v1/rpc/hours_requests' }, 'stall');
   const early = refreshHoursWeek(MONDAY);
-  await vi.waitFor(() => expect(backend.faults.requests(LINES)).toHaveLength(1));
+  await until(() => expect(backend.faults.requests(LINES)).toMatchObject([{ status: 200 }]));
   await phone.addShift();
   await refreshHoursWeek(MONDAY);
   answer.release();

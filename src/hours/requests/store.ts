@@ -121,9 +121,9 @@ export async function submitHoursDay(day: string): Promise<HoursSubmitResult> {
 async function sendDay(day: string, member: HoursScope): Promise<HoursSubmitResult> {
   const draftsOfDay = async () => (await readList(DRAFTS, member)).filter((draft) => draft.line.day === day);
   const waiting = await draftsOfDay();
-  await authorize(member);
   const submitted: HoursRequest[] = [];
   try {
+    await authorize(member);
     for (const draft of waiting) {
       const request = await sendDraft(draft, member);
       if (request) submitted.push(request);
