@@ -24,6 +24,15 @@ test('a shift is read by the clocks of the business, past midnight too', () => {
   });
 });
 
+test('a shift that ended when an hour came twice keeps its length while its start is corrected', () => {
+  const recorded = { shiftStart: '2024-04-06T11:00:12+00:00', shiftEnd: '2024-04-06T16:30:45+00:00' };
+  const night = { day: '2024-04-06', endsNextDay: true, recorded };
+  expect(read('21:00', '02:30', night)).toEqual({
+    start: '2024-04-06T10:00:00.000Z',
+    end: '2024-04-06T16:30:00.000Z',
+  });
+});
+
 test.each<[string, Parameters<typeof read>, keyof FormErrors, TextKey]>([
   ['no start', ['', '15:30'], 'clockIn', 'timesheets.clockInNeeded'],
   ['a start that is no time', ['73:0'], 'clockIn', 'timesheets.invalidClockInTime'],

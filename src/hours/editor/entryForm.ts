@@ -1,6 +1,8 @@
-import { isValidTimeHHMM } from '@/core/businessDay';
+import { getBusinessDateOffset, isValidTimeHHMM } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
-import { resolveShiftInstant, splitShiftInstant } from '../requests/shiftTime';
+import { instantOf, MINUTE_MS } from '@/timer/rules';
+import { businessDayOf } from '@/timer/visits';
+import { resolveShiftInstant, type ShiftInstantResult, splitShiftInstant } from '../requests/shiftTime';
 import { hoursSpan } from '../requests/words';
 import type { ReportDay, ReportSection } from '../types';
 
@@ -20,6 +22,8 @@ export interface EntryForm {
   endsNextDay: boolean;
   /** No end was known when the form opened. */
   hadNoEnd: boolean;
+  /** The entry as it was then. */
+  recorded?: Pick<ReportDay, 'shiftStart' | 'shiftEnd'>;
   errors: FormErrors;
 }
 
@@ -46,6 +50,7 @@ export function formForDay({ userId, displayName }: ReportSection, row: ReportDa
     clockOut: end.hhmm,
     endsNextDay: end.nextDay,
     hadNoEnd: !end.hhmm,
+    recorded: { shiftStart, shiftEnd },
   };
 }
 
@@ -65,9 +70,23 @@ export function timeAsTyped(text: string): string {
   return digits.length > 2 ? `${digits.slice(0, 2)}:${digits.slice(2)}` : digits;
 }
 
+/** When the clocks go back, a time comes twice. One that was left as it was stays the one that it is. */
+function instantOnForm(
+  hhmm: string,
+  day: string,
+  recorded: string | null | undefined,
+  zone: string,
+): ShiftInstantResult {
+  const isAsRecorded =
+    businessDayOf(recorded, zone) === day && splitShiftInstant(recorded, day, zone).hhmm === hhmm;
+  if (!isAsRecorded) return resolveShiftInstant(day, hhmm, zone);
+  const wholeMinute = Math.floor(instantOf(recorded) / MINUTE_MS) * MINUTE_MS;
+  return { ok: true, iso: new Date(wholeMinute).toISOString() };
+}
+
 /** The shift's instants, its end null for an empty field; or what is wrong with the form. */
 export function readShift(
-  { day, clockIn, clockOut, endsNextDay }: EntryForm,
+  { day, clockIn, clockOut, endsNextDay, recorded }: EntryForm,
   zone: string,
 ): { start: string; end: string | null } | { errors: FormErrors } {
   const wrong = (errors: FormErrors) => ({ errors });
@@ -75,14 +94,15 @@ export function readShift(
   if (!isValidTimeHHMM(clockIn)) return wrong({ clockIn: 'timesheets.invalidClockInTime' });
   if (clockOut && !isValidTimeHHMM(clockOut)) return wrong({ clockOut: 'timesheets.invalidClockOutTime' });
 
-  const start = resolveShiftInstant(day, clockIn, zone);
+  const start = instantOnForm(clockIn, day, recorded?.shiftStart, zone);
   if (!start.ok) {
     const isGap = start.reason === 'gap';
     return wrong({ clockIn: isGap ? 'timesheets.timeInDstGap' : 'timesheets.couldNotReadClockIn' });
   }
   if (!clockOut) return { start: start.iso, end: null };
 
-  const end = resolveShiftInstant(day, clockOut, zone, endsNextDay ? 1 : 0);
+  const lastDay = getBusinessDateOffset(day, endsNextDay ? 1 : 0);
+  const end = instantOnForm(clockOut, lastDay, recorded?.shiftEnd, zone);
   if (!end.ok) {
     const isGap = end.reason === 'gap';
     return wrong({ clockOut: isGap ? 'timesheets.timeInDstGap' : 'timesheets.invalidClockOutTime' });
