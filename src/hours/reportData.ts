@@ -14,6 +14,7 @@ const READ_MS = 15_000;
 const JOBS_PAGE_MS = 20_000;
 const PAGE_ROWS = 1000;
 const MOST_ROWS = 100_000;
+const CALLS_AT_A_TIME = 5;
 
 /**
  * All rows of a table, or a failure. `readPage` returns up to `size` rows whose ids follow `afterId`, in the order of
@@ -46,8 +47,9 @@ export async function fetchReportVisits(
   businessId: string,
 ): Promise<JobTimeVisit[]> {
   const visits: JobTimeVisit[] = [];
-  for (const ids of piecesOf(jobIds, IDS_A_CALL)) {
-    visits.push(...(await fetchVisitPages(ids, READ_MS)));
+  for (const calls of piecesOf(piecesOf(jobIds, IDS_A_CALL), CALLS_AT_A_TIME)) {
+    const answers = await Promise.all(calls.map((ids) => fetchVisitPages(ids, READ_MS)));
+    visits.push(...answers.flat());
   }
   return visits.filter(({ user_id }) => user_id === businessId);
 }
