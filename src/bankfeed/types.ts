@@ -42,12 +42,13 @@ export interface FeedInvoice {
   unitLines: boolean;
 }
 
-/** The confirmed match of a line with its one invoice. */
+/** The match of a line with its one invoice. */
 export interface FeedAllocation {
   id: string;
   paymentId: string;
   invoiceId: string;
-  status: 'confirmed';
+  /** Only the samples keep a match that was undone. */
+  status: 'confirmed' | 'undone';
   createdAt: string;
   reason: MatchReason;
   /** Nobody had to confirm it. */

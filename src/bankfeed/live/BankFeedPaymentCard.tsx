@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { type LayoutChangeEvent, StyleSheet, Text, View } from 'react-native';
+import { type Ref, useState } from 'react';
+import { StyleSheet, Text, View, type ViewInstance } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
@@ -40,20 +40,20 @@ interface Props {
   /** The owner can say who paid although no invoice is proposed. */
   canPick?: boolean;
   /** For a host that scrolls to it. */
-  onLayout?: (event: LayoutChangeEvent) => void;
+  ref?: Ref<ViewInstance>;
 }
 
 /** A line of the bank: what it paid, or what the owner can say of it. */
 export function BankFeedPaymentCard(props: Props) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const { payment, variant, highlight, money, dateLabel, onLayout } = props;
+  const { payment, variant, highlight, money, dateLabel, ref } = props;
   const { amountMinor, description } = payment;
   return (
     <View
       role="group"
       aria-label={description}
-      onLayout={onLayout}
+      ref={ref}
       style={[styles.card, styles[variant], highlight && styles.highlight]}
     >
       <View style={styles.line}>
@@ -225,6 +225,8 @@ const makeStyles = (colors: ThemePalette) => {
       gap: Spacing.xs,
       paddingHorizontal: Spacing.sm,
       paddingVertical: Spacing.xs,
+      borderWidth: 1,
+      borderColor: colors.border,
       borderRadius: Radius.sm,
       backgroundColor: colors.bgCard,
     },

@@ -20,14 +20,12 @@ interface PayerAlias {
   allocationId?: string;
 }
 
-type SampleAllocation = Omit<FeedAllocation, 'status'> & { status: 'confirmed' | 'undone' };
-
 export interface SampleSnapshot {
   environment: 'sample';
   bank: typeof SAMPLE_BANK & { checkedAt: string };
   invoices: FeedInvoice[];
   payments: FeedPayment[];
-  allocations: SampleAllocation[];
+  allocations: FeedAllocation[];
   aliases: PayerAlias[];
 }
 
@@ -48,6 +46,12 @@ const wordsOf = (text: string, minLength: number): string[] =>
 
 /** The words under which a payer is remembered. Empty when the line names nobody. */
 export const normalizePayer = (description: string): string => wordsOf(description, 2).join(' ');
+
+/** The line names a payer who isn't remembered yet. */
+export function isNewPayer({ description }: FeedPayment, aliases: PayerAlias[]): boolean {
+  const payerKey = normalizePayer(description);
+  return payerKey !== '' && !aliases.some((alias) => alias.payerKey === payerKey);
+}
 
 /** The invoice's number in a line, such as 1038 in "INV #1038". */
 export function referenceNumber(description: string): number | null {
@@ -110,7 +114,7 @@ function settle(
   { reason, at, auto }: { reason: MatchReason; at: string; auto: boolean },
 ): SampleSnapshot {
   allocationsMade += 1;
-  const allocation: SampleAllocation = {
+  const allocation: FeedAllocation = {
     id: `alloc-${paymentId}-${allocationsMade}`,
     paymentId,
     invoiceId,
@@ -211,9 +215,8 @@ function confirm(
   if (!invoice || !payment.invoiceIds.includes(invoiceId) || !isPayable(invoice, payment)) return state;
 
   const settled = settle(state, payment.id, invoiceId, { reason: 'owner_confirmed', at, auto: false });
+  if (!remember || !isNewPayer(payment, state.aliases)) return settled;
   const payerKey = normalizePayer(payment.description);
-  const isKnown = state.aliases.some((alias) => alias.payerKey === payerKey);
-  if (!remember || !payerKey || isKnown) return settled;
   const allocationId = settled.allocations.at(-1)!.id;
   return { ...settled, aliases: [...state.aliases, { payerKey, clientId: invoice.clientId, allocationId }] };
 }

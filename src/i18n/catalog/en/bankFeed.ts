@@ -29,6 +29,7 @@ export const bankFeed = {
     other: 'Show {count} earlier payments',
   },
   endBodyLinkAbove: 'Connect your bank above to see your real payments here.',
+  endBodyOwnerLinks: 'The business owner can connect a bank to see real payments.',
   endTitle: 'Real bank feeds',
   introBody: 'A short tour with made-up payments. Your own invoices aren’t touched.',
   introTitle: 'See how bank feeds work',

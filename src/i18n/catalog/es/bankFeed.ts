@@ -35,6 +35,7 @@ export const bankFeed: Translation<typeof english> = {
     other: 'Ver {count} pagos anteriores',
   },
   endBodyLinkAbove: 'Conecta tu banco arriba para ver aquí tus pagos reales.',
+  endBodyOwnerLinks: 'El dueño del negocio puede conectar un banco para ver los pagos reales.',
   endTitle: 'Conexión bancaria real',
   introBody: 'Un recorrido corto con pagos inventados. Tus facturas no se tocan.',
   introTitle: 'Mira cómo funciona la conexión bancaria',
