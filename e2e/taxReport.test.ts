@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -47,6 +48,21 @@ test('an owner reads the last ten days, and hands their profit and loss on', asy
   const lines = (await readFile(await download.path(), 'utf8')).split('\n');
   expect(lines).toContain("'=Odd,,-12.00");
   expect(lines).toContain('Net profit (before income tax),,,223.00');
+});
+
+test('the PDF for the accountant has the statement alone', async () => {
+  const rita = await ritasBusiness(demo);
+  const phone = await rita.phoneOf('Rita');
+  // Instead of the browser's dialog. Each frame prints its own page.
+  await phone.addInitScript(() => (window.print = () => console.log(document.body.innerText)));
+  await phone.goto(`${addressOf('app')}/?gallery`);
+  await button(phone, 'Tax snapshot').tap();
+  const [page] = await Promise.all([
+    phone.waitForEvent('console', (message) => message.text().startsWith('Profit & loss')),
+    button(sheet(phone), 'PDF for accountant').tap(),
+  ]);
+  expect(page.text()).toMatch(/Income received \(ex GST\)\s+\$\d/);
+  expect(page.text()).toMatch(/A worksheet for your accountant, not a tax return\.$/);
 });
 
 test('an office member without the right to see pay gets no profit, and can’t invite an accountant', async () => {
