@@ -1,0 +1,35 @@
+import { loadTaxReport } from '../loader';
+import { profitAndLossOf } from '../pnl/statement';
+import type { DayRange } from '../setAside';
+import type { ProfitAndLoss, ReportProfile } from '../types';
+
+export interface SetAsideFigures {
+  window: DayRange;
+  pnl: ProfitAndLoss;
+  /** The tax in purchases that the business can claim. */
+  gstCredits: number;
+  /** The backend doesn't record refunds yet, so some may be missing. */
+  ledgerUnavailable: boolean;
+  periodHasRefunds: boolean;
+}
+
+/** The profit of these days. Null once `isCurrent` has answered no. */
+export async function figuresFor(
+  businessId: string,
+  profile: ReportProfile,
+  window: DayRange,
+  includeCrewEstimate: boolean,
+  isCurrent: () => boolean,
+): Promise<SetAsideFigures | null> {
+  const days = { startKey: window.start, endKey: window.end };
+  const report = await loadTaxReport({ businessId, profile, ...days, includeCrew: true, isCurrent });
+  if (!report) return null;
+  const { expenseStats, ledgerUnavailable, periodHasRefunds } = report;
+  return {
+    window,
+    pnl: profitAndLossOf(report, profile, includeCrewEstimate),
+    gstCredits: expenseStats.gstPaid,
+    ledgerUnavailable,
+    periodHasRefunds,
+  };
+}
