@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromMenu } from './support/clientList.ts';
+import { linkBank, openBankSheet } from './support/bankFeed.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -7,20 +7,6 @@ import { ritasBusiness } from './support/ritasBusiness.ts';
 
 const demo = freshDemo();
 let phone: Phone;
-
-async function openBankPayments(): Promise<void> {
-  await fromMenu(phone, /^Invoices/);
-  await phone.getByRole('tab', { name: /^Payments/ }).tap();
-  await button(phone, /^Bank payments/).tap();
-}
-
-/** Answers the bank's own page. The app closes it. */
-async function link(label: string, choice: string): Promise<void> {
-  const [page] = await Promise.all([phone.waitForEvent('popup'), button(sheet(phone), label).tap()]);
-  const closed = page.waitForEvent('close');
-  await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');
-  await closed;
-}
 
 test('an owner links a bank, links it again when it breaks, and disconnects it', async () => {
   const rita = await ritasBusiness(demo);
@@ -31,9 +17,9 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   const { banks } = demo.backend.regions.AU;
   banks.nextHistory([{ description: 'TRANSFER T CARR INV 607', cents: 7500, day: rita.days.date(-10) }]);
   phone = await rita.phoneOf('Rita');
-  await openBankPayments();
-  await link('Link your bank', 'Cancel');
-  await link('Link your bank', 'Approve');
+  await openBankSheet(phone);
+  await linkBank(phone, 'Link your bank', 'Cancel');
+  await linkBank(phone);
   await sees(phone, '1 transaction pulled in.');
   // From before the bank was linked, so it marks nothing paid.
   await button(sheet(phone), 'Show 1 earlier payment').waitFor();
@@ -46,7 +32,7 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await sees(phone, 'Your bank link needs attention');
   await banksCard.tap();
   await sees(sheet(phone), 'Needs attention: reconnect this bank');
-  await link('Reconnect Wattle Bank', 'Approve');
+  await linkBank(phone, 'Reconnect Wattle Bank');
   await sees(phone, /^Bank payments/);
 
   banks.post([{ description: 'FAST TRANSFER FROM K HALE INV601', cents: 16_500 }]);
@@ -64,9 +50,9 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
 
 test('an owner in the United States links a bank', async () => {
   phone = await demo.phoneOf('owner.us');
-  await openBankPayments();
-  await link('Link your bank', 'Cancel');
-  await link('Link your bank', 'Approve');
+  await openBankSheet(phone);
+  await linkBank(phone, 'Link your bank', 'Cancel');
+  await linkBank(phone);
   await button(sheet(phone), 'Linked bank accounts (1)').tap();
   await sees(sheet(phone), 'Prairie Bank');
 });

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
+import { freshDemo } from './support/demo.ts';
+import { button, sees, sheet } from './support/fingers.ts';
+import type { Phone } from './support/phone.ts';
+import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+
+const demo = freshDemo();
+let rita: RitasBusiness;
+let phone: Phone;
+
+const banks = () => demo.backend.regions.AU.banks;
+const card = (description: string) => sheet(phone).getByRole('group', { name: description, exact: true });
+const statusOf = async (number: number) =>
+  (
+    await rita.query<{ status: string }>(
+      'select status from invoices where user_id = $1 and invoice_number = $2',
+      number,
+    )
+  )[0]!.status;
+
+beforeEach(async () => {
+  rita = await ritasBusiness(demo);
+  phone = await rita.phoneOf('Rita');
+  banks().nextHistory([]);
+  await openBankSheet(phone);
+  await linkBank(phone);
+  await button(sheet(phone), 'Linked bank accounts (1)').waitFor();
+});
+
+test('a deposit that surely pays an invoice marks it paid, the others ask, and a match can be undone', async () => {
+  banks().post([
+    { description: 'FAST TRANSFER FROM K HALE INV601', cents: 16_500 },
+    { description: 'OSKO PAYMENT TOBY', cents: 9500 },
+    { description: 'OSKO P REED INV 604', cents: 9200 },
+    { description: 'DIRECT CREDIT OAK STRATA', cents: 12_000 },
+    { description: 'STRIPE PAYOUT', cents: 48_000 },
+  ]);
+  await refreshBanks(phone);
+  await sees(phone, '5 transactions pulled in.');
+  await sees(sheet(phone), '1 matched for you');
+  await sees(sheet(phone), '3 need a yes');
+  expect(await statusOf(601)).toBe('paid');
+  const notices = demo.backend.regions.AU.outbox.list().filter(({ to }) => to === rita.pushToken);
+  expect(notices).toHaveLength(1);
+
+  await button(sheet(phone), 'Matched bank details and Undo').tap();
+  const hale = card('FAST TRANSFER FROM K HALE INV601');
+  await sees(hale, 'Matched by invoice number');
+  await button(hale, 'Undo').tap();
+  await button(phone.getByRole('dialog', { name: 'Undo this match?' }), 'Undo').tap();
+  await sees(hale, 'Looks like Kim Hale · #601');
+  expect(await statusOf(601)).toBe('sent');
+
+  banks().post([{ description: 'FUEL STOP', cents: -4350 }]);
+  await refreshBanks(phone);
+  await sees(card('FUEL STOP'), '−$43.50');
+  await sees(sheet(phone), '4 need a yes');
+  expect(await statusOf(601)).toBe('sent');
+});

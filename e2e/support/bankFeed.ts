@@ -1,0 +1,24 @@
+import { fromMenu } from './clientList.ts';
+import { button, sheet } from './fingers.ts';
+import type { Phone } from './phone.ts';
+
+/** Opens the sheet of the bank feed. */
+export async function openBankSheet(phone: Phone): Promise<void> {
+  await fromMenu(phone, /^Invoices/);
+  await phone.getByRole('tab', { name: /^Payments/ }).tap();
+  await button(phone, /^Bank payments/).tap();
+}
+
+/** Follows a button to the bank's own page and answers there. The app closes the page. */
+export async function linkBank(phone: Phone, label = 'Link your bank', choice = 'Approve'): Promise<void> {
+  const [page] = await Promise.all([phone.waitForEvent('popup'), button(sheet(phone), label).tap()]);
+  const closed = page.waitForEvent('close');
+  await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');
+  await closed;
+}
+
+/** Imports what the banks have reported. */
+export async function refreshBanks(phone: Phone): Promise<void> {
+  await button(sheet(phone), /^Linked bank accounts/).tap();
+  await button(sheet(phone), 'Refresh').last().tap();
+}
