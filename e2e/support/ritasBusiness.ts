@@ -18,8 +18,15 @@ const PEOPLE = {
 type Member = keyof typeof PEOPLE;
 
 const CLIENTS = [
-  ...['Kim Hale', 'Toby Bell', 'Toby Moss', 'Pat Reed', 'Oak Strata', 'Tess Carr'],
-  ...['Uma Voss', 'Finn Lowe', 'Ivy Quinn'],
+  'Kim Hale',
+  'Toby Bell',
+  'Toby Moss',
+  'Pat Reed',
+  'Oak Strata',
+  'Tess Carr',
+  'Uma Voss',
+  'Finn Lowe',
+  'Ivy Quinn',
 ] as const;
 type ClientName = (typeof CLIENTS)[number];
 
