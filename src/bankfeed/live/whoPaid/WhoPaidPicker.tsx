@@ -1,13 +1,14 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
-import { t } from '@/i18n/messages';
+import { t, type TextKey } from '@/i18n/messages';
+import type { MatchReason } from '../../../../supabase/functions/_shared/bank/types';
 import { feedMoney } from '../feedTexts';
 import { type Answer, canSplit, type Choices, isOtherPayers, pickedOf } from './choices';
 import { ConfirmOne, ConfirmSeveral } from './Confirm';
-import { OneInvoice, SeveralInvoices } from './InvoicesToPick';
+import { PickedInvoice, SplitTotal, TickedInvoice } from './InvoiceRows';
 import { payersText } from './payersText';
 import type { WhoPaidExtra } from './useWhoPaid';
 
@@ -20,6 +21,12 @@ export interface PickerProps {
   onConfirm: (invoiceId: string, remember: boolean, extra?: WhoPaidExtra) => void;
 }
 
+const HINTS: Partial<Record<MatchReason, TextKey>> = {
+  difference: 'bankFeed.pickHintDifference',
+  several: 'bankFeed.reasonSeveral',
+  other_client: 'bankFeed.reasonOtherClient',
+};
+
 /** One invoice that the payment paid, with a name for the difference, or several of one client. */
 export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: () => void }) {
   const { answer, choices, onChange } = props;
@@ -27,33 +34,56 @@ export function WhoPaidPicker({ onClose, ...props }: PickerProps & { onClose: ()
   const texts = useTextStyles();
   const picked = isSplit ? undefined : pickedOf(answer, choices);
   const canRemember = choices.canRemember && !(picked && isOtherPayers(payment.amountMinor, picked, choices));
+  const Row = isSplit ? TickedInvoice : PickedInvoice;
   return (
-    <View style={styles.body}>
-      <Text style={texts.body}>
-        {payment.description} · {feedMoney(payment.amountMinor, payment.currency)}
-      </Text>
-      {choices.payerClients.length ? (
-        <Text style={texts.hint}>{t('bankFeed.usuallyPaysFor', { client: payersText(choices) })}</Text>
-      ) : null}
-      {isSplit ? <SeveralInvoices {...props} /> : <OneInvoice {...props} />}
-      {canSplit(choices.splittable) ? (
-        <SwitchRow
-          title={t('bankFeed.splitToggle')}
-          value={isSplit}
-          onChange={(next) => onChange({ isSplit: next, tickedIds: [] })}
-        />
-      ) : null}
-      {canRemember ? (
-        <SwitchRow
-          title={t('bankFeed.rememberPayer')}
-          value={remembers}
-          onChange={(next) => onChange({ remembers: next })}
-        />
-      ) : null}
-      {isSplit ? <ConfirmSeveral {...props} /> : <ConfirmOne {...props} />}
-      <Button variant="quiet" label={t('common.cancel')} onPress={onClose} />
-    </View>
+    <FlatList
+      data={isSplit ? choices.splittable : choices.offered}
+      keyExtractor={({ id }) => id}
+      renderItem={({ item }) => <Row {...props} invoice={item} />}
+      contentContainerStyle={styles.list}
+      ListHeaderComponent={
+        <View style={styles.part}>
+          <Text style={texts.body}>
+            {payment.description} · {feedMoney(payment.amountMinor, payment.currency)}
+          </Text>
+          {choices.payerClients.length ? (
+            <Text style={texts.hint}>{t('bankFeed.usuallyPaysFor', { client: payersText(choices) })}</Text>
+          ) : null}
+          <Text style={texts.hint}>
+            {t(isSplit ? 'bankFeed.splitHint' : (HINTS[payment.reason] ?? 'bankFeed.pickHint'))}
+          </Text>
+          {isSplit && !canSplit(choices.splittable) ? (
+            <Text style={texts.quiet}>{t('bankFeed.splitNone')}</Text>
+          ) : null}
+          {isSplit || choices.offered.length ? null : (
+            <Text style={texts.quiet}>{t('bankFeed.noneFit')}</Text>
+          )}
+        </View>
+      }
+      ListFooterComponent={
+        <View style={styles.part}>
+          {isSplit ? <SplitTotal {...props} /> : null}
+          {canSplit(choices.splittable) ? (
+            <SwitchRow
+              title={t('bankFeed.splitToggle')}
+              value={isSplit}
+              onChange={(next) => onChange({ isSplit: next, tickedIds: [] })}
+            />
+          ) : null}
+          {canRemember ? (
+            <SwitchRow
+              title={t('bankFeed.rememberPayer')}
+              value={remembers}
+              onChange={(next) => onChange({ remembers: next })}
+            />
+          ) : null}
+          {isSplit ? <ConfirmSeveral {...props} /> : <ConfirmOne {...props} />}
+          <Button variant="quiet" label={t('common.cancel')} onPress={onClose} />
+        </View>
+      }
+    />
   );
 }
 
-const styles = StyleSheet.create({ body: { gap: Spacing.sm + Spacing.xs } });
+const GAP = Spacing.sm + Spacing.xs;
+const styles = StyleSheet.create({ list: { gap: GAP }, part: { gap: GAP } });

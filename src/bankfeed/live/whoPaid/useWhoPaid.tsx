@@ -37,7 +37,13 @@ export function useWhoPaid({ feed, invoices, isBusy, confirm }: WhoPaidHost): Wh
     openPicker: (payment) => setAnswer(firstAnswer(payment, choices(payment))),
     canPick: (payment) => canSplit(splittableFor(payment, open)),
     sheet: (
-      <Sheet ownCloseButton title={t('bankFeed.whoPaid')} visible={answer !== null} onClose={close}>
+      <Sheet
+        ownCloseButton
+        scrollsItself
+        title={t('bankFeed.whoPaid')}
+        visible={answer !== null}
+        onClose={close}
+      >
         {answer ? (
           <WhoPaidPicker
             answer={answer}

@@ -1,0 +1,73 @@
+import { StyleSheet, Text } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { successText } from '@/app/ui/tones';
+import { t } from '@/i18n/messages';
+import type { FeedInvoice } from '../../types';
+import { feedDate, feedMoney } from '../feedTexts';
+import { fitsPayer, gapOf, splitOf, tickedOf } from './choices';
+import { InvoiceChoice } from './InvoiceChoice';
+import type { PickerProps } from './WhoPaidPicker';
+
+type RowProps = PickerProps & { invoice: FeedInvoice };
+
+/** An invoice that the payment may have paid by itself. */
+export function PickedInvoice({ answer, choices, onChange, invoice }: RowProps) {
+  const { payment, pickedId } = answer;
+  const details = invoice.issuedAt ? [t('bankFeed.issuedOn', { date: feedDate(invoice.issuedAt) })] : [];
+  const gap = gapOf(payment.amountMinor, invoice);
+  if (gap !== 0) {
+    const amount = feedMoney(Math.abs(gap), payment.currency);
+    const difference = t(gap < 0 ? 'bankFeed.differsShort' : 'bankFeed.differsOver', { amount });
+    details.push(`${feedMoney(invoice.faceMinor, invoice.currency)} · ${difference}`);
+  }
+  return (
+    <InvoiceChoice
+      invoice={invoice}
+      details={details}
+      isChosen={invoice.id === pickedId}
+      onPress={() =>
+        onChange({ pickedId: invoice.id, remembers: choices.canRemember && fitsPayer(choices, invoice) })
+      }
+    />
+  );
+}
+
+/** An invoice that the payment may have paid together with others. */
+export function TickedInvoice({ answer, choices, onChange, invoice }: RowProps) {
+  const { tickedIds } = answer;
+  const { id, clientId, amountMinor, currency } = invoice;
+  const [first] = tickedOf(answer, choices);
+  const isTicked = tickedIds.includes(id);
+  const isOthers = first !== undefined && first.clientId !== clientId;
+  return (
+    <InvoiceChoice
+      isOneOfSeveral
+      invoice={invoice}
+      details={[isOthers ? t('bankFeed.splitOtherClient') : feedMoney(amountMinor, currency)]}
+      isChosen={isTicked}
+      disabled={splitOf(answer, choices).blocked.includes(id)}
+      onPress={() =>
+        onChange({ tickedIds: isTicked ? tickedIds.filter((other) => other !== id) : [...tickedIds, id] })
+      }
+    />
+  );
+}
+
+/** How much of the payment the ticked invoices make up. */
+export function SplitTotal({ answer, choices }: PickerProps) {
+  const styles = useThemedStyles(makeStyles);
+  const { amountMinor, currency } = answer.payment;
+  const { total, ready } = splitOf(answer, choices);
+  return (
+    <Text style={[styles.total, ready && styles.ready]}>
+      {t('bankFeed.splitTotal', {
+        selected: feedMoney(total, currency),
+        amount: feedMoney(amountMinor, currency),
+      })}
+    </Text>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({ total: textStyles(colors).label, ready: { color: successText(colors) } });
