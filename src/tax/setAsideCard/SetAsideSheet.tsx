@@ -1,0 +1,98 @@
+import { useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text } from 'react-native';
+import { InlineError } from '@/app/ui/InlineError';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { RetryRow } from '@/app/ui/RetryRow';
+import { SwitchRow } from '@/app/ui/SwitchRow';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { t } from '@/i18n/messages';
+import { SettingsGroup } from '@/settings/ui/SettingsGroup';
+import { FiguresBlock } from './FiguresBlock';
+import { Guidance } from './Guidance';
+import { NextDue } from './NextDue';
+import { PercentCard } from './PercentCard';
+import type { useTaxSetAside } from './useTaxSetAside';
+
+type Props = ReturnType<typeof useTaxSetAside>;
+
+export function SetAsideSheet({ state, loadFigures, setPct, setReminders }: Props) {
+  const texts = useTextStyles();
+  const styles = useThemedStyles(makeStyles);
+  const { status, cfg, windows, period, yearToDate, figuresLoading, figuresError } = state;
+  return (
+    <KeyboardSafeScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+      <Text style={styles.notice}>{t('setAside.disclaimer')}</Text>
+      <PercentCard state={state} setPct={setPct} />
+      <InlineError variant="banner" message={status === 'error' ? t('setAside.loadFailed') : ''} />
+      {figuresLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
+      {figuresError && !figuresLoading ? (
+        <RetryRow message={t('setAside.figuresFailed')} onRetry={() => void loadFigures()} />
+      ) : null}
+      {figuresLoading ? null : (
+        <>
+          <FiguresBlock
+            title={t('setAside.thisPeriod')}
+            figures={period}
+            state={state}
+            onRetry={loadFigures}
+          />
+          {windows && !windows.sameWindow ? (
+            <FiguresBlock
+              title={t('setAside.yearToDate')}
+              figures={yearToDate}
+              state={state}
+              onRetry={loadFigures}
+            />
+          ) : null}
+        </>
+      )}
+      {cfg ? <NextDue cfg={cfg} due={windows?.due} recentPast={state.recentPast} /> : null}
+      <Reminders isOn={state.remindersOn} setReminders={setReminders} />
+      {cfg ? <Guidance cfg={cfg} /> : null}
+      <Text style={texts.hint}>{t('setAside.disclaimer')}</Text>
+    </KeyboardSafeScrollView>
+  );
+}
+
+const REFUSALS = {
+  denied: 'setAside.remindersDenied',
+  unavailable: 'setAside.remindersUnavailable',
+} as const;
+
+function Reminders({ isOn, setReminders }: Pick<Props, 'setReminders'> & { isOn: boolean }) {
+  const [isBusy, whileBusy] = useBusy();
+  const [message, setMessage] = useState('');
+  const toggle = (enabled: boolean) =>
+    whileBusy(async () => {
+      setMessage('');
+      const answer = await setReminders(enabled);
+      if (enabled && (answer === 'denied' || answer === 'unavailable')) setMessage(t(REFUSALS[answer]));
+    });
+  return (
+    <SettingsGroup>
+      <SwitchRow
+        title={t('setAside.remindersTitle')}
+        hint={t('setAside.remindersHelp')}
+        value={isOn}
+        busy={isBusy}
+        onChange={toggle}
+      />
+      <InlineError message={message} />
+    </SettingsGroup>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    body: { gap: Spacing.md, padding: Spacing.md },
+    notice: {
+      padding: Spacing.md,
+      borderRadius: Radius.md,
+      fontSize: 14,
+      lineHeight: 19,
+      color: colors.textPrimary,
+      backgroundColor: colors.infoBg,
+    },
+  });

@@ -1,0 +1,29 @@
+import { mediumDay } from '@/i18n/dates';
+import { getDateLocale } from '@/i18n/locale';
+import { t } from '@/i18n/messages';
+import type { SetAsideConfig, TaxDueRow } from '../setAside';
+
+export const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
+
+/** Of a payment. In Britain only bank transfers have to come before a weekend, so the published date stands. */
+export const shownDay = (row: TaxDueRow): string => (isBritish(row) ? row.nominalDue : row.due);
+
+export const longDay = (day: string, { country }: SetAsideConfig): string =>
+  mediumDay(day, getDateLocale(country));
+
+/** "28 Feb", or "Feb 28" as the country writes it */
+export const shortDay = (day: string, { country }: SetAsideConfig): string =>
+  new Date(day).toLocaleDateString(getDateLocale(country), {
+    day: 'numeric',
+    month: 'short',
+    timeZone: 'UTC',
+  });
+
+/** What a weekend or holiday does to the date; empty when it stays where it was. */
+export function shiftNote(row: TaxDueRow, cfg: SetAsideConfig): string {
+  if (row.due === row.nominalDue) return '';
+  return t(isBritish(row) ? 'setAside.dueUkShifted' : 'setAside.dueShiftedLater', {
+    nominal: longDay(row.nominalDue, cfg),
+    date: longDay(row.due, cfg),
+  });
+}
