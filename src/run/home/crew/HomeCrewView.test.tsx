@@ -36,9 +36,10 @@ function show(names = new Map([[cora, 'Cora']])) {
     aHomeJob({ assigned_to: people.owner.id }),
     aHomeJob({ assigned_to: cora, scheduled_date: '2025-01-07' }),
   ];
-  const view = (date: string) => (
+  const view = (date: string, active = true) => (
     <HomeCrewView
       {...actions}
+      active={active}
       date={date}
       jobs={jobs}
       names={names}
@@ -48,7 +49,12 @@ function show(names = new Map([[cora, 'Cora']])) {
     />
   );
   const { rerender } = render(view('2025-01-06'));
-  return { ...actions, goTo: (date: string) => rerender(view(date)) };
+  return {
+    ...actions,
+    goTo: (date: string) => rerender(view(date)),
+    leave: () => rerender(view('2025-01-06', false)),
+    comeBack: () => rerender(view('2025-01-06')),
+  };
 }
 
 test("the owner sees hours and margin, which don't follow to the next day", async () => {
@@ -63,6 +69,18 @@ test("the owner sees hours and margin, which don't follow to the next day", asyn
   goTo('2025-01-07');
   expect(screen.queryByText(/hours|Margin/)).toBeNull();
   await waitForElementToBeRemoved(screen.getByLabelText(/Loading/));
+});
+
+test('hours that were corrected on another screen count on the way back', async () => {
+  const { leave, comeBack } = show();
+  await screen.findByText('5.0 hours');
+  leave();
+  const correct = (hours: string) =>
+    backend.regions.AU.db.query('update time_entries set clock_out = clock_out + $1::interval', [hours]);
+  await correct('1 hour');
+  comeBack();
+  await screen.findByText('6.0 hours');
+  await correct('-1 hour');
 });
 
 test('the front desk sees hours but no money, and asks for no rates', async () => {

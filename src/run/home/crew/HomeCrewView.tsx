@@ -26,6 +26,8 @@ interface Props {
   owedCount: number;
   owedTotal: number;
   loading: boolean;
+  /** Whether its screen is in front. */
+  active?: boolean;
   onRefresh: () => unknown;
   onSelect: WithPerson;
   onInvoices: () => void;
@@ -36,11 +38,11 @@ interface Props {
 
 /** The day by person: how far each is, their hours, and what their work has earned. */
 export function HomeCrewView(props: Props) {
-  const { date, jobs, names, loading, onRefresh, onSelect, onAssign, header } = props;
+  const { date, jobs, names, loading, active = true, onRefresh, onSelect, onAssign, header } = props;
   useLanguage();
   const colors = useTheme();
   const { seePay, seeFinances } = useOfficePermissions();
-  const { team, failed, isLoading, reload } = useTeam(date, seePay);
+  const { team, failed, isLoading, reload } = useTeam(date, seePay, active);
   const rows = crewRows(jobs, date, names, team);
 
   function refresh(): void {

@@ -16,15 +16,18 @@ interface Loaded extends Team {
 const NO_HOURS: Pick<Team, 'shiftHours' | 'clockedOn'> = { shiftHours: new Map(), clockedOn: new Set() };
 const NOTHING: Loaded = { ...NO_HOURS, directory: new Map(), rates: new Map(), failed: null };
 
-/** The team's colours, rates and hours of a day. Colours and hours outlast a failed read; rates don't. */
-export function useTeam(date: string, seePay: boolean) {
+/**
+ * The team's colours, rates and hours of a day. Colours and hours outlast a failed read; rates don't. They are read anew
+ * on the way back from another screen, which may have changed them.
+ */
+export function useTeam(date: string, seePay: boolean, isActive: boolean) {
   const businessId = getCachedBusinessId();
   const [loaded, setLoaded] = useState(NOTHING);
   const [reloads, setReloads] = useState(0);
   const request = [date, seePay, reloads].join();
 
   useEffect(() => {
-    if (!businessId) return;
+    if (!businessId || !isActive) return;
     let isWanted = true;
     void fetchCrewDay(businessId, date, seePay).then(({ rates, shifts, members }) => {
       if (!isWanted) return;
@@ -38,7 +41,7 @@ export function useTeam(date: string, seePay: boolean) {
       }));
     });
     return () => void (isWanted = false);
-  }, [businessId, date, seePay, request]);
+  }, [businessId, date, seePay, isActive, request]);
 
   return {
     team: onDay(loaded, date),

@@ -1,3 +1,4 @@
+import { useIsFocused } from '@react-navigation/native';
 import { StyleSheet, View } from 'react-native';
 import { routeStopsOf } from '../cards/routeStops';
 import { HomeCrewView } from '../crew/HomeCrewView';
@@ -23,6 +24,8 @@ export function RunList(props: RunListProps) {
 }
 
 function ByCrew({ scope: { data, day, navigation }, header, onPick, onView, onAssign }: RunListProps) {
+  const isFocused = useIsFocused();
+
   function showRunOf(id: string | null, name: string): void {
     onPick(id, name);
     onView('run');
@@ -36,6 +39,7 @@ function ByCrew({ scope: { data, day, navigation }, header, onPick, onView, onAs
       owedCount={data.owedCount}
       owedTotal={data.owedTotal}
       loading={data.loading}
+      active={isFocused}
       onRefresh={data.fetchRemoteData}
       onSelect={showRunOf}
       onInvoices={() => navigation.navigate('JobHistory', owedInvoiceRoute())}
