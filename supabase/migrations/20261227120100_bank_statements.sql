@@ -9,7 +9,8 @@ create table statement_proposals (
   candidates json not null,
   expires_at timestamptz not null
 );
-create index on statement_proposals (user_id, expires_at);
+create index on statement_proposals (user_id);
+create index on statement_proposals (expires_at);
 alter table statement_proposals enable row level security;
 
 -- Deposits that were recorded, so that the same statement can be uploaded again

@@ -79,5 +79,10 @@ create trigger invoices_statement_payment before update of status on invoices
   for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
   execute function private.reopen_statement_payment();
 
+-- They hold lines of a statement of which nothing else is kept.
+select cron.schedule('forget-statement-proposals', '0 * * * *', $$
+  delete from public.statement_proposals where expires_at < now()
+$$);
+
 revoke execute on function record_statement_credit from public, anon, authenticated;
 grant execute on function record_statement_credit to service_role;

@@ -14,11 +14,10 @@ export async function propose(
   { server, business, memberId }: Bookkeeper,
   { owed, matched, review, already, unmatched, duplicateCount }: CreditsMatch,
 ): Promise<Proposals> {
-  const now = Date.now();
+  const expires_at = new Date(Date.now() + PROPOSAL_MS).toISOString();
   const rows: object[] = [];
   const proposalOf = (credit: StatementCredit, candidates: MatchCandidate[]): string => {
     const id = crypto.randomUUID();
-    const expires_at = new Date(now + PROPOSAL_MS).toISOString();
     rows.push({ id, user_id: business.id, member_id: memberId, credit, candidates, expires_at });
     return id;
   };
@@ -35,12 +34,7 @@ export async function propose(
       candidates,
     })),
   };
-  const proposals = () => server.from('statement_proposals');
-  const expired = proposals()
-    .delete()
-    .eq('user_id', business.id)
-    .lt('expires_at', new Date(now).toISOString());
-  await Promise.all([expired.throwOnError(), rows.length && proposals().insert(rows).throwOnError()]);
+  if (rows.length) await server.from('statement_proposals').insert(rows).throwOnError();
 
   const named = new Set([
     ...matched.map(({ invoiceId }) => invoiceId),

@@ -42,10 +42,14 @@ export async function withUnbilledWork(
 
   const [clients, visits] = await Promise.all([clientsOf(bookkeeper), unbilledVisits(bookkeeper)]);
   const clientsIn = clientFinder(clients);
+  const visitsOf = Map.groupBy(visits, ({ client_id }) => client_id);
+  const paidBy = Map.groupBy(paid, ({ clientId }) => clientId);
   const review = match.unmatched.flatMap((credit) => {
     if (!isFromClient(credit)) return [];
     const candidates = clientsIn(credit.description)
-      .flatMap((client) => proposalsFor(credit, client, visits, paid))
+      .flatMap((client) =>
+        proposalsFor(credit, client, visitsOf.get(client.id) ?? [], paidBy.get(client.id) ?? []),
+      )
       .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
       .slice(0, PROPOSED);
     return candidates.length ? { credit, candidates } : [];
@@ -91,13 +95,12 @@ function proposalsFor(
   paid: MatchInvoice[],
 ): MatchCandidate[] {
   const cents = toCents(amount);
-  const paidSince = paid.filter(
-    (invoice) => invoice.clientId === clientId && invoice.date >= daysAfter(date, -PAID_WINDOW_DAYS),
-  );
+  const since = daysAfter(date, -PAID_WINDOW_DAYS);
+  const paidSince = paid.filter((invoice) => invoice.date >= since);
   const soon = daysAfter(date, PAID_WINDOW_DAYS);
   if (paidSince.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
 
-  const own = visits.filter((visit) => visit.client_id === clientId && visit.scheduled_date <= date);
+  const own = visits.filter((visit) => visit.scheduled_date <= date);
   const exact = own.filter(({ price }) => toCents(price) === cents);
   const short = own.filter(({ price }) => shortEnough(cents, toCents(price)));
   const proposed = (exact.length ? exact : short).map((visit) => ({
@@ -119,7 +122,7 @@ function proposalsFor(
   return isPaidFor ? [] : [{ invoiceIds: [], note: 'income', clientId, clientName }];
 }
 
-/** Finds the clients that a text names. To compare it with each of thousands would take too long. */
+/** Finds the clients that a text names: none where it would fit many. To compare it with thousands takes too long. */
 function clientFinder(clients: Client[]): (description: string) => Client[] {
   const known = clients.map((client) => {
     const names = { clientName: client.name, ...namesOf(client) };
@@ -133,9 +136,9 @@ function clientFinder(clients: Client[]): (description: string) => Client[] {
   });
   return (description) => {
     const letters = nameTokens(description).join('');
-    return known
+    const found = known
       .filter(({ stems }) => stems.some((stem) => letters.includes(stem)))
-      .filter(({ names }) => matchesClient(description, names))
-      .map(({ client }) => client);
+      .filter(({ names }) => matchesClient(description, names));
+    return found.length > PROPOSED ? [] : found.map(({ client }) => client);
   };
 }
