@@ -39,7 +39,7 @@ test.each([
   ],
   [
     'amounts alone, which could all be money out',
-    '20/12/2026 K HALE 165.00\n21/12/2026 FUEL 40.00',
+    '20/12/2026 K HALE REMITTANCE 165.00\n21/12/2026 FUEL 40.00\nTotal: 205.00',
     '0 out, 2 unsure',
   ],
   [

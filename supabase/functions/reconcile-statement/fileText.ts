@@ -40,10 +40,11 @@ const DATE =
   /\d{4}-\d\d-\d\d|\d{1,2}[/.-]\d{1,2}[/.-]\d{2,4}|\d{1,2}[ -][a-z]{3,9}\.?[ -]\d{4}|[a-z]{3,9}\.? \d{1,2},? \d{4}/i;
 const AMOUNT = /^[-+(\u2212]?[$£€]?-?[\d,]+\.\d\d(?:-|\)|CR|DR)?$/i;
 const BALANCE =
-  /\b(?:opening|closing|previous|new|start(?:ing)?|end(?:ing)?) balance\b|\b(?:brought|carried) forward\b/i;
+  /\b(?:opening|closing|previous|start(?:ing)?|end(?:ing)?) balance\b|\b(?:brought|carried) forward\b/i;
 const FIRST_BALANCE = /\b(?:opening|previous|start(?:ing)?) balance\b|\bbrought forward\b/i;
 const TOTAL_IN =
-  /^total:|\btotal (?:of )?(?:credits?|deposits?|money in|paid in|payments in|received)\b|\b(?:credits?|deposits?) total\b/i;
+  /\btotal (?:of )?(?:credits?|deposits?|money in|paid in|payments in|received)\b|\b(?:credits?|deposits?) total\b/i;
+const REMITTANCE = /\bremittance advice\b|^\W*remittance\W*$/i;
 const PAID_ON = /^(?:(?:payment |remittance )?date|(?:date )?paid)\b/i;
 const TOTAL_PAID = /\btotal\b|\b(?:amount|payment) (?:paid|amount|total)\b/i;
 
@@ -56,7 +57,7 @@ export function readFileText(text: string, order: DateOrder): StatementText | Re
   const labelled = (label: RegExp) => lines.map((line) => label.exec(line)?.[1]?.trim()).find(Boolean);
   const currency = labelled(/^currency:? ([a-z]{3})$/i)?.toUpperCase();
   const document = labelled(/^document: (\w+)/i)?.toLowerCase();
-  const isRemittance = document ? document === 'remittance' : /\bremittance\b/i.test(text);
+  const isRemittance = document ? document === 'remittance' : lines.some((line) => REMITTANCE.test(line));
   if (!isRemittance) {
     const period = (labelled(/^period:(.+)/i) ?? '').split(' to ').map((day) => parseDateCell(day, order));
     return { ...readStatement(lines, order), document: 'statement', currency, period };
@@ -126,14 +127,14 @@ interface Payment extends Amount {
 
 function readStatement(lines: string[], order: DateOrder) {
   const payments = lines.flatMap((line) => paymentIn(line, order));
-  const totalCents = amountOf(TOTAL_IN, lines);
+  const totalIn = amountOf(TOTAL_IN, lines);
   noteGrowth(payments, amountOf(FIRST_BALANCE, lines));
 
   const sumOf = (some: Payment[]) => some.reduce((sum, { cents }) => sum + cents, 0);
   const unsure = payments.filter(({ isIn }) => isIn === undefined);
   const isSigned = payments.every(({ balance }) => balance === undefined) && unsure.length < payments.length;
   // Where withdrawals have a minus, deposits often have no sign. Else the total has to say that these are deposits.
-  if ((isSigned && payments.every(({ isIn }) => !isIn)) || totalCents === sumOf(payments.filter(isNotOut)))
+  if ((isSigned && payments.every(({ isIn }) => !isIn)) || totalIn === sumOf(payments.filter(isNotOut)))
     for (const payment of unsure) payment.isIn = true;
 
   return {
@@ -142,7 +143,7 @@ function readStatement(lines: string[], order: DateOrder) {
       .map(({ date, cents, description }) => ({ date, description, amount: fromCents(cents) })),
     debits: payments.filter(({ isIn }) => isIn === false).length,
     skipped: payments.filter(({ isIn }) => isIn === undefined).length,
-    totalCents,
+    totalCents: totalIn ?? amountOf(/^total:/i, lines),
   };
 }
 

@@ -1,5 +1,5 @@
 import { PDFDocument } from 'pdf-lib';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { completion } from '../../../local/outside/model.ts';
 import type { NewRow, Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -23,6 +23,14 @@ beforeEach(async () => {
   await sql(`truncate clients, invoices, jobs, statement_proposals, statement_credits, statement_answers,
     statement_refusals, bank_payers, expenses, rate_hits cascade`);
 });
+
+function expectLogs(method: 'warn' | 'error'): void {
+  const logs = vi.spyOn(console, method).mockImplementation(() => {});
+  onTestFinished(() => {
+    expect(logs).toHaveBeenCalled();
+    logs.mockRestore();
+  });
+}
 
 type Line = [daysAgo: number, description: string, amount: number];
 const csvOf = (lines: Line[]) =>
@@ -206,6 +214,7 @@ describe('reading', () => {
 
   test('without a model, with one that fails, and with one that answers nonsense', async () => {
     const fileBase64 = await pdfOf('2026-12-01 T CARR +75.00');
+    expectLogs('warn');
     backend.faults.next(MODEL, { status: 500 });
     expect(await send({ fileBase64 })).toMatchObject({ code: 'reconcile_ai_unavailable' });
     backend.faults.next(MODEL, { status: 200, body: completion('I cannot help with that. +1.00') });
@@ -342,6 +351,8 @@ describe('recording', () => {
     expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 5500 });
     expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ success: true, amountCents: 5500 });
     expect(await exact.now()).toMatchObject({ payment_status: 'paid', price: 55 });
+    await sql(`update jobs set payment_status = 'unpaid', paid_at = null where id = $1`, exact.id);
+    expect(await confirm(choose(review[0]!, 'job'))).toMatchObject({ code: 'reconcile_receipt_changed' });
 
     await sql('update jobs set price = 61 where id = $1', short.id);
     expect(await confirm(choose(review[1]!, 'discount'))).toMatchObject({ code: 'reconcile_job_changed' });
@@ -371,7 +382,31 @@ describe('recording', () => {
     expect((await upload([6, 'KIM HALE', 95])).review).toEqual([]);
   });
 
-  test('a pay page that the client left open is closed first; a payment under way is waited for', async () => {
+  test('nor is a deposit that a linked bank has shown and that paid less than its invoice', async () => {
+    const { client } = await owed('Pat Reed', 100, { status: 'paid', paid_at: daysAgo(3) });
+    const connection = { id: crypto.randomUUID(), user_id: people.owner.id, account_ref: 'acc_1' };
+    const line = { description: 'Osko Pat Reed 5512', amount_cents: 9200, posted_on: dayAgo(2) };
+    await backend.insert('bank_feed_connections', [connection]);
+    await backend.insert('bank_feed_transactions', [
+      {
+        ...line,
+        user_id: people.owner.id,
+        connection_id: connection.id,
+        line_ref: 'line_1',
+        status: 'posted',
+        match_action: 'confirmed',
+      },
+    ]);
+    await owed(client, 100);
+    const read = await upload([3, 'OSKO PAT REED', 92], [1, 'OSKO PAT REED', 92]);
+    expect(read).toMatchObject({
+      already: [{ credit: { date: dayAgo(3) } }],
+      review: [{ credit: { date: dayAgo(1) } }],
+    });
+    await sql('truncate bank_feed_connections cascade');
+  });
+
+  test('a pay page that the client left open is closed first', async () => {
     const invoice = await anOwedInvoice(backend, { issue_date: dayAgo(9), created_at: daysAgo(9) });
     const { matched } = await upload([1, 'ADA FERN', 60]);
     const answer = { proposal: matched[0]!.proposal, invoiceIds: [invoice.invoiceId] };
@@ -392,6 +427,7 @@ describe('recording', () => {
   test('when the outcome is unknown, no code says that nothing was recorded', async () => {
     const invoice = await owed('Kim Hale', 95);
     const { matched } = await upload([1, 'KIM HALE', 95]);
+    expectLogs('error');
     backend.faults.next({ path: '/rest/v1/statement_proposals' }, { status: 500 });
     expect(await confirm({ proposal: matched[0]!.proposal, invoiceIds: [invoice.id] })).toEqual({
       success: false,
