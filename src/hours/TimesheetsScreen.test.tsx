@@ -99,6 +99,18 @@ test('correcting the start of a shift keeps the end that the member has clocked 
   expect(await entries()).toMatchObject([{ end: null, auto_clock_out: false }]);
 });
 
+test('a correction whose answer was lost shows behind the form', async () => {
+  await clocked(TUESDAY, '07:00', '15:00');
+  open();
+  await findAndPress(/^Tue 7 Jan/);
+  await type(/^Clock In/, '0630');
+  backend.faults.next({ method: 'POST', path: '/rest/v1/time_entries' }, 'lost-answer');
+  await findAndPress('Save');
+  await waitFor(() => expect(phone.toasts).toHaveLength(1));
+  await findAndPress('Close');
+  await screen.findByRole('button', { name: /^Tue 7 Jan.*6:30/ });
+});
+
 test('a deleted shift stays deleted, and a failed deletion leaves the form open', async () => {
   await clocked(TUESDAY, '07:00', '15:00');
   open();

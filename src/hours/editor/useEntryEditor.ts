@@ -9,7 +9,10 @@ import { t } from '@/i18n/messages';
 import { deleteEntry, saveEntry } from './entryData';
 import { type EntryForm, readShift } from './entryForm';
 
-/** Adds, corrects or deletes one clock entry. `reload` is called after the change. */
+/**
+ * Adds, corrects or deletes one clock entry. `reload` is called after the change, and also when that seems to have
+ * failed: perhaps only its answer was lost.
+ */
 export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Promise<void>) {
   const [isOpen, setIsOpen] = useState(true);
   const [form, setForm] = useState(opened);
@@ -33,6 +36,7 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
       });
     } catch (failure) {
       toastError(humanizeDbError(failure, t('timesheets.saveEntryFailed')));
+      void reload();
       return;
     }
     const [had_entry, has_clock_out] = [entryId !== null, end !== null];
@@ -55,6 +59,7 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
         await deleteEntry(entryId, dayOf(form));
       } catch (failure) {
         toastError(humanizeDbError(failure, t('timesheets.deleteEntryFailed')));
+        void reload();
         return;
       }
       logger.logEvent('timesheet_entry_deleted', { date: day });
