@@ -39,16 +39,28 @@ begin
   end if;
   update public.invoices
     set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = case when keeps_fee then stripe_fee else 0 end,
+      -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
+      net_amount = case when keeps_fee or fees_passed then net_amount else total_amount end,
       processing_at = null, stripe_payment_intent_id = null,
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;
   return null;
 end $$;
 
+/** For money of which only the owner knows. */
 create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null) returns text
-  language sql set search_path = '' as $$
-  select private.mark_invoice_paid(p_invoice_id, p_paid_at)
-$$;
+  language plpgsql set search_path = '' as $$
+declare
+  obstacle text := private.mark_invoice_paid(p_invoice_id, p_paid_at);
+begin
+  -- While online payments are off, clients are asked for the work alone: no card fee on top was received.
+  if obstacle is null then
+    update public.invoices set total_amount = net_amount, fees_passed = false
+      where id = p_invoice_id and fees_passed and net_amount > 0 and net_amount < total_amount
+        and exists (select from public.profiles where id = user_id and online_payments_disabled);
+  end if;
+  return obstacle;
+end $$;
 
 /** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
 create function private.set_invoice_processing(invoice uuid, intent text) returns void
@@ -111,7 +123,6 @@ create function private.settle_invoice(invoice uuid, intent text, fee numeric) r
     set stripe_payment_intent_id = intent, stripe_fee = case when id = (
       select id from public.jobs where invoice_id = invoice order by archived, created_at, id limit 1) then fee end
     where invoice_id = invoice and payment_status <> 'prepaid';
-  -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
   update public.invoices
     set status = 'paid', paid_at = now(), processing_at = null, stripe_payment_intent_id = intent, stripe_fee = fee,
       net_amount = case when fees_passed then net_amount else total_amount - fee end

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice, follow, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import type { PersonName } from '../../../tests/support/people.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
@@ -16,7 +16,7 @@ async function reopen(id: string) {
 }
 
 test('staff mark an invoice and its visit paid without a fee, once, and can take it back', async () => {
-  const owed = await anOwedInvoice(backend, { stripe_fee: 2.32 });
+  const owed = await anOwedInvoice(backend, { stripe_fee: 2.32, net_amount: 57.68 });
   for (const who of ['crew', 'stranger'] as const)
     expect((await mark(owed, {}, who)).code).toBe('invoice_not_found');
 
@@ -25,6 +25,7 @@ test('staff mark an invoice and its visit paid without a fee, once, and can take
   expect(paid).toMatchObject({
     status: 'paid',
     stripe_fee: 0,
+    net_amount: 60,
     job: { payment_status: 'paid', paid_at: paid.paid_at },
   });
   expect(Date.parse(paid.paid_at!)).toBe(Date.parse('2025-01-08T02:00:00Z'));
@@ -33,6 +34,24 @@ test('staff mark an invoice and its visit paid without a fee, once, and can take
 
   await reopen(owed.invoiceId);
   expect((await owed.now()).job.payment_status).toBe('invoiced');
+});
+
+test('a card fee that the client was no longer asked for was not received either', async () => {
+  const owed = await anOwedInvoice(backend, { total_amount: 62.36, net_amount: 60, fees_passed: true });
+  const switchOnline = (isOff: boolean) =>
+    backend.regions.AU.db.query('update profiles set online_payments_disabled = $1 where id = $2', [
+      isOff,
+      people.owner.id,
+    ]);
+  await switchOnline(true);
+  await mark(owed);
+  await switchOnline(false);
+  expect(await owed.now()).toMatchObject({ status: 'paid', total_amount: 60, net_amount: 60 });
+
+  const asked = { total_amount: 62.36, net_amount: 60, fees_passed: true };
+  const withFee = await anOwedInvoice(backend, asked);
+  await mark(withFee);
+  expect(await withFee.now()).toMatchObject(asked);
 });
 
 test.each([
