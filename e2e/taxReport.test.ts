@@ -9,10 +9,14 @@ import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
 
 const demo = freshDemo();
 
-/** Opens the tax screen on the last ten days. */
-async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void> {
+async function openTax(phone: Phone): Promise<void> {
   await button(phone, /^Menu/).tap();
   await button(sheet(phone), 'Tax').tap();
+}
+
+/** Opens the tax screen on the last ten days. */
+async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void> {
+  await openTax(phone);
   await button(phone, /^Period: This year/).tap();
   await sheet(phone).getByRole('radio', { name: 'Custom dates' }).tap();
   await enter(phone.getByLabel('First date'), days.date(-9));
@@ -78,4 +82,60 @@ test('an office member without the right to see pay gets no profit, and can’t 
   await sheetsSettled(phone);
   await button(phone, 'Invite accountant').tap();
   await sees(sheet(phone), 'The business owner can invite an accountant.');
+});
+
+test('a lodged activity statement tells what changed since', async () => {
+  const rita = await ritasBusiness(demo);
+  const phone = await rita.phoneOf('Rita');
+  await openTenDays(phone, rita);
+  const figures = {
+    'G1 Total sales (includes GST)': '$363',
+    '1A GST on sales': '$33',
+    '1B GST on purchases': '$3',
+    'Net GST · to pay': '$30',
+  };
+  for (const [label, amount] of Object.entries(figures)) expect(await amountOf(phone, label)).toBe(amount);
+
+  await button(phone, 'Mark as lodged').tap();
+  await button(sheet(phone), 'Mark as lodged').tap();
+  await sees(phone, 'No change since lodgement.');
+  await button(phone, 'See expenses').tap();
+  await sees(phone, '=Odd');
+  await rita.add('expenses', [
+    {
+      user_id: rita.ids.Rita,
+      date_incurred: rita.days.date(0),
+      amount: 110,
+      gst_amount: 10,
+      gst_code: 'gst',
+      gst_included: true,
+    },
+  ]);
+  await phone.goBack();
+  await sees(phone, 'Since lodgement: 1B +$10 · Net GST -$10 · G11 +$110');
+});
+
+test('a share to set aside that could not be sent reaches the other phone later', async () => {
+  const rita = await ritasBusiness(demo);
+  const phone = await rita.phoneOf('Rita');
+  await openTax(phone);
+  const settings = { method: 'POST', path: '/rest/v1/tax_set_aside_settings' };
+  const refusal = demo.backend.faults.next(settings, { status: 500, body: {} }, { times: Infinity });
+  await button(phone, /^Tax set-aside: choose your %/).tap();
+  await enter(phone.getByLabel('Your set-aside %'), '20');
+  await button(phone, 'Save').tap();
+  // 20 % of the profit of 223
+  await sees(phone, '$44.60');
+  expect(await rita.query('select from tax_set_aside_settings where business_id = $1')).toHaveLength(0);
+
+  refusal.release();
+  await phone.reload();
+  await openTax(phone);
+  await sees(phone, /^Tax set-aside at your 20%/);
+  await expect
+    .poll(() => rita.query('select from tax_set_aside_settings where business_id = $1'))
+    .toHaveLength(1);
+  const other = await rita.phoneOf('Rita');
+  await openTax(other);
+  await sees(other, /^Tax set-aside at your 20%/);
 });

@@ -10,7 +10,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import type { BasReport } from './basData';
 import { BasLabelRow } from './BasLabelRow';
 import { exactDollars, wholeDollars } from './basMoney';
-import { BAS_FULL_LABEL_ORDER, BAS_LABEL_ORDER } from './labels';
+import { BAS_FULL_LABEL_ORDER, BAS_LABEL_ORDER, type BasLabel } from './labels';
 import { useBas } from './useBas';
 import { basWarningText } from './workpapers';
 
@@ -41,7 +41,7 @@ export function BasFigures({ businessId, start, end, canLodge, revision, isFull,
 
   const { period, business, components, lodgement, warnings } = report;
   const basis = t(period.basis === 'cash' ? 'bas.basisCash' : 'bas.basisAccrual');
-  const labelRow = (label: (typeof BAS_LABEL_ORDER | typeof BAS_FULL_LABEL_ORDER)[number]) => (
+  const labelRow = (label: BasLabel) => (
     <BasLabelRow key={label} label={label} exact={report.labels[label]} whole={report.labels_whole[label]} />
   );
   return (

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -8,7 +8,6 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { t } from '@/i18n/messages';
-import { SettingsGroup } from '@/settings/ui/SettingsGroup';
 import { FiguresBlock } from './FiguresBlock';
 import { Guidance } from './Guidance';
 import { NextDue } from './NextDue';
@@ -71,7 +70,7 @@ function Reminders({ isOn, setReminders }: Pick<Props, 'setReminders'> & { isOn:
       if (enabled && (answer === 'denied' || answer === 'unavailable')) setMessage(t(REFUSALS[answer]));
     });
   return (
-    <SettingsGroup>
+    <View>
       <SwitchRow
         title={t('setAside.remindersTitle')}
         hint={t('setAside.remindersHelp')}
@@ -80,7 +79,7 @@ function Reminders({ isOn, setReminders }: Pick<Props, 'setReminders'> & { isOn:
         onChange={toggle}
       />
       <InlineError message={message} />
-    </SettingsGroup>
+    </View>
   );
 }
 
