@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { boldText, useTheme } from '@/app/ui/theme';
+import { boldText, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { MatchCandidate } from '../../../../supabase/functions/_shared/bank/types';
 import { askHowPaid } from '../askHowPaid';
@@ -94,6 +94,6 @@ function CandidateRow({ flow, index, row, candidate }: Props & { candidate: Matc
 }
 
 const styles = StyleSheet.create({
-  dismiss: { alignSelf: 'flex-start', minHeight: 48, justifyContent: 'center' },
+  dismiss: { alignSelf: 'flex-start', minHeight: 48, justifyContent: 'center', marginBottom: -Spacing.sm },
   dismissText: boldText(16),
 });

@@ -1,7 +1,7 @@
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { isValidElement } from 'react';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
-import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { toneColors } from '@/app/ui/tones';
@@ -20,24 +20,54 @@ interface Props {
 
 /** What was found in the statement, for the owner to tick and confirm. */
 export function ReviewView({ flow }: Props) {
-  const { errorMsg, truncated, fileRead, review, confirmCount } = flow;
-  const texts = useTextStyles();
+  const { errorMsg, truncated, fileRead, matched, review, already, unmatched, confirmCount } = flow;
+  const { hint } = useTextStyles();
+  // One flat list, which draws only what is near the screen: a statement can hold 250 deposits.
+  const rows = [
+    errorMsg && <InlineError key="error" message={errorMsg} />,
+    truncated && (
+      <Text key="truncated" style={hint}>
+        {t('invoices.reconcileTruncated')}
+      </Text>
+    ),
+    fileRead && <FileCheck key="file" fileRead={fileRead} />,
+    <Title key="matched" text={t('invoices.reconcileMatchedCount', { count: matched.length })} />,
+    !matched.length && (
+      <Text key="none matched" style={hint}>
+        {t('invoices.reconcileNoSureMatches')}
+      </Text>
+    ),
+    ...matched.map(({ credit }, index) => (
+      <SureMatchCard key={credit.fingerprint} flow={flow} index={index} />
+    )),
+    review.length > 0 && (
+      <Title key="review" text={t('invoices.reconcileNeedsLookCount', { count: review.length })} />
+    ),
+    ...review.map((row, index) => (
+      <ReviewCard key={row.credit.fingerprint} flow={flow} index={index} row={row} />
+    )),
+    <Title key="else" text={t('invoices.reconcileEverythingElse')} />,
+    ...already.map(({ credit, invoiceNumber }) => (
+      <QuietCard
+        key={credit.fingerprint}
+        credit={credit}
+        text={`✓ ${t('invoices.reconcileAlreadyRecorded')}${invoiceNumber === null ? '' : ` (INV-${invoiceNumber})`}`}
+      />
+    )),
+    <Counts key="counts" flow={flow} />,
+    ...unmatched.map((credit) => (
+      <QuietCard key={credit.fingerprint} credit={credit} text={unmatchedText(credit)} />
+    )),
+  ].filter(isValidElement);
   return (
     <>
-      <ScrollView contentContainerStyle={styles.list}>
-        <InlineError message={errorMsg} />
-        {truncated ? <Text style={texts.hint}>{t('invoices.reconcileTruncated')}</Text> : null}
-        {fileRead ? <FileCheck fileRead={fileRead} /> : null}
-        <SureMatches flow={flow} />
-        {review.length ? (
-          <Section title={t('invoices.reconcileNeedsLookCount', { count: review.length })}>
-            {review.map((row, index) => (
-              <ReviewCard key={row.credit.fingerprint} flow={flow} index={index} row={row} />
-            ))}
-          </Section>
-        ) : null}
-        <EverythingElse flow={flow} />
-      </ScrollView>
+      <FlatList
+        data={rows}
+        renderItem={({ item }) => item}
+        keyExtractor={({ key }) => String(key)}
+        windowSize={7}
+        contentContainerStyle={styles.list}
+      />
       <Button
         label={
           confirmCount
@@ -51,6 +81,12 @@ export function ReviewView({ flow }: Props) {
     </>
   );
 }
+
+const Title = ({ text }: { text: string }) => (
+  <Text role="heading" style={[useTextStyles().label, styles.title]}>
+    {text}
+  </Text>
+);
 
 function FileCheck({ fileRead }: { fileRead: StatementFileRead }) {
   const texts = useTextStyles();
@@ -72,53 +108,41 @@ function FileCheck({ fileRead }: { fileRead: StatementFileRead }) {
   );
 }
 
-function SureMatches({ flow: { matched, invoiceIndex, toggleMatched } }: Props) {
+function SureMatchCard({ flow, index }: Props & { index: number }) {
   const texts = useTextStyles();
+  const { credit, invoiceId, reason, checked } = flow.matched[index]!;
   return (
-    <Section title={t('invoices.reconcileMatchedCount', { count: matched.length })}>
-      {matched.length ? null : <Text style={texts.hint}>{t('invoices.reconcileNoSureMatches')}</Text>}
-      {matched.map(({ credit, invoiceId, reason, checked }, index) => (
-        <Card key={credit.fingerprint} isDimmed={!checked}>
-          <MarkRow role="checkbox" isOn={checked} onPress={() => toggleMatched(index)}>
-            <CreditLine credit={credit} />
-            <Text style={texts.body}>→ {invoiceLabel(invoiceIndex[invoiceId])}</Text>
-            <Text style={texts.hint}>{t(MATCH_REASONS[reason] ?? MATCH_REASONS.amount)}</Text>
-          </MarkRow>
-        </Card>
-      ))}
-    </Section>
+    <Card isDimmed={!checked}>
+      <MarkRow role="checkbox" isOn={checked} onPress={() => flow.toggleMatched(index)}>
+        <CreditLine credit={credit} />
+        <Text style={texts.body}>→ {invoiceLabel(flow.invoiceIndex[invoiceId])}</Text>
+        <Text style={texts.hint}>{t(MATCH_REASONS[reason] ?? MATCH_REASONS.amount)}</Text>
+      </MarkRow>
+    </Card>
   );
 }
 
-function EverythingElse({ flow }: Props) {
-  const { already, unmatched, stripePayouts, ignored, duplicateCount } = flow;
-  const texts = useTextStyles();
+/** A deposit with which nothing is to be done. */
+const QuietCard = ({ credit, text }: { credit: StatementCredit; text: string }) => (
+  <Card isMuted>
+    <CreditLine credit={credit} />
+    <Text style={useTextStyles().hint}>{text}</Text>
+  </Card>
+);
+
+function Counts({ flow: { unmatched, stripePayouts, ignored, duplicateCount } }: Props) {
+  const { hint } = useTextStyles();
   return (
-    <Section title={t('invoices.reconcileEverythingElse')}>
-      {already.map(({ credit, invoiceNumber }) => (
-        <Card key={credit.fingerprint} isMuted>
-          <CreditLine credit={credit} />
-          <Text style={texts.hint}>
-            ✓ {t('invoices.reconcileAlreadyRecorded')}
-            {invoiceNumber === null ? '' : ` (INV-${invoiceNumber})`}
-          </Text>
-        </Card>
-      ))}
-      <Text style={texts.hint}>
+    <>
+      <Text style={hint}>
         {tPlural('invoices.reconcileUnmatchedDeposits', unmatched.length)}
         {stripePayouts > 0 ? tPlural('invoices.reconcileStripePayoutsAside', stripePayouts) : ''}
         {tPlural('invoices.reconcileDebitsIgnored', ignored.debits)}
       </Text>
       {duplicateCount > 0 ? (
-        <Text style={texts.hint}>{t('invoices.reconcileDuplicateRows', { count: duplicateCount })}</Text>
+        <Text style={hint}>{t('invoices.reconcileDuplicateRows', { count: duplicateCount })}</Text>
       ) : null}
-      {unmatched.map((credit) => (
-        <Card key={credit.fingerprint} isMuted>
-          <CreditLine credit={credit} />
-          <Text style={texts.hint}>{unmatchedText(credit)}</Text>
-        </Card>
-      ))}
-    </Section>
+    </>
   );
 }
 
@@ -128,7 +152,8 @@ function unmatchedText({ blocked, referenceConflict }: StatementCredit): string 
 }
 
 const styles = StyleSheet.create({
-  list: { gap: Spacing.md, padding: Spacing.md },
+  list: { gap: Spacing.sm, padding: Spacing.md, paddingTop: 0 },
+  title: { marginTop: Spacing.sm },
   box: { gap: Spacing.xs, padding: Spacing.md, borderRadius: Radius.md },
   confirm: { marginHorizontal: Spacing.md, marginTop: Spacing.sm },
 });
