@@ -58,3 +58,35 @@ test('a deposit that surely pays an invoice marks it paid, the others ask, and a
   await sees(sheet(phone), '4 need a yes');
   expect(await statusOf(601)).toBe('sent');
 });
+
+test('the owner says who paid, with a bank fee or for several invoices at once', async () => {
+  banks().post([
+    { description: 'OSKO PAYMENT TOBY', cents: 9500 },
+    { description: 'OSKO P REED INV 604', cents: 9200 },
+    { description: 'DIRECT CREDIT OAK STRATA', cents: 12_000 },
+  ]);
+  await refreshBanks(phone);
+  const whoPaid = (description: string) => button(card(description), 'Who paid?').tap();
+  const radio = (name: RegExp) => sheet(phone).getByRole('radio', { name });
+
+  await whoPaid('OSKO PAYMENT TOBY');
+  await radio(/Toby Moss/).waitFor();
+  await radio(/Toby Bell/).tap();
+  await button(sheet(phone), 'Confirm').tap();
+  await sees(phone, 'Marked paid.');
+  expect([await statusOf(602), await statusOf(603)]).toEqual(['paid', 'sent']);
+
+  await whoPaid('OSKO P REED INV 604');
+  await sees(sheet(phone), '$100.00 · $8.00 short');
+  await button(sheet(phone), 'Bank fee, I absorb it').tap();
+  await expect.poll(() => statusOf(604)).toBe('paid');
+  expect(
+    await rita.query("select amount::float from expenses where user_id = $1 and category = 'bank_fees'"),
+  ).toEqual([{ amount: 8 }]);
+
+  await whoPaid('DIRECT CREDIT OAK STRATA');
+  await sees(sheet(phone), 'Selected $120.00 of $120.00');
+  await button(sheet(phone), 'Confirm').tap();
+  await expect.poll(() => statusOf(605)).toBe('paid');
+  expect(await statusOf(606)).toBe('paid');
+});

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { fromMenu } from './clientList.ts';
 import { button, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
@@ -9,9 +10,13 @@ export async function openBankSheet(phone: Phone): Promise<void> {
   await button(phone, /^Bank payments/).tap();
 }
 
-/** Follows a button to the bank's own page and answers there. The app closes the page. */
-export async function linkBank(phone: Phone, label = 'Link your bank', choice = 'Approve'): Promise<void> {
-  const [page] = await Promise.all([phone.waitForEvent('popup'), button(sheet(phone), label).tap()]);
+/** Follows a button in the sheet to the bank's own page and answers there. The app closes the page. */
+export const linkBank = (phone: Phone, label = 'Link your bank', choice = 'Approve'): Promise<void> =>
+  answerBank(phone, button(sheet(phone), label), choice);
+
+/** The same for a button anywhere. */
+export async function answerBank(phone: Phone, link: Locator, choice = 'Approve'): Promise<void> {
+  const [page] = await Promise.all([phone.waitForEvent('popup'), link.tap()]);
   const closed = page.waitForEvent('close');
   await page.getByRole('button', { name: choice, exact: true }).dispatchEvent('click');
   await closed;

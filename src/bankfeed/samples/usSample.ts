@@ -7,10 +7,10 @@ import { sampleInvoice, samplePayment } from './sampleRecords';
 export const SAMPLE_CLIENTS = {
   propertyGroup: { id: 'sample-property-group', name: 'Halvorsen Property Management' },
   dental: { id: 'sample-dental', name: 'Maple Dental' },
-  featured: { id: 'sample-featured', name: 'Marisol T.' },
-  otherPerson: { id: 'sample-other-person', name: 'Derek W.' },
+  featured: { id: 'sample-featured', name: 'Marisol T' },
+  otherPerson: { id: 'sample-other-person', name: 'Derek W' },
   association: { id: 'sample-association', name: 'Willow Creek HOA' },
-  couple: { id: 'sample-couple', name: 'Sam & Priya K.' },
+  couple: { id: 'sample-couple', name: 'Sam & Priya K' },
 } as const;
 type ClientKey = keyof typeof SAMPLE_CLIENTS;
 
