@@ -1,4 +1,5 @@
 import type { Language } from '@/i18n/messages';
+import { candidateKey } from '../../../supabase/functions/_shared/bank/candidateKey';
 import type {
   MatchCandidate,
   MatchedCredit,
@@ -35,12 +36,6 @@ const isVisitOrIncome = ({ job, note }: MatchCandidate): boolean => !!job || not
 /** Whether the owner says how to record the payment, when choosing it. */
 export const needsAnswer = (candidate: MatchCandidate): boolean =>
   !!candidate.short || isVisitOrIncome(candidate);
-
-/** Tells the candidates of one deposit apart. */
-export function candidateKey({ job, note, clientId, invoiceIds }: MatchCandidate): string {
-  if (job) return job.id;
-  return note === 'income' ? `income:${clientId}` : invoiceIds.join(',');
-}
 
 /** What `chosen` holds for the candidate. */
 export const keysOf = (candidate: MatchCandidate): string[] =>

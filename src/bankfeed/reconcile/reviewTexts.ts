@@ -2,6 +2,7 @@ import { isIsoDay } from '@/core/businessDay';
 import { amountWithCents, fromCents } from '@/core/money';
 import { dayAndMonth } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
+import { candidateKey } from '../../../supabase/functions/_shared/bank/candidateKey';
 import type {
   InvoiceIndexEntry,
   MatchCandidate,
@@ -11,7 +12,7 @@ import type {
   StatementFileRead,
 } from '../../../supabase/functions/_shared/bank/types';
 import { candidateMessage } from './messages';
-import { candidateKey, isChosen, type ReviewRow } from './review';
+import { isChosen, type ReviewRow } from './review';
 
 export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
 
