@@ -71,6 +71,17 @@ test('a burst of notices is read once, from the phone alone', async () => {
   expect(asked()).toBe(1);
 });
 
+test('what a refresh has brought is not read again for its own notice', async () => {
+  const { result, readings, loaded } = openRun();
+  await loaded();
+  await quiet();
+  readings.clear();
+  await act(() => result.current.refresh());
+  expect(readings.size).toBe(1);
+  await quiet();
+  expect(readings.size).toBe(1);
+});
+
 test('the same jobs in another order ask nothing new, and another job does', async () => {
   const { result, rerender, loaded } = openRun();
   await loaded();

@@ -35,6 +35,7 @@ export function followVisits(jobIds: readonly string[], onNews: (news: Partial<F
 
   async function readHere(): Promise<void> {
     if (isStopped) return;
+    clearTimeout(burst); // this reading shows those changes too
     const read = ++lastRead;
     const [visits, breaks] = await Promise.all([
       getJobTimeVisits(jobIds),
@@ -49,16 +50,16 @@ export function followVisits(jobIds: readonly string[], onNews: (news: Partial<F
     await readOrTell();
     if (isStopped || isRefreshing) return;
     isRefreshing = true;
+    let error = false;
     try {
       await syncVisitCorrections();
       if (!isStopped) await refreshJobTimeVisits(jobIds);
-      tell({ error: false });
     } catch {
-      tell({ error: true });
+      error = true;
     }
     await readHere().catch(() => {}); // the last good ones stay
     isRefreshing = false;
-    tell({ loading: false });
+    tell({ loading: false, error });
   }
 
   tell({ loading: true, error: false });
