@@ -9,7 +9,7 @@ import { localNotifications } from '@/platform/notifications';
 import { storage } from '@/platform/storage';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { jobDisplayAddress, type PlacedJob } from './displayAddress';
-import { instantOf, MINUTE_MS, timerCheckAfterMs } from './rules';
+import { expectedMinutes, instantOf, MINUTE_MS, timerCheckAfterMs } from './rules';
 
 // A worker's arrival at a job plans two notices on the phone: one shortly before the job should end, and one for
 // who may have left without the phone noticing.
@@ -22,7 +22,6 @@ export const HEAD_HOME_NOTIFICATION_TYPE = 'head_home';
 const LEAD_MS = 15 * MINUTE_MS;
 /** What would have to be shown sooner isn't planned. */
 const LEAST_LEAD_MS = MINUTE_MS;
-const USUAL_MINUTES = 30;
 
 type Maybe = string | null | undefined;
 
@@ -78,8 +77,7 @@ const isLead = ({ assigned_to }: NoticeJob, { workerId, workerIsOwner }: Arrival
 export function planJobEndingNotice(input: ArrivalInput): JobEndingPlan | null {
   const job = arrivedJob(input);
   if (!job) return null;
-  const minutes = Number(job.duration_minutes) > 0 ? Number(job.duration_minutes) : USUAL_MINUTES;
-  const fireAtMs = input.arrivedAtMs + minutes * MINUTE_MS - LEAD_MS;
+  const fireAtMs = input.arrivedAtMs + expectedMinutes(job.duration_minutes) * MINUTE_MS - LEAD_MS;
   if (fireAtMs < input.nowMs + LEAST_LEAD_MS) return null;
 
   const others = input.jobs

@@ -24,9 +24,13 @@ export const instantOf = (stamp?: string | null): number => Date.parse(stamp ?? 
 
 export const sameInstant = (a?: string | null, b?: string | null): boolean => instantOf(a) === instantOf(b);
 
+/** How long the job should take: as booked, else half an hour. */
+export const expectedMinutes = (durationMinutes: unknown): number =>
+  Number(durationMinutes) > 0 ? Number(durationMinutes) : 30;
+
 /** How long after its start a job of so many minutes should have ended, as nobody may have stopped its timer. */
 export function timerCheckAfterMs(durationMinutes: unknown): number {
-  const minutes = Number(durationMinutes) > 0 ? Number(durationMinutes) : 30;
+  const minutes = expectedMinutes(durationMinutes);
   return Math.max(2 * minutes, minutes + 90) * MINUTE_MS;
 }
 

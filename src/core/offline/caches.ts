@@ -257,12 +257,15 @@ export type TimeEntry = Partial<Tables['time_entries']['Row']> & { id: string };
 
 const entryKey = (userId: string, day: string) => `@clock_entry_${userId}_${day}`;
 
-export async function cacheLocalTimeEntry(userId: string, day: string, entry: TimeEntry): Promise<void> {
-  await storage.set(entryKey(userId, day), JSON.stringify(entry)).catch(() => {});
+/** Null for a day without a shift. */
+export async function cacheLocalTimeEntry(
+  userId: string,
+  day: string,
+  entry: TimeEntry | null,
+): Promise<void> {
+  const key = entryKey(userId, day);
+  await (entry ? storage.set(key, JSON.stringify(entry)) : storage.remove(key)).catch(() => {});
 }
-
-export const forgetLocalTimeEntry = (userId: string, day: string): Promise<void> =>
-  storage.remove(entryKey(userId, day)).catch(() => {});
 
 export const getLocalTimeEntry = (userId: string, day: string) =>
   readCopy(entryKey(userId, day)) as Promise<TimeEntry | null>;

@@ -66,6 +66,5 @@ export function RunTools({ actions }: { actions: CrewActions }) {
 const styles = StyleSheet.create({
   box: { gap: Spacing.sm, paddingHorizontal: Spacing.md, paddingVertical: Spacing.sm },
   row: { flexDirection: 'row', gap: Spacing.sm },
-  tip: { marginBottom: Spacing.sm },
   half: { flexGrow: 1, flexShrink: 1 },
 });

@@ -4,12 +4,10 @@ import { messageOf } from '@/core/net';
 import {
   cacheLocalTimeEntry,
   type CachedJob,
-  forgetLocalTimeEntry,
   getCachedJobs,
   getDataCacheEpoch,
   getLocalTimeEntry,
   mergeServerJobs,
-  type TimeEntry,
 } from '@/core/offline/caches';
 import { rowOfCached } from '@/jobs/cachedJobs';
 import type { JobRow } from '@/jobs/job';
@@ -20,14 +18,8 @@ import { noteBusinessProfileTz } from '@/timer/sync/clockDay';
 import { queueInterruptedClockWrites, shiftToShow, waitingClockChangesOf } from './clock/clockQueue';
 import type { ShiftClock } from './clock/shiftClock';
 import { isWorkedBy } from './crewJob';
-import { keepPinHash, readCrewDay, readKeptPinHash } from './crewRunData';
+import { keepPinHash, readCrewDay, readKeptPinHash, type Which } from './crewRunData';
 import type { CrewStore } from './crewStore';
-
-interface Which {
-  businessId: string;
-  memberId: string;
-  day: string;
-}
 
 /** Decides when a day is loaded: one load at a time, and the phone's copy before it. */
 export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
@@ -103,7 +95,7 @@ export function createCrewLoader(store: CrewStore, clock: ShiftClock) {
     noteBusinessProfileTz(answer.zone);
     void refreshAutoTimer('schedule-change');
     if (answer.pinHash !== undefined) void keepPinHash(memberId, answer.pinHash);
-    if (!isShiftTouched()) void keepLocalEntry(memberId, day, entry);
+    if (!isShiftTouched()) void cacheLocalTimeEntry(memberId, day, entry);
     if (!isShown(day)) return;
 
     loadedDay = day;
@@ -148,6 +140,3 @@ function whichRun(day: string): Which | null {
 /** The merged jobs can hold those of other days and members, which a waiting change has moved. */
 const isOfRun = (memberId: string, day: string) => (row: JobRow) =>
   row.scheduled_date === day && !row.archived && isWorkedBy(row, memberId);
-
-const keepLocalEntry = (memberId: string, day: string, entry: TimeEntry | null): Promise<void> =>
-  entry ? cacheLocalTimeEntry(memberId, day, entry) : forgetLocalTimeEntry(memberId, day);

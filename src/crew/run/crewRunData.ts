@@ -8,13 +8,17 @@ import { readShift } from './clock/shiftData';
 const ZONE_MS = 15_000;
 const READS_MS = 20_000;
 
-interface Which {
+/** Whose run of which day. */
+export interface Which {
   businessId: string;
   memberId: string;
   day: string;
 }
 
-/** All in one round trip. What is undefined could not be read; only the jobs and the team fail the whole. */
+/**
+ * All in one round trip. What is undefined could not be read. The whole fails without the jobs or the team, and when
+ * time runs out.
+ */
 export async function readCrewDay(which: Which) {
   const { businessId, memberId, day } = which;
   const shift = readShift({ user_id: memberId, business_id: businessId, scheduled_date: day });

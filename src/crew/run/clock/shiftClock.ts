@@ -1,7 +1,7 @@
 import { getClientRevision } from '@/core/backend/state';
 import { toast, toastError } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
-import { cacheLocalTimeEntry, forgetLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
+import { cacheLocalTimeEntry, type TimeEntry } from '@/core/offline/caches';
 import { isShiftOpen } from '@/hours/clockEntry';
 import { timeOfDay } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
@@ -24,7 +24,7 @@ export function createShiftClock(store: CrewStore) {
 
   async function setShift(userId: string, day: string, shift: TimeEntry | null): Promise<void> {
     if (store.get().day === day) store.set({ entry: shift });
-    await (shift ? cacheLocalTimeEntry(userId, day, shift) : forgetLocalTimeEntry(userId, day));
+    await cacheLocalTimeEntry(userId, day, shift);
   }
 
   /**
