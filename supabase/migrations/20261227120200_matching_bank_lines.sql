@@ -32,7 +32,7 @@ begin
       paid := json_populate_record(invoice, payment.amounts);
       update public.invoices
         set items = paid.items, total_amount = paid.total_amount, net_amount = paid.net_amount,
-          fees_passed = paid.fees_passed
+          fees_passed = paid.fees_passed, gst_amount = paid.gst_amount, secondary_tax_amount = paid.secondary_tax_amount
         where id = invoice.id;
     end if;
     obstacle := private.mark_invoice_paid(invoice.id, at, coalesce(payment.keeps_fee, false));
@@ -42,7 +42,8 @@ begin
     end if;
     before := before || json_build_object('id', invoice.id, 'status', invoice.status, 'items', invoice.items,
       'total_amount', invoice.total_amount, 'net_amount', invoice.net_amount, 'fees_passed', invoice.fees_passed,
-      'stripe_fee', invoice.stripe_fee,
+      'stripe_fee', invoice.stripe_fee, 'gst_amount', invoice.gst_amount,
+      'secondary_tax_amount', invoice.secondary_tax_amount,
       'paid_total', coalesce((payment.amounts ->> 'total_amount')::numeric, invoice.total_amount));
   end loop;
   return array_to_json(before);
@@ -155,7 +156,8 @@ begin
   update public.invoices i
     set status = case before.status when 'processing' then 'sent' else before.status end, paid_at = null,
       items = before.items, total_amount = before.total_amount, net_amount = before.net_amount,
-      fees_passed = before.fees_passed, stripe_fee = before.stripe_fee
+      fees_passed = before.fees_passed, stripe_fee = before.stripe_fee, gst_amount = before.gst_amount,
+      secondary_tax_amount = before.secondary_tax_amount
     from json_populate_recordset(null::public.invoices, line.undo_state -> 'invoices') before
     where i.id = before.id;
 end $$;
@@ -170,13 +172,16 @@ declare
   before record;
 begin
   select * into before from json_to_recordset(payments)
-    as b (id uuid, items json, total_amount numeric, net_amount numeric, fees_passed boolean, paid_total numeric)
+    as b (id uuid, items json, total_amount numeric, net_amount numeric, fees_passed boolean, gst_amount numeric,
+      secondary_tax_amount numeric, paid_total numeric)
     where b.id = invoice.id;
   if before.total_amount <> before.paid_total and invoice.total_amount = before.paid_total then
     invoice.items := before.items;
     invoice.total_amount := before.total_amount;
     invoice.net_amount := before.net_amount;
     invoice.fees_passed := before.fees_passed;
+    invoice.gst_amount := before.gst_amount;
+    invoice.secondary_tax_amount := before.secondary_tax_amount;
   end if;
   return invoice;
 end $$;
@@ -242,6 +247,17 @@ begin
   select count(*) filter (where is_new) into added from saved;
   return added;
 end $$;
+
+/** What the bank says now of accounts that are linked. One that was disconnected meanwhile stays so. */
+create function update_bank_accounts(p_user_id uuid, p_accounts json) returns void
+  language sql set search_path = '' as $$
+  update public.bank_feed_connections known
+    set consent_ref = told.consent_ref, status = told.status, institution_name = told.institution_name,
+      display_name = told.display_name, last4 = told.last4, balance_current_cents = told.balance_current_cents,
+      livemode = told.livemode
+    from json_populate_recordset(null::public.bank_feed_connections, p_accounts) told
+    where known.user_id = p_user_id and known.account_ref = told.account_ref and known.status <> 'disconnected'
+$$;
 
 /** The account's lines go, and with them which of them paid what. The invoices stay paid. */
 create function disconnect_bank(p_connection_id uuid) returns void
@@ -321,7 +337,7 @@ select cron.schedule('import-bank-feeds', '* * * * *', $$
   where exists (select from public.bank_feed_connections where status = 'active' and next_import_at < now())
 $$);
 
-revoke execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
-  invoices_for_bank, claim_bank_imports from public, anon, authenticated;
-grant execute on function settle_bank_line, undo_bank_line, save_bank_lines, disconnect_bank, save_bank_verdicts,
-  invoices_for_bank, claim_bank_imports to service_role;
+revoke execute on function settle_bank_line, undo_bank_line, save_bank_lines, update_bank_accounts, disconnect_bank,
+  save_bank_verdicts, invoices_for_bank, claim_bank_imports from public, anon, authenticated;
+grant execute on function settle_bank_line, undo_bank_line, save_bank_lines, update_bank_accounts, disconnect_bank,
+  save_bank_verdicts, invoices_for_bank, claim_bank_imports to service_role;

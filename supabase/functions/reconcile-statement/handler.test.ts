@@ -314,6 +314,25 @@ describe('recording', () => {
     });
   });
 
+  test.each([
+    ['in the prices', [110], -11],
+    ['on top of them', [100], -10],
+  ])('a discount lowers the tax too, which is %s', async (_case, prices, discount) => {
+    const taxed = { gst_amount: 10, gst_free: false, items: prices.map((price) => ({ price })) };
+    const invoice = await owed('Pat Reed', 110, taxed);
+    const { review } = await upload([6, 'OSKO PAT REED', 99]);
+    await confirm(choose(review[0]!, 'discount'));
+    expect(await invoice.now()).toMatchObject({
+      total_amount: 99,
+      gst_amount: 9,
+      items: [...taxed.items, { price: discount }],
+    });
+
+    const app = await backend.clientFor('owner');
+    await app.from('invoices').update({ status: 'sent', paid_at: null }).eq('id', invoice.id).throwOnError();
+    expect(await invoice.now()).toMatchObject({ total_amount: 110, gst_amount: 10, items: taxed.items });
+  });
+
   test('paid in full keeps the total; refused, a proposal does not come back', async () => {
     const [first, second] = [await owed('Pat Reed', 100), await owed('Lou Hart', 60)];
     const lines: Line[] = [

@@ -45,7 +45,7 @@ function textOf(value: unknown): string {
 const isAmount = (value: unknown) => /^-?\d+(\.\d+)?$/.test(textOf(value));
 const isNear = (a: number, b: number) => Math.abs(a - b) <= ROUNDING_CENTS;
 
-function taxCents(row: InvoiceAmounts) {
+export function taxCents(row: InvoiceAmounts): number {
   return toCents(row.gst_amount) + toCents(row.secondary_tax_amount);
 }
 
@@ -57,9 +57,12 @@ const priceCents = (items: unknown[]) =>
     ),
   );
 
+/** Without further tax on top. */
+export const pricesAddUpTo = (items: unknown[], cents: number): boolean => isNear(priceCents(items), cents);
+
 /** With or without the tax on top. */
 const addsUpTo = (items: unknown[], tax: number, cents: number) =>
-  isNear(priceCents(items), cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
+  pricesAddUpTo(items, cents) || (tax > 0 && isNear(priceCents(items) + tax, cents));
 
 /** Whether a card fee is passed on to the client, and what the invoice asks for without it. */
 export function faceBasis(row: InvoiceAmounts): { passed: boolean; faceCents: number } {

@@ -1,12 +1,13 @@
 import { Refusal } from '../answer.ts';
 import { makeWay, runningPayment } from '../cards/payments.ts';
 import { type Cards, refuseUnreachable } from '../cards/processor.ts';
-import { fromCents } from '../money.ts';
+import { fromCents, round2Money } from '../money.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { mileageTz } from '../zone.ts';
 import { checkDifference, checkSplit, type ConfirmSelection } from './differences.ts';
 import { amountsOf, isOpen, type StoredInvoice, type StoredLine } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
+import { pricesAddUpTo, taxCents } from './invoiceFacts.ts';
 import type { DifferenceKind, MatchReason } from './types.ts';
 
 const WORDS = {
@@ -19,7 +20,10 @@ export interface DepositPayment {
   id: string;
   version: string;
   keeps_fee: boolean;
-  amounts?: Pick<StoredInvoice, 'items' | 'total_amount' | 'net_amount' | 'fees_passed'>;
+  amounts?: Pick<
+    StoredInvoice,
+    'items' | 'total_amount' | 'net_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'
+  >;
 }
 
 type PayableRow = Pick<
@@ -34,7 +38,7 @@ type PayableRow = Pick<
   | 'secondary_tax_amount'
 >;
 
-/** A discount or tip becomes a line of the invoice, whose total is then what was received. */
+/** A discount or tip becomes a line of the invoice, whose total is then what was received, with its part of the tax. */
 export function depositPayment(
   invoice: PayableRow,
   receivedCents: number,
@@ -48,7 +52,17 @@ export function depositPayment(
     return { id, version, keeps_fee: payableAtFace && receivedCents !== cents };
   const items = Array.isArray(invoice.items) ? invoice.items : [];
   const received = fromCents(receivedCents);
-  const difference = { description: WORDS[language][kind], price: fromCents(receivedCents - faceCents) };
+  const taxIn = (tax: number) => round2Money((tax * receivedCents) / faceCents);
+  const taxes = {
+    gst_amount: taxIn(invoice.gst_amount),
+    secondary_tax_amount: invoice.secondary_tax_amount && taxIn(invoice.secondary_tax_amount),
+  };
+  // Where the lines' prices are without tax, this one's is too.
+  const taxChange = pricesAddUpTo(items, faceCents) ? 0 : taxCents(taxes) - taxCents(invoice);
+  const difference = {
+    description: WORDS[language][kind],
+    price: fromCents(receivedCents - faceCents - taxChange),
+  };
   return {
     id,
     version,
@@ -58,6 +72,7 @@ export function depositPayment(
       total_amount: received,
       net_amount: received,
       fees_passed: false,
+      ...taxes,
     },
   };
 }
