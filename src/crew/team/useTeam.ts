@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday } from '@/core/businessDay';
@@ -18,20 +18,9 @@ export function useTeam() {
   const businessId = getCachedBusinessId();
   const [ownerEmail, setOwnerEmail] = useState('');
   const [unassignedCount, setUnassignedCount] = useState(0);
-  const { data, failure, reload } = useLoad(async () => {
-    if (!businessId) return NOBODY;
-    try {
-      return await fetchMembers(businessId);
-    } catch (error) {
-      toastError(humanizeDbError(error));
-      throw error;
-    }
-  }, [businessId]);
 
-  const learnRest = useStableCallback(() => {
-    if (!businessId) return;
-    if (data) setCachedHasOperators(hasFieldCrew(data));
-    countUnassigned(businessId, getBusinessToday()).then(setUnassignedCount, (error) =>
+  const learnRest = useStableCallback((business: string) => {
+    countUnassigned(business, getBusinessToday()).then(setUnassignedCount, (error) =>
       console.error('[TeamMgmt] Failed to fetch unassigned count:', error),
     );
     if (ownerEmail) return;
@@ -41,8 +30,18 @@ export function useTeam() {
       () => {},
     );
   });
-  // At the opening, beside the members, and after each of their loads.
-  useEffect(learnRest, [data, learnRest]);
+  const { data, failure, reload } = useLoad(async () => {
+    if (!businessId) return NOBODY;
+    learnRest(businessId); // the list doesn't wait for it
+    try {
+      const members = await fetchMembers(businessId);
+      setCachedHasOperators(hasFieldCrew(members));
+      return members;
+    } catch (error) {
+      toastError(humanizeDbError(error));
+      throw error;
+    }
+  }, [businessId, learnRest]);
 
   return {
     businessId,
