@@ -117,7 +117,7 @@ export async function refreshAutoTimer(reason: RefreshReason): Promise<void> {
     report(refresh, { state: 'error' });
   }
   if (!isLatest(refresh)) return;
-  // A phone that records nothing leaves it to the next minute: the start of the app asks enough.
+  // With the timer off there is hardly anything to send. It waits a minute, as a start of the app asks for a lot.
   if (isOwn(refresh) && getAutoTimerStatus().state !== 'off') void drainTimers();
   running = null;
   const next = waiting;

@@ -24,7 +24,7 @@ export interface AutoTimerStatus {
   limitedNames?: readonly string[];
 }
 
-/** Also when the names of another member's clients must go. */
+/** For a phone without fences. The names go too: they may be of another member's clients. */
 export const NOTHING_WATCHED = {
   count: 0,
   missing: 0,

@@ -53,7 +53,7 @@ const readOrBeginAnew = (): Promise<GeofenceEvent[]> =>
     throw failure;
   });
 
-/** Nothing is written when `next` answers the same list. */
+/** Nothing is written when `next` returns the same list. */
 const changeQueue = (next: (events: GeofenceEvent[]) => GeofenceEvent[]): Promise<void> =>
   exclusively(KEY, async () => {
     const before = await readOrBeginAnew();
@@ -67,7 +67,7 @@ export const readEventQueue = (): Promise<GeofenceEvent[]> => readStored().catch
 export const readOwnEvents = async (workerId: string, businessId: string): Promise<GeofenceEvent[]> =>
   (await readEventQueue()).filter((event) => isOwn(event, workerId, businessId));
 
-/** Answers the event's id; null when it could not be stored. `stampOnStore` gives it the time of storing. */
+/** Returns the event's id; null when it could not be stored. `stampOnStore` gives it the time of storing. */
 export async function appendGeofenceEvent(
   event: GeofenceEvent,
   { stampOnStore = false } = {},

@@ -1,4 +1,4 @@
 import { listenersOf } from './listeners';
 
-/** For what shows visits: they, or the arrivals and departures behind them, have changed. */
+/** Tells whatever shows visits that these, or the arrivals and departures behind them, have changed. */
 export const { subscribe: subscribeJobTimes, notify: notifyJobTimes } = listenersOf<[]>();

@@ -99,7 +99,7 @@ function staysOf(events: readonly Timed[], end: number) {
     wasCandidate: isCandidate,
   });
 
-  /** Answers the stay if it was a visit. */
+  /** Returns the stay if it was a visit. */
   function closeCurrent(at: number, isInferred = false): Stay | undefined {
     const stay = current!;
     current = undefined;

@@ -117,7 +117,7 @@ function canAct(visit: JobTimeVisit, job: TimedJob, zone: string, now: number): 
 interface Planning {
   zone: string;
   now: number;
-  /** Marks an arrival or a departure as handled. Answers whether it wasn't. */
+  /** Marks an arrival or a departure as handled. Returns whether it was new. */
   isNew: (mark: string) => boolean;
   mayStart: boolean;
 }

@@ -22,7 +22,7 @@ export const crewRunOf = ({ store, reload }: Pick<CrewDay, 'store' | 'reload'>):
 });
 
 /**
- * Answers whether the visit is done now. Without a network its completion waits on the phone, and the visit stays open
+ * Returns whether the visit is done now. Without a network its completion waits on the phone, and the visit stays open
  * on the screen until its season counts it.
  */
 export async function completeSeasonal(

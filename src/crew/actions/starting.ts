@@ -26,7 +26,7 @@ export async function guideStart(day: CrewDay, showTip: () => void): Promise<voi
   if (clocksIn) day.requestClockIn();
 }
 
-/** Stores the mark. Answers whether the phone didn't have it yet. */
+/** Stores the mark. Returns whether the phone didn't have it yet. */
 async function isNewOn(key: string, mark: string): Promise<boolean> {
   if ((await storage.get(key)) === mark) return false;
   await storage.set(key, mark);

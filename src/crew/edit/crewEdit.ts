@@ -26,7 +26,7 @@ export const minutesOf = (typed: string): number =>
   Number(/^\d{1,4}/.exec(typed.trim())?.[0]) || USUAL_MINUTES;
 
 /** What the member left as it was is not written: the office may have changed it since. */
-export function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
+function changedColumns(job: JobRow, { service, minutes, note }: CrewEdit) {
   const opened = openEdit(job);
   return {
     ...(service !== opened.service && { service_type: service }),

@@ -63,7 +63,7 @@ export function autoDoneCandidates(
 }
 
 /**
- * Completes the jobs that these visits leave no doubt about, and answers how many. `gate` is asked once, right before
+ * Completes the jobs that these visits leave no doubt about, and returns how many. `gate` is asked once, right before
  * the backend is told. Throws what the gate throws, and a failure after which the same visits should come again.
  */
 export async function autoCompleteVisitedJobs(

@@ -17,7 +17,7 @@ const marksInMemory = new Map<string, string[]>();
 
 /**
  * Starts and stops timers by the user's visits, one run after another. `write` throws when its step must be planned
- * again later; that frees all marks of the run, as written steps aren't planned twice anyway. Answers those that were
+ * again later; that frees all marks of the run, as written steps aren't planned twice anyway. Returns those that were
  * written. `onPlanned` gets all steps before the first is written.
  */
 export const runTimerAutomation = (

@@ -15,7 +15,7 @@ let lastRunAt = -Infinity;
 let running: Promise<number> | null = null;
 
 /**
- * Shares out the owner's stays among the neighbouring jobs that were done in them, and answers how many. It never
+ * Shares out the owner's stays among the neighbouring jobs that were done in them, and returns how many. It never
  * throws. Unless forced, it runs at most every 5 minutes.
  */
 export function settleNeighbourSplits({ now = Date.now(), force = false } = {}): Promise<number> {

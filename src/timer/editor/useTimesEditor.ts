@@ -34,7 +34,7 @@ export interface EditedJob {
   onSaved?: () => void;
 }
 
-/** Of the timer's row. The others have their visit's. */
+/** The key of the timer's row. The other rows have the keys of their visits. */
 export const TIMER_ROW = 'timer';
 
 export interface Cell {

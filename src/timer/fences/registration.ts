@@ -12,11 +12,11 @@ import type { FenceTarget } from './targets';
 
 export const FENCE_TASK = 'tavrel-autotimer-geofence';
 const REGISTRATION_KEY = 'AUTOTIMER_REGISTRATION_V2';
-/** Of the ids of fences: what their parts mean. */
+/** Changes with what the parts of a fence's id mean. */
 const VERSION = 'v2';
 const ANSWER_MS = 5000;
 
-/** Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Answers whether they stand. */
+/** Sets fences around these jobs for the signed-in worker, in place of all earlier ones. Returns whether they stand. */
 export async function syncGeofences(targets: readonly FenceTarget[]): Promise<boolean> {
   if (!fences) return false;
   if (!(await autoTimerDeliverySafe())) {
@@ -45,7 +45,7 @@ export async function syncGeofences(targets: readonly FenceTarget[]): Promise<bo
   }
 }
 
-/** Answers whether no fence is left. */
+/** Returns whether no fence is left. */
 export async function stopGeofencing(): Promise<boolean> {
   await storage.remove(REGISTRATION_KEY).catch(() => {});
   try {

@@ -43,7 +43,7 @@ async function sync(): Promise<void> {
   if (tried.size && isCurrent(scope)) notifyJobTimes();
 }
 
-/** The lists are read each time, as the user may go on making changes. Answers whether there was one to send. */
+/** The lists are read each time, as the user may go on making changes. Returns whether there was one to send. */
 async function sendNext(scope: Scope, tried: Set<string>): Promise<boolean> {
   const isNew = ({ requestId }: { requestId: string }) => !tried.has(requestId) && !!tried.add(requestId);
   const removal = (await readListOrNone(REMOVALS, scope)).find(isNew);

@@ -48,7 +48,7 @@ export async function getAutoClockSince(userId: string): Promise<string> {
 
 type Gate = () => Promise<boolean>;
 
-/** Puts the member's visits into their shifts, and answers how many days have changed. `gate` is asked for each. */
+/** Puts the member's visits into their shifts, and returns how many days have changed. `gate` is asked for each. */
 export async function applyAutoClock(
   userId: string,
   visits: readonly VisitLog[],
@@ -146,8 +146,8 @@ const BACKFILL_CALL_MS = 15_000;
 const lastBackfills = new Map<string, number>();
 
 /**
- * The same for the visits of today and the two days before, in case some were saved without it. Runs at most every
- * half hour, and never throws.
+ * Puts the visits of today and the two days before into the member's shifts, in case some were saved without that.
+ * Runs at most every half hour, and never throws.
  */
 export async function backfillAutoClock(now = Date.now()): Promise<number> {
   const member = currentScope();

@@ -13,7 +13,7 @@ let isInstalled = false;
 
 /**
  * Keeps the app's code running for a while after a start in the background, so that what was begun there can end.
- * Call it while the code loads. Answers whether the system starts it in the background at all.
+ * Call it while the code loads. Returns whether the system starts it in the background at all.
  */
 export function installHeadlessKeepAlive(): boolean {
   if (isInstalled || !headless) return isInstalled;

@@ -41,7 +41,7 @@ export async function loadTimedJobs(businessId: string, jobIds: readonly string[
   return (await Promise.all(reads)).flat();
 }
 
-/** Answers the member's shift of that day, if there is one. */
+/** Returns the member's shift of that day, if there is one. */
 export async function mergeIntoShift({ user, business }: Member, span: ShiftSpan) {
   // The backend clocks whoever calls it, and by now another member may be signing in.
   const sender = createSender(getClient(), user, business);

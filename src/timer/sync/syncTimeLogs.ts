@@ -94,7 +94,7 @@ function asOfNow(visit: VisitLog, now: number): VisitLog {
 export const isRefusedVisit = (failure: unknown): boolean =>
   /\b(hours_approval_required|hours_invalid_range|time_visit_identity_locked)\b/.test(messageOf(failure));
 
-/** Answers those that are saved. */
+/** Returns those that are saved. */
 async function saveAcceptable(
   businessId: string,
   visits: readonly VisitLog[],
