@@ -1,0 +1,121 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, test } from 'vitest';
+import { signInApp } from '../../tests/support/app';
+import { freshBackend } from '../../tests/support/backend';
+import { people } from '../../tests/support/people';
+import { aClient, aJob, anInvoice } from '../../tests/support/records';
+import { setCachedRole } from '@/core/identity';
+import { round2Money, toCents } from '@/core/money';
+import { computeWizardFinancials, invoiceMoneyColumns } from '@/invoicing/financials';
+import { refill } from '@/payments/workspace/received/receiptData';
+import { RECEIPT_STATES, type StreamKind } from '@/payments/workspace/received/receipts';
+import { generateIncomeCSV } from './csv';
+import { fetchReportProfile, loadTaxReport } from './loader';
+import { profitAndLossOf } from './pnl/statement';
+
+// Money that came and went in every way, as the payment functions record it, is the same cents in every report.
+
+const backend = freshBackend();
+const businessId = people.owner.id;
+const sql = async (text: string, ...values: unknown[]) =>
+  (await backend.regions.AU.db.query(text, values)).rows;
+const client = aClient();
+const paid_at = '2025-08-01T02:00:00Z';
+const visit = { client_id: client.id, status: 'completed', completed_at: paid_at } as const;
+
+beforeEach(async () => {
+  await sql('truncate invoice_refunds, jobs, invoices, clients cascade');
+  await backend.insert('clients', [client]);
+  await signInApp(backend, 'owner');
+  setCachedRole('admin');
+});
+
+interface Terms {
+  country: string;
+  custom_tax_rate: number | null;
+  is_gst_registered: boolean;
+}
+
+/** An invoice as the app writes it, with the visit that it bills. */
+async function bill(terms: Terms, price: number, passFees = false, items = [{ price }]) {
+  const financials = computeWizardFinancials({
+    items: [{ price }],
+    profile: { ...terms, stripe_onboarded: true, stripe_account_id: 'acct_1' },
+    isTaxInclusive: terms.country !== 'US',
+    gstFree: false,
+    passFees,
+    isQuote: false,
+  });
+  const money = invoiceMoneyColumns(financials, false);
+  const invoice = anInvoice({ client_id: client.id, items, gst_amount: financials.gst, ...money });
+  await backend.insert('invoices', [invoice]);
+  await backend.insert('jobs', [
+    aJob({ ...visit, price, invoice_id: invoice.id, payment_status: 'invoiced' }),
+  ]);
+  return { ...invoice, fee: financials.fee };
+}
+
+async function payByCard({ id, total_amount, fee }: Awaited<ReturnType<typeof bill>>) {
+  const [cents, payment] = [toCents(total_amount), `pi_${id}`];
+  await sql(`select begin_card_payment($1, $2, 'sheet', $3)`, id, payment, cents);
+  await sql(`select record_card_payment($1, 'succeeded', $1, $2)`, payment, toCents(fee));
+  return (share: number, isDisputed = false) => {
+    const refunds = [{ ref: id, cents: cents * share, status: 'succeeded' }];
+    const record = 'select record_card_refunds($1, $2, 0, $3, now())';
+    return sql(record, payment, JSON.stringify(refunds), isDisputed);
+  };
+}
+
+test.each([
+  // Tax in the price, and nothing else: fees of 3.17, and of 3.22 that the client bore.
+  ['AU', null, 110, { gross: 1048.22, tax: 95, fees: 12.73, received: 1213.22 }],
+  ['GB', null, 120, { gross: 1142.84, tax: 190, fees: 11.24, received: 1322.84 }],
+  // Tax on top, which the receipt of a visit without an invoice doesn't have.
+  ['US', 8, 100, { gross: 1030.26, tax: 76, fees: 16.65, received: 1184.26 }],
+])('in %s', async (country, custom_tax_rate, price, { gross, tax, fees, received }) => {
+  const terms = { country, custom_tax_rate, is_gst_registered: true };
+  await sql(
+    'update profiles set country = $2, custom_tax_rate = $3, is_gst_registered = true where id = $1',
+    businessId,
+    country,
+    custom_tax_rate,
+  );
+  await payByCard(await bill(terms, price));
+  await payByCard(await bill(terms, price, true));
+  const refundHalf = await payByCard(await bill(terms, price));
+  await refundHalf(1 / 2);
+  const loseDispute = await payByCard(await bill(terms, price));
+  await loseDispute(1, true);
+  await sql('select mark_invoice_paid($1)', (await bill(terms, price)).id);
+  const fiveVisits = [{ price: 5 * price, prepaid_visits: 5 }];
+  await sql('select mark_invoice_paid($1)', (await bill(terms, 5 * price, false, fiveVisits)).id);
+  await backend.insert('jobs', [
+    aJob({ ...visit, price, payment_status: 'prepaid' }),
+    aJob({ ...visit, price, payment_status: 'paid', paid_at }),
+  ]);
+
+  const profile = await fetchReportProfile(businessId);
+  const days = { startKey: null, endKey: null };
+  const report = (await loadTaxReport({ businessId, profile, ...days, includeCrew: false }))!;
+  const kept = round2Money(gross - fees);
+  const profit = round2Money(kept - tax);
+  const netReceived = country === 'US' ? profit : kept;
+  expect(report.income.stats).toMatchObject({ gross, gst: tax, totalFees: fees, netReceived });
+  expect(profitAndLossOf(report, profile, true).netProfit).toBe(profit);
+
+  const { jobRows, virtualRows } = report.income;
+  const { csv } = generateIncomeCSV([...jobRows, ...virtualRows], true, country, custom_tax_rate);
+  const lines = csv.trim().split('\n').slice(1);
+  const columns = [-5, -4, -3, -2, -1].map((column) =>
+    sumOf(lines.map((line) => Number(line.split(',').at(column)))),
+  );
+  expect(columns).toEqual([round2Money(gross - tax), tax, gross, fees, netReceived]);
+
+  const streams = (Object.keys(RECEIPT_STATES) as StreamKind[]).map((kind) =>
+    refill(businessId, { kind, cursor: null, buffer: [], exhausted: false }),
+  );
+  const receipts = (await Promise.all(streams)).flatMap(({ buffer }) => buffer);
+  expect(sumOf(receipts.map(({ amount }) => amount))).toBe(received);
+});
+
+const sumOf = (amounts: number[]) => round2Money(amounts.reduce((sum, amount) => sum + amount, 0));
