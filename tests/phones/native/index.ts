@@ -27,6 +27,12 @@ jest.mock('expo-device', () => ({ isDevice: true }));
 jest.mock('../../../node_modules/expo-location/build/ExpoLocation', () => require('./location').ExpoLocation);
 jest.mock('expo-task-manager/build/ExpoTaskManager', () => require('./location').ExpoTaskManager);
 jest.mock('expo-notifications', () => require('./notifications'));
+jest.mock('expo-file-system/legacy', () => require('./files'));
+jest.mock('expo-image-picker/src/ExponentImagePicker', () => require('./pictures').ExponentImagePicker);
+jest.mock(
+  '../../../node_modules/expo-image-manipulator/build/NativeImageManipulatorModule',
+  () => require('./pictures').ExpoImageManipulator,
+);
 jest.mock('expo-sqlite/kv-store', () => require('./keyValueStore'));
 jest.mock('react-native/Libraries/Modal/Modal', () => require('./Modal'));
 jest.mock('react-native/Libraries/Components/ToastAndroid/ToastAndroid', () => require('./toast'));

@@ -1,0 +1,35 @@
+import { File, Paths } from 'expo-file-system';
+import { jest } from '@jest/globals';
+
+// A phone's camera and gallery, and its tool that makes pictures smaller.
+
+const allowed = async () => ({ granted: true, canAskAgain: true });
+const leave = async (): Promise<{ assets: object[] | null }> => ({ assets: null });
+
+/** Its user leaves each picker without a picture, unless a test says otherwise. */
+export const ExponentImagePicker = {
+  getCameraPermissionsAsync: allowed,
+  getMediaLibraryPermissionsAsync: allowed,
+  requestCameraPermissionsAsync: allowed,
+  requestMediaLibraryPermissionsAsync: allowed,
+  launchCameraAsync: jest.fn(leave),
+  launchImageLibraryAsync: jest.fn(leave),
+};
+
+let made = 0;
+
+/** Notes the largest size asked for in place of the picture. */
+export const ExpoImageManipulator = {
+  manipulate: (_uri: string, box: object) => ({
+    renderAsync: async () => ({
+      async saveAsync() {
+        const copy = new File(Paths.cache, `ImageManipulator-${++made}.jpg`);
+        copy.create();
+        await copy.write(JSON.stringify(box));
+        return { uri: copy.uri };
+      },
+      release() {},
+    }),
+    release() {},
+  }),
+};
