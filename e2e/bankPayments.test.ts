@@ -89,4 +89,15 @@ test('the owner says who paid, with a bank fee or for several invoices at once',
   await button(sheet(phone), 'Confirm').tap();
   await expect.poll(() => statusOf(605)).toBe('paid');
   expect(await statusOf(606)).toBe('paid');
+
+  // A payment of several invoices can only be taken back as a whole.
+  await button(sheet(phone), 'Close').tap();
+  await phone.getByRole('tab', { name: /^Invoices/ }).tap();
+  await button(phone, /^Oak Strata.*\$70/)
+    .getByText('$70')
+    .tap();
+  await button(phone, 'Mark Unpaid').tap();
+  await button(phone, 'Undo payment').tap();
+  await sees(phone, /^One bank payment paid this invoice together with others/);
+  expect(await statusOf(605)).toBe('paid');
 });

@@ -96,6 +96,5 @@ export function useWorkspace(screen: ScreenProps<'JobHistory'>) {
     openClient: (clientId: string) => navigation.navigate('ClientDetails', { clientId }),
     reload,
     refreshAll,
-    refreshAttention,
   };
 }

@@ -45,6 +45,7 @@ function open(given: Partial<Props> = {}) {
   const props: Props = {
     country: 'AU',
     tzid: 'Australia/Sydney',
+    reloadKey: 0,
     hasFeed: false,
     isOwner: true,
     openBank: 0,

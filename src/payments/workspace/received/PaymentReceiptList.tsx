@@ -21,6 +21,8 @@ import { useReceipts } from './useReceipts';
 interface Props extends Omit<FeedPanelProps, 'part'> {
   country: string | null;
   tzid: string | null;
+  /** A new value reads the payments again. */
+  reloadKey: number;
   /** Each new value other than 0 opens the bank sheet. Set it back to 0 in `onBankOpened`. */
   openBank: number;
   onBankOpened: () => void;
@@ -30,10 +32,10 @@ interface Props extends Omit<FeedPanelProps, 'part'> {
 
 /** The payments tab: the money that came in, by day, newest first. */
 export function PaymentReceiptList(props: Props) {
-  const { country, tzid, openBank, onBankOpened, onOpenInvoice, onOpenClient, ...panel } = props;
+  const { country, tzid, reloadKey, openBank, onBankOpened, onOpenInvoice, onOpenClient, ...panel } = props;
   const language = useLanguage();
   const texts = useTextStyles();
-  const list = useReceipts();
+  const list = useReceipts(reloadKey);
   const bankSheet = useBankSheet(panel.focus, openBank, onBankOpened);
   const [paidWork, setPaidWork] = useState<ReceiptLine | null>(null);
   const lines = useMemo(

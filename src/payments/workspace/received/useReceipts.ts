@@ -11,8 +11,8 @@ interface Loaded {
   hasFailed: boolean;
 }
 
-/** The received payments, page by page. A load that fails leaves those on show. */
-export function useReceipts() {
+/** The received payments, page by page. A load that fails leaves those on show. Each new `reloadKey` reads them again. */
+export function useReceipts(reloadKey: number) {
   const [{ receipts, lastPage, hasFailed }, setLoaded] = useState<Loaded>({ receipts: [], hasFailed: false });
   const [loading, setLoading] = useState<'first' | 'more' | null>('first');
 
@@ -33,7 +33,7 @@ export function useReceipts() {
     setLoading(null);
   });
   const reload = useStableCallback(() => void load());
-  useEffect(reload, [reload]);
+  useEffect(reload, [reload, reloadKey]);
 
   const hasMore = Boolean(lastPage?.hasMore);
   function loadMore(): void {
