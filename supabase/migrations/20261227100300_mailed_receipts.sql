@@ -26,13 +26,17 @@ $$;
 /** Holds a part of an e-mail for review, filed by the business's rule for the store. Sent again, it changes nothing. */
 create function hold_receipt(p_expense json) returns void
   language sql set search_path = '' as $$
-  insert into public.expenses (id, user_id, email_id, receipt_url, vendor, description, amount, gst_included,
-      date_incurred, category, category_source, source, needs_review)
+  insert into public.expenses (id, user_id, email_id, receipt_url, vendor, description, amount, gst_included, gst_code,
+      gst_amount, date_incurred, category, category_source, source, needs_review)
     select part.id, part.user_id, part.email_id, part.receipt_url, part.vendor, part.description, part.amount,
-      part.gst_included and business.is_gst_registered, coalesce(part.date_incurred, private.today_of(part.user_id)),
+      tax.is_included, case when tax.is_included and part.gst_amount is not null then 'gst' end,
+      case when tax.is_included then part.gst_amount end,
+      -- A later day is that of the delivery, say.
+      least(part.date_incurred, private.today_of(part.user_id)),
       rule.category, case when rule.category is not null then 'rule' end, 'email', true
     from json_populate_record(null::public.expenses, p_expense) part
     join public.profiles business on business.id = part.user_id
+    cross join lateral (select part.gst_included and business.is_gst_registered as is_included) tax
     left join public.expense_rules rule
       on rule.business_id = part.user_id and rule.vendor_key = private.vendor_key(part.vendor)
     on conflict (id) do nothing

@@ -28,6 +28,7 @@ test("the office has a receipt's photo read", async () => {
       amount: 110,
       date: '2026-04-03',
       tax_included: true,
+      tax_amount: 10,
     },
   });
 });

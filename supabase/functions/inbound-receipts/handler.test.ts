@@ -119,6 +119,22 @@ test('a shop that mails directly is the vendor, and a receipt that nobody can re
   ]);
 });
 
+test.each([
+  ['From: *Green Shop* <no-reply@green.example>', 'Green Shop'],
+  ['From: no-reply@green.example <no-reply@green.example>', 'no-reply@green.example'],
+  ['De: Green Shop [mailto:no-reply@green.example]', 'Green Shop'],
+])('the shop of a mail that was forwarded "%s"', async (line, vendor) => {
+  const text = `---------- Forwarded message ---------\n${line}\n\nTotal $88.00`;
+  await send({ text });
+  expect(await held()).toMatchObject([{ vendor }]);
+});
+
+test('claims the tax that is printed, and dates nothing after today', async () => {
+  await send({ text: 'Arrives 3 May 2099\nPremium $500.00\nGST $50.00\nStamp duty $49.50\nTotal $599.50' });
+  const date_incurred = new Date().toLocaleDateString('en-CA', { timeZone: 'Australia/Sydney' });
+  expect(await held()).toMatchObject([{ amount: 599.5, gst_code: 'gst', gst_amount: 50, date_incurred }]);
+});
+
 test("another webhook's signature, or another region's, is refused", async () => {
   const { AU, US } = backend.regions;
   expect((await sendToUs({ ...US, url: AU.url }, mail())).ok).toBe(false);

@@ -127,6 +127,7 @@ async function hold(
     amount: fields.amount,
     date_incurred: fields.date,
     gst_included: fields.tax_included ?? false,
+    gst_amount: fields.tax_amount,
   };
   await context.server.rpc('hold_receipt', { p_expense: storable(expense) }).throwOnError();
 }
@@ -142,9 +143,10 @@ async function fieldsOf(part: Part, { id, country }: Business, context: Context)
   }
 }
 
-/** From whom the team forwarded the mail, or who sent it here directly. */
+/** From whom the team forwarded the mail, or who sent it here directly. Many shops' mails have only an address. */
 function shopOf({ text, html, from }: Mail, { is_team }: Business): string | undefined {
   const body = text?.trim() ? text : plainText(html ?? '');
-  const sender = /^[>* ]*From:\**(.{1,300})/m.exec(body)?.[1] ?? (is_team ? '' : from.slice(0, 300));
-  return /^[\s"]*([^"<>@]*[^"<>@\s])["\s]*(?:<|$)/.exec(sender)?.[1];
+  const sender = /^[>* ]*(?:From|De):\**(.{1,300})/m.exec(body)?.[1] ?? (is_team ? '' : from.slice(0, 300));
+  const name = /^[\s"'*]*([^"<>@*]*[^"'<>@*\s])["'*\s]*(?:<|\[|$)/.exec(sender)?.[1];
+  return name ?? /[^\s"'<>:[\]]+@[^\s"'<>[\]]+/.exec(sender)?.[0];
 }

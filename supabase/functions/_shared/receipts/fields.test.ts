@@ -37,6 +37,7 @@ CHANGE\t40.00`;
     amount: 110,
     date: '2026-04-03',
     tax_included: true,
+    tax_amount: 10,
   };
   expect(receiptFieldsIn(print, 'AU')).toEqual(fields);
   expect(receiptFieldsIn(print, 'US').date).toBe('2026-03-04');
@@ -49,9 +50,26 @@ test.each([
   ['without a word', 'Greenline Mowers\n110.00\n27.12.2026', 110],
   ['that lost its point', 'TOTAL 11000', undefined],
   ['that is a refund', 'Total -$20.00', undefined],
+  ['with the minus behind it', 'TOTAL 20.00-', undefined],
+  ['of a credit note', 'Credit Note CN-12\nBlade set 88.00\nTotal 88.00', undefined],
+  ['that was given back', 'We refunded $88.00 to your card', undefined],
+  ['of a shop that gives refunds', 'Refund within 30 days\nTotal 88.00', 88],
+  ['with its tax in brackets', 'Blade set $88.00\nPostage $10.00\nTotal: $98.00 (includes $8.91 GST)', 98],
+  ['with a comma for the point', 'TOTAL 1.234,56', 1234.56],
   ['beside a share', 'Surcharge 1.50%\nTotal 5.00', 5],
 ])('the total %s', (_case, text, amount) => {
   expect(receiptFieldsIn(text, 'AU').amount).toBe(amount);
+});
+
+test.each([
+  ['a shelf with untaxed goods', 'Total 50.00\nGST included in the total $2.13', 2.13],
+  ['an insurance with its duty', 'Premium 500.00\nGST 50.00\nStamp duty 49.50\nTotal 599.50', 50],
+  ['a table', 'GST-free 4.00\nGST 10%\t21.30\t2.13\nTotal 50.00', 2.13],
+  ['an order by mail', 'Total: $98.00 (includes $8.91 GST)', 8.91],
+  ['cells below each other', 'GST\n$8.91\nTotal\n$98.00', 8.91],
+  ['items alone', 'Line incl. GST 5.50\nBlade incl. GST 104.50\nTotal incl. GST 110.00', undefined],
+])('the tax that is printed on %s', (_case, text, tax) => {
+  expect(receiptFieldsIn(text, 'AU')).toMatchObject({ tax_included: true, tax_amount: tax });
 });
 
 test.each([

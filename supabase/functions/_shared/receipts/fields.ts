@@ -1,3 +1,5 @@
+import { getTaxConfig, splitTax } from '../tax.ts';
+
 /** What a receipt says, as the expense form takes it. What can't be told is missing. */
 export interface ReceiptFields {
   vendor?: string;
@@ -5,6 +7,8 @@ export interface ReceiptFields {
   amount?: number;
   date?: string;
   tax_included?: boolean;
+  /** As printed. It may be less than the rate gives: a bill can hold goods and duties without tax. */
+  tax_amount?: number;
   category?: string;
 }
 
@@ -17,15 +21,27 @@ export const CATEGORIES = (
 /** No receipt is longer, but an e-mail may be. */
 const MOST_CHARACTERS = 50_000;
 
-/** Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000. */
-const AMOUNT = /(?<![\d.,]|-[$£€]?)(\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.(\d\d)(?![.,]?\d|\s*%)/g;
+/**
+ * "1,234.56", or "1.234,56". Only with both decimals: in a photo the point gets lost, and 110.00 would become 11000.
+ * Money that was given back has a minus before or behind it, or "CR".
+ */
+const AMOUNT =
+  /(?<![\d.,]|[-−][$£€]?)(?:(?:\d{1,3}(?:,\d{3}){1,2}|\d{1,7})\.|(?:\d{1,3}(?:\.\d{3}){1,2}|\d{1,7}),)\d\d(?![.,]?\d|\s*%|-| ?CR\b)/g;
 const TOTAL = /\btotal\b|\bamount (?:due|paid|payable|charged)\b|\bbalance due\b|\byou paid\b/i;
-const TAX = /\b(?:gst|vat|hst|tax)\b/i;
+const TAX = /\b(?:gst|vat|hst|tax(?:es)?)\b/i;
 const TAX_INSIDE =
   /\binc(?:l|ludes|luding|luded)?\b\D{0,20}\b(?:gst|vat|hst|tax)\b|\b(?:gst|vat|hst|tax) inc/i;
 const PART_OF_TOTAL =
-  /\bsub-? ?total|\b(?:gst|vat|hst|tax|savings?|saved|discount|exc|excl|excluding|rounding|points|tendered|change)\b/i;
+  /\bsub-? ?total|\b(?:gst|vat|hst|tax(?:es)?|savings?|saved|discount|refund(?:ed)?|exc|excl|excluding|rounding|points|tendered|change)\b/i;
+/** A line of its own: every receipt also tells when the shop would give a refund. */
+const REFUND =
+  /^\W{0,9}(?:refund|credit note|adjustment note)(?: (?:receipt|confirmation|advice))?(?:[ #:no.]{1,6}[\w-]{0,20}\d)?\W{0,9}$/i;
+/** "Total: $110.00 (includes $10.00 GST)" */
+const TAX_ASIDE = /\((?=[^()]{0,40}\d[.,]\d\d)[^()]{0,40}\b(?:gst|vat|hst|tax)\b[^()]{0,40}\)/i;
+const TAX_LINE =
+  /^\W*(?:(?:total|inc[a-z]*|10%)\W+)*(?:gst|vat|hst|tax(?:es)?)\b(?!\W*(?:free|exempt|invoice))/i;
 const PAYMENT = /\b(?:cash|eftpos|visa|mastercard|amex|card|deposit)\b/i;
+const NO_PURCHASE = /^(?:purchase|shipping|delivery|postage|freight|surcharge|tip|aud|nzd|usd|gbp)\b/i;
 const NO_NAME =
   /^\W*(?:(?:tax |sales |your )?(?:invoice|receipt|order)\b|thank|(?:hi|hello|dear|welcome|date|page|abn)\b|[a-z ]+:)/i;
 
@@ -39,19 +55,24 @@ export function receiptFieldsIn(text: string, country: string | null): ReceiptFi
   const labelled = (label: string) =>
     lines.find((line) => line.toLowerCase().startsWith(`${label}: `))?.slice(label.length + 2);
 
+  const amount = lines.some((line) => REFUND.test(line)) ? undefined : totalIn(lines);
+  const tax_amount = amount && taxIn(lines, amount, country);
   const vendor = labelled('vendor') ?? lines.flatMap((line) => line.split('\t')).find(isName);
   return {
     vendor,
     description: labelled('description') ?? purchases(lines).find((name) => name !== vendor),
-    amount: totalIn(lines),
+    amount,
     date: dateIn(lines, country),
-    tax_included: /^no\b/i.test(labelled('tax included') ?? '') ? false : hasTax(lines) || undefined,
+    tax_included: /^no\b/i.test(labelled('tax included') ?? '')
+      ? false
+      : !!tax_amount || hasTax(lines) || undefined,
+    tax_amount,
     category: CATEGORIES.find((key) => key === labelled('category')?.toLowerCase()),
   };
 }
 
 const amountsIn = (line: string) =>
-  [...line.matchAll(AMOUNT)].map(([, whole, cents]) => Number(`${whole!.replaceAll(',', '')}.${cents}`));
+  [...line.matchAll(AMOUNT)].map(([amount]) => Number(amount.replace(/\D/g, '')) / 100);
 
 const isName = (cell: string) => /\p{L}{2}/u.test(cell) && !NO_NAME.test(cell) && !amountsIn(cell).length;
 const isPurchase = (line: string) => !PART_OF_TOTAL.test(line) && !PAYMENT.test(line);
@@ -66,15 +87,21 @@ const purchases = (lines: string[]) =>
         .split(AMOUNT)[0]!
         .replace(/[ $£€@]{1,9}$/, ''),
     )
-    .filter(Boolean);
+    .filter((name) => name && !NO_PURCHASE.test(name));
+
+/** An HTML mail often has the amount on the line below its word. */
+const amountsAt = (lines: string[], i: number) => {
+  const amounts = amountsIn(lines[i]!);
+  return amounts.length ? amounts : amountsIn(lines[i + 1] ?? '');
+};
 
 /** The largest, as a paid invoice also says "Amount due 0.00". */
 function totalIn(lines: string[]): number | undefined {
   const totals = lines.flatMap((line, i) => {
     // "Total incl. GST" is the total, "Total GST" isn't.
-    if (!TOTAL.test(line) || PART_OF_TOTAL.test(line.replace(TAX_INSIDE, ''))) return [];
-    const amounts = amountsIn(line);
-    return amounts.length ? amounts : amountsIn(lines[i + 1] ?? '');
+    if (!TOTAL.test(line) || PART_OF_TOTAL.test(line.replace(TAX_ASIDE, '').replace(TAX_INSIDE, '')))
+      return [];
+    return amountsAt(lines, i);
   });
   const amounts = totals.some(Boolean) ? totals : lines.filter(isPurchase).flatMap(amountsIn);
   return Math.max(0, ...amounts) || undefined;
@@ -82,6 +109,18 @@ function totalIn(lines: string[]): number | undefined {
 
 const hasTax = (lines: string[]) =>
   lines.some((line) => TAX_INSIDE.test(line) || (TAX.test(line) && amountsIn(line).some(Boolean)));
+
+/** The line of the tax may also give what it was taken on, which is more than it can be. */
+function taxIn(lines: string[], total: number, country: string | null): number | undefined {
+  const most = splitTax(total, getTaxConfig(country).taxRate, 0, true).gst + TAX_ROUNDING;
+  const amounts = lines.flatMap((line, i) =>
+    TAX_LINE.test(line) ? amountsAt(lines, i) : amountsIn(TAX_ASIDE.exec(line)?.[0] ?? ''),
+  );
+  return Math.max(0, ...amounts.filter((amount) => amount <= most)) || undefined;
+}
+
+/** Shops round the tax of each item. */
+const TAX_ROUNDING = 0.05;
 
 const MONTHS = 'jan feb mar apr may jun jul aug sep oct nov dec'.split(' ');
 const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*[.,]?`;
