@@ -136,6 +136,25 @@ test('counts a held receipt once it is accepted, and one part of each e-mail', a
   expect(csv).not.toContain('Invoice 7');
 });
 
+test('an acceptance that had to wait counts as soon as it is sent, along with the next review', async () => {
+  const parts = [anExpense(held), anExpense({ ...held, description: 'Invoice 7' })];
+  await backend.insert('expenses', parts);
+  await sql("update expenses set email_id = 'mail-1' where needs_review");
+  open();
+  await totals('$110.00', '$11.00');
+  const accept = async (text: string) => {
+    fireEvent.click(row(text).getByRole('button', { name: 'Check this · Accept' }));
+    await findAndPress('Accept');
+  };
+  backend.faults.next(changes, 'lost-answer');
+  await accept('Blade set');
+  await waitFor(() => row('Blade set').getByRole('button', { name: 'Check this · Waiting to sync' }));
+  await accept('Invoice 7');
+  await screen.findByText(/^Another part of this email is already counted/);
+  await totals('$190.00', '$19.00');
+  expect(row('Invoice 7').getByText('Not counted')).toBeTruthy();
+});
+
 test('a category that is chosen offline shows at once, stays, and is sent later', async () => {
   open();
   await shows(FUEL, PLAN);
@@ -238,6 +257,15 @@ test('without a list it says so, not that there are no expenses', async () => {
   await findAndPress('Retry');
   expect(screen.queryByText('No expenses yet')).toBeNull();
   await shows(FUEL, PLAN);
+});
+
+test('an owner without a signal is not told that only owners may add a sender', async () => {
+  open();
+  const field = await screen.findByLabelText('Add another sender email...');
+  fireEvent.change(field, { target: { value: 'shop@green.example' } });
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/profiles' }, 'lost-answer');
+  press('Add');
+  await screen.findByText(/^No connection/);
 });
 
 test('a mailed receipt is shown as the text that it is', async () => {

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useBusy } from '@/app/ui/useOneAtATime';
+import { humanizeDbError } from '@/core/dbErrors';
 import { longToast } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
+import { isOfflineFailure } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { storage } from '@/platform/storage';
@@ -72,8 +74,8 @@ export function useForwarding(country: string | null) {
       await saveSenders(businessId, next);
       setSenders(next);
       return true;
-    } catch {
-      setMessage(t('expenses.senderNotSaved'));
+    } catch (error) {
+      setMessage(isOfflineFailure(error) ? humanizeDbError(error) : t('expenses.senderNotSaved'));
       return false;
     }
   }

@@ -19,12 +19,25 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
       expenses: expenses.map((expense) => (expense.id === id ? { ...expense, ...fields } : expense)),
     }));
 
-  async function refreshReviews(businessId: string): Promise<void> {
+  /** `reviewed` is the expense whose acceptance was just tried: only the others' can have been sent from the queue. */
+  async function refreshReviews(businessId: string, reviewed?: string): Promise<void> {
     const userId = getCachedUserId();
     if (!userId) return;
     try {
       const reviews = await pendingExpenseReviewActions(userId, businessId);
-      change(() => ({ reviews }));
+      change(({ expenses, reviews: before }) => {
+        const waits = new Set(reviews.map(({ id }) => id));
+        const accepted = before
+          .filter(({ id, kind, status }) => kind === 'accept' && status === 'queued' && !waits.has(id))
+          .map(({ expenseId }) => expenseId)
+          .filter((id) => id !== reviewed);
+        return {
+          reviews,
+          expenses: expenses.map((expense) =>
+            accepted.includes(expense.id) ? { ...expense, needs_review: false } : expense,
+          ),
+        };
+      });
     } catch {
       // The next load reads them, and tells.
     }
@@ -35,10 +48,14 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
     action: Pick<ExpenseReviewAction, 'kind' | 'category'>,
   ): Promise<'sent' | 'kept'> {
     const businessId = expense.user_id;
-    const outcome = await reviewExpense({ expenseId: expense.id, businessId, ...action });
-    if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
-    await refreshReviews(businessId);
-    return outcome;
+    try {
+      const outcome = await reviewExpense({ expenseId: expense.id, businessId, ...action });
+      if (outcome === 'kept') toast(t('expenses.offlineChangeQueued'));
+      return outcome;
+    } finally {
+      // Also after a refusal: before it, those that waited were sent.
+      await refreshReviews(businessId, action.kind === 'accept' ? expense.id : undefined);
+    }
   }
 
   async function handleDelete(expense: Expense): Promise<void> {

@@ -151,6 +151,7 @@ const makeStyles = (colors: ThemePalette) =>
       ...boldText(12),
       paddingHorizontal: 6,
       paddingVertical: 2,
+      marginVertical: Spacing.sm, // it can stand alone on the card's last line
       borderRadius: Radius.sm,
       color: colors.warningText,
       backgroundColor: colors.warningBg,
