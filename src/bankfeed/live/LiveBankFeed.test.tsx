@@ -126,6 +126,7 @@ test('only a confirmation may go on although it looks like a duplicate', async (
   answers.mockResolvedValue(refused('bank_feed_possible_duplicate'));
   press('Not this one');
   await waitFor(() => expect(toasts).toHaveLength(1));
+  expect(answers).toHaveBeenLastCalledWith('reject', guess.id, { invoiceId: invoice.id });
   expect(confirmDialog).not.toHaveBeenCalled();
 
   vi.mocked(confirmDialog).mockResolvedValueOnce(false);

@@ -75,7 +75,7 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
       canRemember={lines.get(payment.id)?.canRemember}
       canPick={whoPaid.canPick(payment)}
       onConfirm={(invoiceId, remember) => void confirm(payment, invoiceId, remember)}
-      onReject={() => void change('reject', payment)}
+      onReject={() => void change('reject', payment, { invoiceId: payment.invoiceIds[0] })}
       onPick={() => whoPaid.openPicker(payment)}
       onDismiss={() => void change('dismiss', payment)}
     />

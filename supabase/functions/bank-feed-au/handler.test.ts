@@ -155,6 +155,20 @@ describe('linking', () => {
     expect((await linked()).status).toBe('active');
   });
 
+  test('an account stays disconnected that a slow import still lists', async () => {
+    await link();
+    const { id: connection_id } = await linked();
+    const slow = backend.faults.next({ path: /banking\/accounts$/ }, 'late-answer');
+    const importing = ask('sync');
+    await vi.waitFor(() =>
+      expect(backend.faults.requests({ path: /banking\/balances$/ }).at(-1)?.status).toBe(200),
+    );
+    expect(await ask('disconnect', { connection_id })).toMatchObject({ ok: true });
+    slow.release();
+    expect((await importing).success).toBe(true);
+    expect(await linked()).toBeUndefined();
+  });
+
   test('a bank whose access ended asks to be linked again', async () => {
     await link();
     banks().end(banks().accounts().at(-1)!.id);
@@ -309,6 +323,27 @@ describe('matching', () => {
     expect(await now('restore')).toMatchObject({ invoiceIds: [invoice.id] });
     expect(await now('reject')).toMatchObject({ invoiceIds: [], rejectedInvoiceIds: [invoice.id] });
     expect((await ask('reject', { transaction_id })).code).toBe('bank_feed_nothing_to_reject');
+  });
+
+  test('a suggestion that the owner has not seen is not turned down', async () => {
+    const [seen, next] = [await owed('Kim Hale', 55), await owed('Bo Park', 55)];
+    const [line] = await receive({ description: 'KIM', cents: 5500 });
+    expect(line).toMatchObject({ action: 'best_guess', invoiceIds: [seen.id] });
+    const answer = { transaction_id: line!.id, invoice_id: seen.id };
+    // The second one comes from another phone, or after a lost answer.
+    for (const { transactions } of [await ask('reject', answer), await ask('reject', answer)])
+      expect(transactions).toMatchObject([{ invoiceIds: [next.id], rejectedInvoiceIds: [seen.id] }]);
+    const other = await owed('Al Voss', 55);
+    expect((await ask('reject', { ...answer, invoice_id: other.id })).code).toBe('bank_feed_not_found');
+  });
+
+  test('a pending payment that is posted under another name is shown once', async () => {
+    const [pending] = banks().post([{ description: 'HART', cents: 5500, status: 'pending' }]);
+    await ask('sync');
+    expect((await ask('feed')).transactions).toMatchObject([{ action: 'waiting' }]);
+    banks().change(pending!.id, { status: 'void' });
+    await receive({ description: 'HART', cents: 5500 });
+    expect((await ask('feed')).transactions).toMatchObject([{ status: 'posted', action: 'review' }]);
   });
 
   test('prepaid visits that were bought keep a match from being undone', async () => {

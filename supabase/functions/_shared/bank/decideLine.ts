@@ -41,14 +41,24 @@ export async function decideLine(banks: Banks, action: FeedAction, answer: Answe
     if (error) throw refusalIn(error);
     return;
   }
-  await setAside(banks, line, action);
+  await setAside(banks, line, action, answer.invoice_id);
 }
 
 /** The owner says that the line is not for what was suggested, or for no invoice at all, or takes that back. */
-async function setAside(banks: Banks, line: StoredLine, action: 'reject' | 'dismiss' | 'restore') {
+async function setAside(
+  banks: Banks,
+  line: StoredLine,
+  action: 'reject' | 'dismiss' | 'restore',
+  invoiceId: unknown,
+): Promise<void> {
   const isDismissed = line.match_reason === 'not_an_invoice';
   // Sent again after a lost answer.
   if (isDismissed === (action === 'dismiss') && action !== 'reject') return;
+  if (action === 'reject' && invoiceId) {
+    if (line.rejected_invoice_ids.some((id) => id === invoiceId)) return;
+    // By now another invoice is suggested, which the owner hasn't seen.
+    if (!line.invoice_ids.some((id) => id === invoiceId)) throw new Refusal('bank_feed_not_found');
+  }
   if (action === 'reject' && !line.invoice_ids.length) throw new Refusal('bank_feed_nothing_to_reject');
   const rejected = new Set([...line.rejected_invoice_ids, ...(action === 'reject' ? line.invoice_ids : [])]);
   const change = banks.server

@@ -12,12 +12,12 @@ import {
   openInvoiceOf,
   paidInvoiceOf,
   readFeed,
-  reversedIn,
   type StoredInvoice,
   type StoredLine,
 } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
 import { learnablePayer, provisionalKey } from './payerKeys.ts';
+import { reversedIn } from './reversals.ts';
 import { settleLine } from './settleLine.ts';
 import type { FeedVerdict, PayerAliases } from './types.ts';
 

@@ -4,7 +4,7 @@ import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
 import { faceBasis, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
-import { payerKey } from './payerKeys.ts';
+import { reversedIn } from './reversals.ts';
 import type {
   ClientIdentity,
   DifferenceKind,
@@ -203,37 +203,6 @@ export const paidInvoiceOf = ({ owner }: Banks, invoice: StoredInvoice): PaidInv
 
 export const isSettled = ({ match_action }: Pick<StoredLine, 'match_action'>): boolean =>
   match_action === 'auto_confirmed' || match_action === 'confirmed';
-
-const REVERSAL = /\b(?:REVERSAL|REVERSED|DISHONOU?R(?:ED)?|RETURN(?:ED)?)\b/i;
-const REVERSAL_DAYS = 30;
-
-/**
- * The deposits that the bank took back. Some banks say so of the line itself. Others book a withdrawal of the same
- * amount: where it could mean several deposits, it has to name the payer of one.
- */
-export function reversedIn(lines: StoredLine[]): Set<string> {
-  const reversed = new Set(lines.filter(({ status }) => status === 'void').map(({ id }) => id));
-  for (const reversal of lines) {
-    if (reversal.amount_cents >= 0 || reversal.status !== 'posted' || !REVERSAL.test(reversal.description))
-      continue;
-    const deposits = lines.filter(({ id, connection_id, amount_cents, status, posted_on }) => {
-      const days = posted_on && reversal.posted_on ? daysBetween(posted_on, reversal.posted_on) : -1;
-      return (
-        amount_cents === -reversal.amount_cents &&
-        connection_id === reversal.connection_id &&
-        status === 'posted' &&
-        days >= 0 &&
-        days <= REVERSAL_DAYS &&
-        !reversed.has(id)
-      );
-    });
-    const payer = payerKey(reversal.description);
-    const named = deposits.filter(({ description }) => payer.includes(payerKey(description) || '?'));
-    const [meant, ...others] = deposits.length > 1 ? named : deposits;
-    if (meant && !others.length) reversed.add(meant.id);
-  }
-  return reversed;
-}
 
 const TRANSFER_DAYS = 3;
 

@@ -102,11 +102,16 @@ export async function refreshAccounts(banks: Banks, service: BankService, holder
       .throwOnError();
   await Promise.all([
     write(added.map((account) => ({ ...account, ...fresh, history_note: 'waiting', sync_error: null }))),
-    write(kept.map((account) => ({ ...account, user_id }))),
+    kept.length &&
+      banks.server
+        .rpc('update_bank_accounts', { p_user_id: user_id, p_accounts: storable(kept) })
+        .throwOnError(),
     lost.length &&
       banks.server
         .from('bank_feed_connections')
         .update({ status: 'inactive' })
+        // The owner may have disconnected one since it was read.
+        .eq('status', 'active')
         .in(
           'id',
           lost.map(({ id }) => id),
@@ -193,14 +198,14 @@ function nextNight({ tzid, country }: BankOwner): string {
   return tomorrow.withPlainTime(NIGHT).toInstant().toString();
 }
 
-/** A pending line that the bank no longer shows was cancelled, or came back under another name. */
+/** A pending line that the bank no longer shows was cancelled, or came back under another name, as a second line. */
 async function dropVanished({ server }: Banks, { id }: StoredConnection, told: Set<string>): Promise<void> {
   const lines = () => server.from('bank_feed_transactions');
   const read = lines().select('id, line_ref').match({ connection_id: id, status: 'pending' });
   const vanished = (await read.throwOnError()).data.filter(({ line_ref }) => !told.has(line_ref));
   if (!vanished.length) return;
   await lines()
-    .update({ status: 'void' })
+    .delete()
     .in(
       'id',
       vanished.map((line) => line.id),
