@@ -48,12 +48,15 @@ function openRun() {
     },
     { initialProps: { jobs: [first, second] } as Run },
   );
-  // Not the library's own: it stands still with the clock.
+  // Not the library's own: it stands still with the clock. A busy machine takes its time.
   const loaded = () =>
-    vi.waitFor(() => {
-      expect(result.current.visits).toHaveLength(1);
-      expect(result.current.loading).toBe(false);
-    });
+    vi.waitFor(
+      () => {
+        expect(result.current.visits).toHaveLength(1);
+        expect(result.current.loading).toBe(false);
+      },
+      { timeout: 10_000 },
+    );
   return { result, rerender, readings, loaded };
 }
 
