@@ -21,8 +21,7 @@ $$;
  * A payment that is open at the processor bars it: close that first, or the client could pay twice.
  * The fee becomes 0, which is also what lets the owner take the mark back.
  */
-create function private.mark_invoice_paid(invoice_id uuid, at timestamptz, keeps_fee boolean default false)
-  returns text
+create function private.mark_invoice_paid(invoice_id uuid, at timestamptz) returns text
   language plpgsql set search_path = '' as $$
 declare
   invoice public.invoices;
@@ -38,9 +37,9 @@ begin
     return 'race_condition';
   end if;
   update public.invoices
-    set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = case when keeps_fee then stripe_fee else 0 end,
+    set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = 0,
       -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
-      net_amount = case when keeps_fee or fees_passed then net_amount else total_amount end,
+      net_amount = case when fees_passed then net_amount else total_amount end,
       processing_at = null, stripe_payment_intent_id = null,
       replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
     where id = invoice.id;

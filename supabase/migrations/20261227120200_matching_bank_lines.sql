@@ -7,9 +7,9 @@ create function private.is_settled(line public.bank_feed_transactions) returns b
 $$;
 
 /**
- * Marks invoices paid by one deposit. `payments` is [{id, version, keeps_fee, amounts}]: `version` is the invoice's
- * `updated_at` when the payment was worked out, and `amounts` are its new items and totals, where a discount or tip
- * changes them. Answers what the invoices were before. Raises an exception if one of them can't be paid.
+ * Marks invoices paid by one deposit. `payments` is [{id, version, amounts}]: `version` is the invoice's `updated_at`
+ * when the payment was worked out, and `amounts` are the columns that a discount, a tip or a card fee left out changes.
+ * Answers what the invoices were before. Raises an exception if one of them can't be paid.
  */
 create function private.receive_deposit(business uuid, payments json, at timestamptz) returns json
   language plpgsql set search_path = '' as $$
@@ -21,7 +21,7 @@ declare
   before json[] := '{}';
 begin
   for payment in
-    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, keeps_fee boolean, amounts json)
+    select * from json_to_recordset(payments) as p (id uuid, version timestamptz, amounts json)
     order by id
   loop
     select * into invoice from public.invoices where id = payment.id and user_id = business for no key update;
@@ -35,7 +35,7 @@ begin
           fees_passed = paid.fees_passed, gst_amount = paid.gst_amount, secondary_tax_amount = paid.secondary_tax_amount
         where id = invoice.id;
     end if;
-    obstacle := private.mark_invoice_paid(invoice.id, at, coalesce(payment.keeps_fee, false));
+    obstacle := private.mark_invoice_paid(invoice.id, at);
     if obstacle is not null then
       raise exception '%', case obstacle
         when 'race_condition' then 'reconcile_payment_in_progress' else 'reconcile_invoice_changed' end;

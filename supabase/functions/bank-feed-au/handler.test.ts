@@ -296,12 +296,17 @@ describe('matching', () => {
   test('a card fee that was passed on: with it or without, the payment is exact', async () => {
     const asked = { total_amount: 104.02, net_amount: 100, stripe_fee: 4.02, fees_passed: true };
     const [withFee, without] = [await owed('Ann Lee', 100, asked), await owed('Bo Park', 100, asked)];
-    await receive(
+    const [, line] = await receive(
       { description: `A LEE INV${withFee.invoice_number}`, cents: 10_402 },
       { description: `B PARK INV${without.invoice_number}`, cents: 10_000 },
     );
-    expect(await withFee.now()).toMatchObject({ status: 'paid', stripe_fee: 0 });
-    expect(await without.now()).toMatchObject({ status: 'paid', stripe_fee: 4.02, total_amount: 104.02 });
+    expect(await withFee.now()).toMatchObject({ ...asked, status: 'paid', stripe_fee: 0 });
+    // What came in is what counts as received.
+    const received = { total_amount: 100, net_amount: 100, stripe_fee: 0, fees_passed: false };
+    expect(await without.now()).toMatchObject({ ...received, status: 'paid' });
+
+    await ask('undo', { transaction_id: line!.id });
+    expect(await without.now()).toMatchObject({ ...asked, status: 'sent' });
   });
 
   test('a pay page that the client left open is closed before their transfer counts', async () => {

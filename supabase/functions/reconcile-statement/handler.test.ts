@@ -360,7 +360,7 @@ describe('recording', () => {
     expect(await confirm(choose(review[0]!))).toMatchObject({ success: true, amountCents: 12_000 });
     await confirm({ proposal: matched[0]!.proposal, invoiceIds: [third.id] });
     for (const invoice of [first, second]) expect((await invoice.now()).status).toBe('paid');
-    expect(await third.now()).toMatchObject({ status: 'paid', total_amount: 104.02, stripe_fee: 4.02 });
+    expect(await third.now()).toMatchObject({ status: 'paid', total_amount: 100, stripe_fee: 0 });
   });
 
   test('a visit that was never billed is marked paid', async () => {

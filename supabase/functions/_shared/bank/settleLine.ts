@@ -19,10 +19,12 @@ const WORDS = {
 export interface DepositPayment {
   id: string;
   version: string;
-  keeps_fee: boolean;
-  amounts?: Pick<
-    StoredInvoice,
-    'items' | 'total_amount' | 'net_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'
+  /** Only what the payment changes. */
+  amounts?: Partial<
+    Pick<
+      StoredInvoice,
+      'items' | 'total_amount' | 'net_amount' | 'fees_passed' | 'gst_amount' | 'secondary_tax_amount'
+    >
   >;
 }
 
@@ -47,9 +49,12 @@ export function depositPayment(
 ): DepositPayment {
   const { cents, faceCents, payableAtFace } = amountsOf(invoice);
   const { id, updated_at: version } = invoice;
-  // Of a total with a card fee in it, a transfer leaves the fee out. Taken off the income, it would be too high.
-  if (kind !== 'discount' && kind !== 'tip')
-    return { id, version, keeps_fee: payableAtFace && receivedCents !== cents };
+  if (kind !== 'discount' && kind !== 'tip') {
+    if (!payableAtFace || receivedCents === cents) return { id, version };
+    // The fee that is passed on is one for cards, so a transfer leaves it out.
+    const face = fromCents(faceCents);
+    return { id, version, amounts: { total_amount: face, net_amount: face, fees_passed: false } };
+  }
   const items = Array.isArray(invoice.items) ? invoice.items : [];
   const received = fromCents(receivedCents);
   const taxIn = (tax: number) => round2Money((tax * receivedCents) / faceCents);
@@ -66,7 +71,6 @@ export function depositPayment(
   return {
     id,
     version,
-    keeps_fee: false,
     amounts: {
       items: [...items, difference],
       total_amount: received,
