@@ -23,6 +23,8 @@ create table statement_credits (
   invoice_ids uuid[] not null default '{}',
   job_id uuid,
   client_id uuid,
+  -- A remittance advice told of it. The bank shows the money as a deposit of its own.
+  is_advised boolean not null default false,
   -- What recording it changed. It goes when one of the invoices is reopened.
   undo_state json,
   is_reopened boolean not null default false,

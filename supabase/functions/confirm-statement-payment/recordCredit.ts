@@ -64,6 +64,7 @@ export async function recordCredit(
       invoice_ids: paid.income ? [paid.income.id] : invoiceIds,
       job_id: job?.id,
       client_id,
+      is_advised: !!credit.trusted,
     },
     p_payments: payments,
     p_match: { ...paid, payer_key: payerToRemember(bookkeeper, credit, candidate) },

@@ -37,7 +37,8 @@ export function creditsOfCsv(
 }
 
 /** Where a date could mean two days. */
-export const dateOrderIn = (country: string | null): DateOrder => (country === 'US' ? 'MDY' : 'DMY');
+export const dateOrderIn = (country: string | null): DateOrder =>
+  country === 'US' || country === 'CA' ? 'MDY' : 'DMY';
 
 /** Known again in later uploads, also from another export of the same bank. */
 export function creditOf({ date, amount, description }: StatementLine): StatementCredit {
@@ -46,7 +47,8 @@ export function creditOf({ date, amount, description }: StatementLine): Statemen
     date,
     amount,
     description: keptText(description),
-    fingerprint: fingerprintOf([date, toCents(amount), words]),
+    // Documents and their readings differ in blanks: "INV601", "INV 601".
+    fingerprint: fingerprintOf([date, toCents(amount), words.join('')]),
   };
 }
 

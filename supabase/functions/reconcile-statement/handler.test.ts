@@ -401,6 +401,29 @@ describe('recording', () => {
     expect((await upload([6, 'KIM HALE', 95])).review).toEqual([]);
   });
 
+  test('nor is the deposit of which a remittance advice told', async () => {
+    const first = await owed('Oak Strata', 70, { invoice_number: 605 });
+    await owed(first.client, 50, { invoice_number: 606 });
+    const advice = ['REMITTANCE ADVICE', `Payment date: ${dayAgo(3)}`, 'INV 605  70.00', 'INV 606  50.00'];
+    const { matched } = await send({ fileBase64: await pdfOf(...advice) });
+    for (const { proposal, invoiceId } of matched) {
+      expect(await confirm({ proposal, invoiceIds: [invoiceId] })).toMatchObject({ success: true });
+    }
+    const lines: Line[] = [
+      [2, 'DIRECT CREDIT OAK STRATA', 120],
+      [5, 'CASH DEPOSIT', 12],
+    ];
+    expect((await upload(...lines)).review).toEqual([]);
+  });
+
+  test('nor one that was recorded from another document, whose text differs', async () => {
+    await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
+    const { review } = await upload([2, 'KIM HALE', 40]);
+    await confirm(choose(review[0]!, 'income'));
+    expect((await upload([2, 'OSKO KIM HALE 5512', 40])).review).toEqual([]);
+    expect((await upload([1, 'KIM HALE', 40])).review).toMatchObject([{ candidates: [{ note: 'income' }] }]);
+  });
+
   test('nor is a deposit that a linked bank has shown and that paid less than its invoice', async () => {
     const { client } = await owed('Pat Reed', 100, { status: 'paid', paid_at: daysAgo(3) });
     const connection = { id: crypto.randomUUID(), user_id: people.owner.id, account_ref: 'acc_1' };

@@ -32,7 +32,7 @@ export async function matchCredits(
   const [owed, paid, history, lines] = await Promise.all([
     owedInvoices(bookkeeper),
     paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
-    historyOf(bookkeeper, first),
+    historyOf(bookkeeper, daysAfter(first, -SAME_DEPOSIT_DAYS)),
     settledLines(bookkeeper, daysAfter(first, -SAME_DEPOSIT_DAYS)),
   ]);
   const recorded = Object.fromEntries(
@@ -50,10 +50,12 @@ export async function matchCredits(
     history.shortRules,
     history.refused,
   );
-  // What an earlier credit paid can't be what this one pays.
-  const explained = new Set(history.recorded.flatMap(({ invoice_ids }) => invoice_ids));
+  // What an earlier deposit paid can't be what this one pays.
+  const explained = new Set(
+    history.recorded.flatMap(({ is_advised, invoice_ids }) => (is_advised ? [] : invoice_ids)),
+  );
   const unexplained = paid.filter(({ id }) => !explained.has(id));
-  return { ...(await withUnbilledWork(bookkeeper, match, unexplained, history.refused)), owed };
+  return { ...(await withUnbilledWork(bookkeeper, match, unexplained, history)), owed };
 }
 
 async function paidInvoices({ server, business }: Bookkeeper, since: string): Promise<MatchInvoice[]> {
@@ -75,14 +77,23 @@ async function paidInvoices({ server, business }: Bookkeeper, since: string): Pr
   }));
 }
 
+export interface RecordedBefore {
+  fingerprint: string;
+  amount_cents: number;
+  credited_on: string;
+  invoice_ids: string[];
+  client_id: string | null;
+  is_advised: boolean;
+}
+
 /** What the business has recorded and answered before. */
 async function historyOf({ server, business }: Bookkeeper, since: string) {
   const read = (table: string, columns: string) =>
     server.from(table).select(columns).eq('user_id', business.id);
   const [credits, payers, answers, refusals] = await Promise.all([
-    read('statement_credits', 'fingerprint, invoice_ids')
+    read('statement_credits', 'fingerprint, amount_cents, credited_on, invoice_ids, client_id, is_advised')
       .gte('credited_on', since)
-      .overrideTypes<{ fingerprint: string; invoice_ids: string[] }[], { merge: false }>()
+      .overrideTypes<RecordedBefore[], { merge: false }>()
       .throwOnError(),
     read('bank_payers', 'client_id, payer_key')
       .eq('provisional', false)

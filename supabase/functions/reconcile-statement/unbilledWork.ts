@@ -8,6 +8,7 @@ import { daysAfter } from '../_shared/businessDay.ts';
 import { toCents } from '../_shared/money.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import { CLIENT_COLUMNS, type NamedClient, namesOf } from '../_shared/statements/owedInvoices.ts';
+import type { RecordedBefore } from './matchCredits.ts';
 
 const PROPOSED = 3;
 /** How long after a payment an invoice of that amount is marked paid for it, at most, if it is done at once. */
@@ -31,7 +32,7 @@ export async function withUnbilledWork(
   bookkeeper: Bookkeeper,
   match: StatementMatch,
   paid: MatchInvoice[],
-  refused: Record<string, string[]>,
+  { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
   const { business } = bookkeeper;
   const region = business.country === 'US' ? 'US' : 'AU';
@@ -46,7 +47,14 @@ export async function withUnbilledWork(
   const paidBy = Map.groupBy(paid, ({ clientId }) => clientId);
   const review = match.unmatched.flatMap((credit) => {
     if (!isFromClient(credit)) return [];
+    // Another document, or another reading of the same photo, can tell of one deposit in other words.
+    const isRecordedFor = ({ id }: Client) =>
+      recorded.some(
+        ({ client_id, credited_on, amount_cents }) =>
+          client_id === id && credited_on === credit.date && amount_cents === toCents(credit.amount),
+      );
     const candidates = clientsIn(credit.description)
+      .filter((client) => !isRecordedFor(client))
       .flatMap((client) =>
         proposalsFor(credit, client, visitsOf.get(client.id) ?? [], paidBy.get(client.id) ?? []),
       )

@@ -91,6 +91,26 @@ thanks",165.00,1165.00
 22/09/2026,BELL,95.00,1260.00`,
   ],
   [
+    'numbers of invoices under a title that names a text, and months that are no payer',
+    `Transaction Date,Reference,Details,Value,Balance
+21 Sep 2026,3017,FUEL STOP,-43.78,1000.00
+22 Sep 2026,601,K HALE,165.00,1165.00
+22 Sep 2026,602,BELL,95.00,1260.00`,
+  ],
+  [
+    'money out and in with a column for each, but no titles',
+    `09/22/2026,E-TRANSFER BELL,,95.00,1260.00
+09/22/2026,E-TRANSFER K HALE,,165.00,1165.00
+09/21/2026,FUEL STOP,43.78,,1000.00`,
+  ],
+  [
+    'amounts without signs beside "Withdrawal" and "Deposit"',
+    `Date,Description,Type,Amount
+09/21/2026,FUEL STOP,Withdrawal,43.78
+09/22/2026,K HALE,Deposit,165.00
+09/22/2026,BELL,Deposit,95.00`,
+  ],
+  [
     'purchases above 0',
     `Date,Details,Amount,Balance
 21/09/2026,FUEL STOP,43.78,1000.00
@@ -107,6 +127,7 @@ thanks",165.00,1165.00
   ]);
   expect(sorted[0]?.description.toUpperCase()).toContain('K HALE');
   expect(sorted[1]?.description.toUpperCase()).toContain('BELL');
+  expect(sorted[0]?.description).not.toContain('Sep');
 });
 
 test('asks which sign marks money received, where no balance tells', () => {
@@ -126,6 +147,10 @@ test('asks which sign marks money received, where no balance tells', () => {
 test.each([
   ['letters', 'Dear Kim,\nthanks, and see you, soon,\nRita'],
   ['no payment that can be read', 'Date,Details,Amount\n22/09/2026,K HALE,\n22/09/2026,BELL,'],
+  [
+    'money in and out of which nothing tells which is which',
+    '22/09/2026,K HALE,,165.00\n21/09/2026,FUEL STOP,43.78,\n21/09/2026,FUEL STOP,5.00,',
+  ],
   [
     'money in and out that look alike',
     'Date,Details,Amount,Balance\n21/09/2026,FUEL,40.00,960.00\n22/09/2026,K HALE,165.00,1125.00\n23/09/2026,FUEL,25.00,1100.00',

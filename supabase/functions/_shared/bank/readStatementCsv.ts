@@ -21,6 +21,7 @@ const MAX_LINES_IN_CELL = 20;
 const SAMPLES = 3;
 /** Columns that say who paid, beyond those that `inferColumnMap` takes. */
 const PAYER_TITLE = /^(?:name|counter ?party|memo)$/i;
+const FIGURE_TITLE = /date|amount|balance|total/i;
 
 /** Which amounts are money in. */
 export type CreditDirection = 'positive' | 'negative';
@@ -38,8 +39,16 @@ export function readStatementCsv(
   const lines = records.slice(Math.max(0, records.slice(0, SUMMARY_LINES).findIndex(isTableHead)));
   const map = inferColumnMap(lines, preferredOrder);
   if (!map) return null;
-  map.descCols = withPayers(map.descCols, splitCsvLine(lines[map.headerRow] ?? '', map.delimiter));
+  map.descCols = describing(map.descCols, splitCsvLine(lines[map.headerRow] ?? '', map.delimiter));
 
+  const otherCol = gapFiller(lines, map);
+  if (map.amountCol !== undefined && otherCol !== undefined) {
+    const direction = directionByBalance(rowsOf(lines, map, otherCol), map.amountCol);
+    if (direction !== 'positive' && direction !== 'negative') return null;
+    [map.creditCol, map.debitCol] =
+      direction === 'positive' ? [map.amountCol, otherCol] : [otherCol, map.amountCol];
+    delete map.amountCol;
+  }
   if (map.amountCol !== undefined) {
     const rows = rowsOf(lines, map);
     if (!rows.length) return null;
@@ -101,10 +110,31 @@ const isTableHead = (line: string) =>
     return isHeader(cells) && cells.some((cell) => /date/i.test(cell));
   });
 
-const withPayers = (descCols: number[], titles: string[]) => {
+/** With the payer, but without a "Transaction Date", whose month would become part of the payer's name. */
+function describing(descCols: number[], titles: string[]): number[] {
   const payers = titles.flatMap((title, column) => (PAYER_TITLE.test(title) ? [column] : []));
-  return [...new Set([...descCols, ...payers])].sort((a, b) => a - b);
-};
+  const found = [...new Set([...descCols, ...payers])].sort((a, b) => a - b);
+  const texts = found.filter((column) => !FIGURE_TITLE.test(titles[column] ?? ''));
+  return texts.length ? texts : found;
+}
+
+/**
+ * The column that is filled where the amount's is empty. Without titles that we know, money in and money out in columns of
+ * their own look like one with gaps.
+ */
+function gapFiller(lines: string[], map: ColumnMap): number | undefined {
+  const { amountCol, headerRow, delimiter, dateCol, dateOrder } = map;
+  if (amountCol === undefined) return undefined;
+  const rows = lines
+    .slice(headerRow + 1)
+    .map((line) => splitCsvLine(line, delimiter))
+    .filter((cells) => parseDateCell(cells[dateCol] ?? '', dateOrder));
+  if (rows.every((cells) => cells[amountCol])) return undefined;
+  const column = (rows[0] ?? []).findIndex((_cell, at) =>
+    rows.every((cells) => !cells[at] !== !cells[amountCol]),
+  );
+  return column < 0 ? undefined : column;
+}
 
 interface Row {
   date: string;
@@ -114,11 +144,12 @@ interface Row {
   description: string;
 }
 
-const rowsOf = (lines: string[], map: ColumnMap): Row[] =>
+/** `outCol` holds money out, if `map.amountCol` is money in, or the other way round. */
+const rowsOf = (lines: string[], map: ColumnMap, outCol = -1): Row[] =>
   lines.slice(map.headerRow + 1).flatMap((line) => {
     const cells = splitCsvLine(line, map.delimiter);
     const date = parseDateCell(cells[map.dateCol] ?? '', map.dateOrder);
-    const cents = toCents(parseMoney(cells[map.amountCol ?? -1]));
+    const cents = toCents(parseMoney(cells[map.amountCol ?? -1])) || -toCents(parseMoney(cells[outCol]));
     return date && cents ? [{ date, cells, cents, description: describe(cells, map) }] : [];
   });
 

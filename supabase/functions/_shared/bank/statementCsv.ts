@@ -11,8 +11,8 @@ const HEADER_WORDS =
 const DESCRIPTION_WORDS = /description|narrative|details|particulars|transaction|payee|reference/;
 const DEBIT_WORDS = /debit|withdrawal|money out|paid out|spent|^out$/;
 const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
-const DEBIT_MARKERS = ['DR', 'D', 'DEBIT'];
-const CREDIT_MARKERS = ['CR', 'C', 'CREDIT'];
+const DEBIT_MARKERS = ['DR', 'D', 'DEBIT', 'WITHDRAWAL'];
+const CREDIT_MARKERS = ['CR', 'C', 'CREDIT', 'DEPOSIT'];
 const HALF_A_CENT = 0.005;
 /** Not "21/09/2026", "062-000 12345678" or "0043210". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2})?\D*$/;
@@ -214,9 +214,10 @@ function amountColumn(table: Table, dateCol: number): number | undefined {
       column !== balanceCol &&
       share(column, (cell) => /\d/.test(cell) && Number.isFinite(parseMoney(cell))) >= 0.8,
   );
-  // Texts with digits, further dates and account numbers can be read as money too, but less likely are.
+  // Texts with digits, a payer's references, further dates and account numbers can be read as money too, but less likely are.
   const likelihood = (column: number) =>
-    (isText(table, column) ? 0 : 2) + (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
+    (isText(table, column) || DESCRIPTION_WORDS.test(table.titles[column] ?? '') ? 0 : 2) +
+    (share(column, (cell) => AMOUNT_ALONE.test(cell)) >= 0.5 ? 1 : 0);
   return (
     titled((title) => title.includes('amount') && !/debit|withdrawal/.test(title)) ??
     bestOf(readable, likelihood, 0)
