@@ -6,7 +6,7 @@ import type { SharePdf } from './types';
 export const sharePdf: SharePdf = async (name, html) => {
   // Updates over the air also reach builds without the printer, where importing it would end the app.
   if (!requireOptionalNativeModule('ExpoPrint')) return 'unprintable';
-  const { printToFileAsync } = await import('expo-print');
+  const { printToFileAsync } = require('expo-print') as typeof import('expo-print');
   const { uri } = await printToFileAsync({ html });
   const address = await rename(uri, name);
   if (!(await isAvailableAsync())) return 'unavailable';

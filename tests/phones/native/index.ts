@@ -8,6 +8,7 @@ import 'react-native-gesture-handler/jestSetup.js';
 import './engine';
 import './cardKit';
 import './location';
+import './printer';
 
 // By their makers.
 jest.mock('@react-native-community/netinfo', () =>
