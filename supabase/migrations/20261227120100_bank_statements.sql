@@ -7,6 +7,7 @@ create table statement_proposals (
   member_id uuid not null,
   credit json not null,
   candidates json not null,
+  created_at timestamptz not null default now(),
   expires_at timestamptz not null
 );
 create index on statement_proposals (user_id);

@@ -4,6 +4,7 @@ import { candidateKey } from '../_shared/bank/candidateKey.ts';
 import { prepaidVisitsOf } from '../_shared/bank/invoiceFacts.ts';
 import type { MatchCandidate, SettleChoice, StatementCredit } from '../_shared/bank/types.ts';
 import { type Bookkeeper, bookkeeperOf } from '../_shared/statements/bookkeeper.ts';
+import { isSameDeposit, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { recordCredit, type RecordedCredit } from './recordCredit.ts';
 
 const id = z.guid().toLowerCase();
@@ -31,7 +32,7 @@ export const handler: Handler = async (request, env) => {
 async function takeAnswer(request: Request, env: Env): Promise<Response> {
   const bookkeeper = await bookkeeperOf(request, env);
   const { proposal, settle, language, ...chosen } = await bodyOf(request, Answer);
-  const { credit, candidates } = await proposalOf(bookkeeper, proposal);
+  const { credit, candidates, created_at } = await proposalOf(bookkeeper, proposal);
   const key = chosen.jobId ?? (chosen.invoiceIds.join(',') || `income:${chosen.clientId}`);
   const candidate = candidates.find((one) => candidateKey(one) === key);
   if (!candidate) throw new Refusal('reconcile_invalid_selection');
@@ -43,6 +44,9 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
   const mode = modeOf(candidate, settle);
   let recorded = await recordOf(bookkeeper, credit);
   if (!recorded) {
+    // The linked bank may have shown the deposit meanwhile.
+    const settled = await settledLines(bookkeeper, credit.date, created_at);
+    if (settled.some((line) => isSameDeposit(credit, line))) throw new Refusal('reconcile_credit_used');
     const failure: unknown = await recordCredit(bookkeeper, credit, candidate, mode, language).catch(
       (error: unknown) => error,
     );
@@ -64,10 +68,10 @@ async function takeAnswer(request: Request, env: Env): Promise<Response> {
 async function proposalOf(
   { server, business, memberId }: Bookkeeper,
   proposal: string,
-): Promise<{ credit: StatementCredit; candidates: MatchCandidate[] }> {
+): Promise<{ credit: StatementCredit; candidates: MatchCandidate[]; created_at: string }> {
   const { data } = await server
     .from('statement_proposals')
-    .select('credit, candidates')
+    .select('credit, candidates, created_at')
     .match({ id: proposal, user_id: business.id, member_id: memberId })
     .gt('expires_at', new Date().toISOString())
     .maybeSingle()

@@ -448,6 +448,24 @@ describe('recording', () => {
     await sql('truncate bank_feed_connections cascade');
   });
 
+  test('a deposit that a linked bank settles while the owner looks at the statement counts once', async () => {
+    await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
+    const { review } = await upload([2, 'KIM HALE', 40]);
+    const connection = { id: crypto.randomUUID(), user_id: people.owner.id, account_ref: 'acc_1' };
+    await backend.insert('bank_feed_connections', [connection]);
+    await sql(
+      `insert into bank_feed_transactions
+          (user_id, connection_id, line_ref, status, description, amount_cents, posted_on, match_action, matched_at)
+        values ($1, $2, 'line_1', 'posted', 'OSKO KIM HALE', 4000, $3, 'auto_confirmed', now())`,
+      people.owner.id,
+      connection.id,
+      dayAgo(1),
+    );
+    expect(await confirm(choose(review[0]!, 'income'))).toMatchObject({ code: 'reconcile_credit_used' });
+    expect(await sql('select from invoices')).toEqual([]);
+    await sql('truncate bank_feed_connections cascade');
+  });
+
   test('a pay page that the client left open is closed first', async () => {
     const invoice = await anOwedInvoice(backend, { issue_date: dayAgo(9), created_at: daysAgo(9) });
     const { matched } = await upload([1, 'ADA FERN', 60]);

@@ -1,6 +1,5 @@
 import { amountsOf } from '../_shared/bank/feedState.ts';
 import { matchStatement } from '../_shared/bank/matchStatement.ts';
-import { normalizePayer } from '../_shared/bank/payerText.ts';
 import type {
   MatchInvoice,
   PayerAliases,
@@ -8,16 +7,16 @@ import type {
   StatementCredit,
   StatementMatch,
 } from '../_shared/bank/types.ts';
-import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
-import { toCents } from '../_shared/money.ts';
+import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
 import { withUnbilledWork } from './unbilledWork.ts';
 
 /** Invoices may be marked paid long before their payment shows on a statement. */
 const PAID_BEFORE_DAYS = 90;
-/** Banks may date the same deposit differently in their exports and in the feed. */
-const SAME_DEPOSIT_DAYS = 3;
+/** How far back what was recorded may bear on the first deposit. */
+const RECORDED_BEFORE_DAYS = 3;
 
 export interface CreditsMatch extends StatementMatch {
   owed: OwedInvoice[];
@@ -32,8 +31,8 @@ export async function matchCredits(
   const [owed, paid, history, lines] = await Promise.all([
     owedInvoices(bookkeeper),
     paidInvoices(bookkeeper, daysAfter(first, -PAID_BEFORE_DAYS)),
-    historyOf(bookkeeper, daysAfter(first, -SAME_DEPOSIT_DAYS)),
-    settledLines(bookkeeper, daysAfter(first, -SAME_DEPOSIT_DAYS)),
+    historyOf(bookkeeper, daysAfter(first, -RECORDED_BEFORE_DAYS)),
+    settledLines(bookkeeper, first),
   ]);
   const recorded = Object.fromEntries(
     [...history.recorded.map((credit) => credit.fingerprint), ...inFeed(credits, lines)].map(
@@ -117,36 +116,11 @@ async function historyOf({ server, business }: Bookkeeper, since: string) {
   return { recorded: credits.data, payers: aliases, shortRules: answers.data, refused };
 }
 
-interface SettledLine {
-  description: string;
-  amount_cents: number;
-  posted_on: string;
-}
-
-/** Lines of linked banks that have paid an invoice. */
-async function settledLines({ server, business }: Bookkeeper, since: string): Promise<SettledLine[]> {
-  const { data } = await server
-    .from('bank_feed_transactions')
-    .select('description, amount_cents, posted_on')
-    .eq('user_id', business.id)
-    .in('match_action', ['auto_confirmed', 'confirmed'])
-    .gte('posted_on', since)
-    .order('posted_on')
-    .throwOnError();
-  return data;
-}
-
 /** The credits that the bank feed has recorded already. Each of its lines is one of them. */
 function inFeed(credits: StatementCredit[], lines: SettledLine[]): string[] {
   const left = [...credits];
-  return lines.flatMap(({ description, amount_cents, posted_on }) => {
-    const payer = normalizePayer(description);
-    const at = left.findIndex(
-      (credit) =>
-        toCents(credit.amount) === amount_cents &&
-        Math.abs(daysBetween(credit.date, posted_on)) <= SAME_DEPOSIT_DAYS &&
-        normalizePayer(credit.description) === payer,
-    );
+  return lines.flatMap((line) => {
+    const at = left.findIndex((credit) => isSameDeposit(credit, line));
     return at < 0 ? [] : left.splice(at, 1).map(({ fingerprint }) => fingerprint);
   });
 }

@@ -1,0 +1,37 @@
+import { normalizePayer } from '../bank/payerText.ts';
+import type { StatementCredit } from '../bank/types.ts';
+import { daysAfter, daysBetween } from '../businessDay.ts';
+import { toCents } from '../money.ts';
+import type { Bookkeeper } from './bookkeeper.ts';
+
+// Deposits that a linked bank has shown too, and that have paid an invoice there.
+
+/** Banks may date the same deposit differently in their exports and in the feed. */
+const SAME_DEPOSIT_DAYS = 3;
+
+export interface SettledLine {
+  description: string;
+  amount_cents: number;
+  posted_on: string;
+}
+
+/** From shortly before a day; only those that were matched since a moment, if there is one. */
+export async function settledLines(
+  { server, business }: Pick<Bookkeeper, 'server' | 'business'>,
+  day: string,
+  matchedSince?: string,
+): Promise<SettledLine[]> {
+  const settled = server
+    .from('bank_feed_transactions')
+    .select('description, amount_cents, posted_on')
+    .eq('user_id', business.id)
+    .in('match_action', ['auto_confirmed', 'confirmed'])
+    .gte('posted_on', daysAfter(day, -SAME_DEPOSIT_DAYS))
+    .order('posted_on');
+  return (await (matchedSince ? settled.gte('matched_at', matchedSince) : settled).throwOnError()).data;
+}
+
+export const isSameDeposit = (credit: StatementCredit, line: SettledLine): boolean =>
+  toCents(credit.amount) === line.amount_cents &&
+  Math.abs(daysBetween(credit.date, line.posted_on)) <= SAME_DEPOSIT_DAYS &&
+  normalizePayer(credit.description) === normalizePayer(line.description);
