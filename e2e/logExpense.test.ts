@@ -4,20 +4,10 @@ import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
+import { photoOf } from './support/photo.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
-
-/** As wide as today's cameras make them. */
-async function photoOf(phone: Phone, lines: string[]): Promise<Buffer> {
-  const paper = await phone.context().newPage();
-  const style = 'width: 3000px; box-sizing: border-box; padding: 150px; font: 110px sans-serif';
-  await paper.setContent(`<main style="${style}">${lines.map((line) => `<p>${line}</p>`).join('')}</main>`);
-  return paper
-    .locator('main')
-    .screenshot()
-    .finally(() => paper.close());
-}
 
 async function widthOf(phone: Phone, name: string): Promise<number> {
   const region = demo.backend.regions.AU;
