@@ -12,4 +12,5 @@ test('what is escaped twice stays text, and broken markup loses nothing that can
   expect(plainText('&amp;lt;script&gt; 5 < 6 <b>bold &#9999999; &bogus;')).toContain(
     '&lt;script> 5 < 6 bold',
   );
+  expect(plainText('<html><head><title>Order</title><body><p>Total $12.00</p>')).toBe('Total $12.00');
 });

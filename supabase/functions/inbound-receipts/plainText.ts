@@ -1,6 +1,7 @@
 // No part of it reads past the next "<": a page full of those would take minutes.
 const PIECES = /<(\/?)([a-z][a-z\d]*)[^<>]*>|<[!?][^<>]*>|[^<]+|</gi;
-const HIDDEN = ['head', 'style', 'script'];
+// Not "head": many mails never close it.
+const HIDDEN = ['title', 'xml', 'style', 'script'];
 const LINES = /^(?:br|p|div|table|tr|li|h\d|blockquote)$/;
 const ENTITIES: Record<string, string> = {
   amp: '&',
