@@ -8,6 +8,7 @@ import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { toastError } from '@/core/dialogs';
 import { getCachedCountry } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
@@ -57,6 +58,18 @@ export function ExpensesScreen() {
     if (opened?.kind === 'text') setReceipt({ visible: true, imageUrl: null, text: opened.text });
   }
 
+  // They stay the same, so that typing a search draws no card again.
+  const row = {
+    registry,
+    country,
+    taxLabel: tax.taxLabel,
+    onOpen: useStableCallback(edit),
+    onChangeCategory: setCategoryTarget,
+    onAccept: useStableCallback(data.handleAccept),
+    onViewReceipt: useStableCallback(handleViewReceipt),
+    onDelete: useStableCallback(data.handleDelete),
+  };
+
   return (
     <View style={[styles.screen, { backgroundColor: bgCanvas }]}>
       <AppHeader title={t('expenses.title')} />
@@ -77,19 +90,9 @@ export function ExpensesScreen() {
           data={data.filteredExpenses}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => (
-            <ExpenseRow
-              expense={item}
-              country={country}
-              taxLabel={tax.taxLabel}
-              isAcceptWaiting={data.pendingAcceptIds.has(item.id)}
-              registry={registry}
-              onOpen={() => edit(item)}
-              onChangeCategory={() => setCategoryTarget(item)}
-              onAccept={() => void data.handleAccept(item)}
-              onViewReceipt={(path) => void handleViewReceipt(path)}
-              onDelete={() => void data.handleDelete(item)}
-            />
+            <ExpenseRow {...row} expense={item} isAcceptWaiting={data.pendingAcceptIds.has(item.id)} />
           )}
+          windowSize={5}
           ListHeaderComponent={
             <View style={styles.header}>
               <ReceiptForwardCard country={data.operatorCountry} />

@@ -1,8 +1,10 @@
+import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { amountWithCents, readAmount } from '@/core/money';
+import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -21,21 +23,23 @@ interface Props {
   /** Its acceptance waits on the phone. */
   isAcceptWaiting: boolean;
   registry: SwipeRegistry;
-  onOpen: () => void;
-  onChangeCategory: () => void;
-  onAccept: () => void;
+  onOpen: (expense: Expense) => void;
+  onChangeCategory: (expense: Expense) => void;
+  onAccept: (expense: Expense) => void;
   onViewReceipt: (path: string) => void;
-  onDelete: () => void;
+  onDelete: (expense: Expense) => void;
 }
 
-export function ExpenseRow(props: Props) {
-  const { expense, country, registry, onOpen } = props;
+export const ExpenseRow = memo(function ExpenseRow(props: Props) {
+  useLanguage();
+  const { expense, country, registry } = props;
   const styles = useThemedStyles(makeStyles);
   const isHeld = expense.needs_review === true;
+  const open = () => props.onOpen(expense);
 
   function remove(): void {
     registry.close(expense.id);
-    props.onDelete();
+    props.onDelete(expense);
   }
 
   // The whole card takes the tap, but only its texts are "the button": a screen reader can't reach a button
@@ -50,11 +54,11 @@ export function ExpenseRow(props: Props) {
       <Pressable
         accessible={false}
         tabIndex={-1}
-        onPress={onOpen}
+        onPress={open}
         testID="expense-row"
         style={[styles.card, isHeld && styles.held]}
       >
-        <Pressable role="button" onPress={onOpen} style={styles.main}>
+        <Pressable role="button" onPress={open} style={styles.main}>
           <View style={styles.words}>
             <Text style={styles.title}>{expense.description || t('expenses.untitled')}</Text>
             {expense.vendor ? (
@@ -74,7 +78,7 @@ export function ExpenseRow(props: Props) {
       </Pressable>
     </SwipeableJobRow>
   );
-}
+});
 
 function Facts({
   expense,
@@ -99,7 +103,7 @@ function Facts({
         action={t('expenses.changeCategoryTitle')}
         tone={known ? undefined : 'warning'}
         isOnTone={isHeld}
-        onPress={props.onChangeCategory}
+        onPress={() => props.onChangeCategory(expense)}
       />
       {isHeld ? (
         <TagButton
@@ -108,7 +112,7 @@ function Facts({
           tone="warning"
           isOnTone
           disabled={isAcceptWaiting}
-          onPress={props.onAccept}
+          onPress={() => props.onAccept(expense)}
         />
       ) : null}
       {expense.gst_included ? <Text style={[styles.tax, isHeld && styles.taxOnHeld]}>{taxLabel}</Text> : null}
