@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { RetryRow } from '@/app/ui/RetryRow';
@@ -16,16 +16,22 @@ import type { useTaxSetAside } from './useTaxSetAside';
 
 type Props = ReturnType<typeof useTaxSetAside>;
 
-export function SetAsideSheet({ state, loadFigures, setPct, setReminders }: Props) {
+export function SetAsideSheet({ state, reload, loadFigures, setPct, setReminders }: Props) {
   const texts = useTextStyles();
   const styles = useThemedStyles(makeStyles);
   const { status, cfg, windows, period, yearToDate, figuresLoading, figuresError } = state;
+  const isWaiting = figuresLoading || (!yearToDate && !figuresError);
   return (
     <KeyboardSafeScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
       <Text style={styles.notice}>{t('setAside.disclaimer')}</Text>
-      <PercentCard state={state} setPct={setPct} />
-      <InlineError variant="banner" message={status === 'error' ? t('setAside.loadFailed') : ''} />
-      {figuresLoading ? <ActivityIndicator aria-label={t('common.loading')} /> : null}
+      {cfg ? <PercentCard state={state} setPct={setPct} /> : null}
+      {status === 'error' ? (
+        <Pressable role="button" onPress={() => void reload()}>
+          <InlineError variant="banner" message={t('setAside.loadFailed')} />
+        </Pressable>
+      ) : isWaiting ? (
+        <ActivityIndicator aria-label={t('common.loading')} />
+      ) : null}
       {figuresError && !figuresLoading ? (
         <RetryRow message={t('setAside.figuresFailed')} onRetry={() => void loadFigures()} />
       ) : null}
@@ -47,9 +53,13 @@ export function SetAsideSheet({ state, loadFigures, setPct, setReminders }: Prop
           ) : null}
         </>
       )}
-      {cfg ? <NextDue cfg={cfg} due={windows?.due} recentPast={state.recentPast} /> : null}
-      <Reminders isOn={state.remindersOn} setReminders={setReminders} />
-      {cfg ? <Guidance cfg={cfg} /> : null}
+      {cfg ? (
+        <>
+          <NextDue cfg={cfg} due={windows?.due} recentPast={state.recentPast} />
+          <Reminders isOn={state.remindersOn} setReminders={setReminders} />
+          <Guidance cfg={cfg} />
+        </>
+      ) : null}
       <Text style={texts.hint}>{t('setAside.disclaimer')}</Text>
     </KeyboardSafeScrollView>
   );

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
 import { setClock } from '../../../tests/support/clock';
@@ -127,4 +127,22 @@ test('without a signal a tap tries again, and failed figures can be loaded anew'
   expenses.release();
   press(/^Couldn't load the figures/);
   await waitFor(() => expect(screen.getAllByText(/^Profit so far \(/)).toHaveLength(2));
+});
+
+test('opened before anything has loaded, the sheet claims nothing, and a tap loads again', async () => {
+  const profile = { path: '/rest/v1/profiles' };
+  const first = backend.faults.next(profile, 'late-answer');
+  render(<TaxSetAsideCard visible />);
+  await waitFor(() => expect(backend.faults.requests(profile)).toHaveLength(1));
+  backend.faults.next(profile, { status: 500, body: {} });
+  press('Tax set-aside');
+  const sheet = within(screen.getByRole('dialog'));
+  const failure = await sheet.findByText("Couldn't load your tax set-aside. Tap to try again.");
+  expect(sheet.queryByText(/^The business owner hasn't chosen/)).toBeNull();
+  expect(sheet.queryByRole('switch')).toBeNull();
+
+  first.release();
+  fireEvent.click(failure);
+  await waitFor(() => expect(sheet.getAllByText(/^Profit so far \(/)).toHaveLength(2));
+  expect(field().value).toBe('');
 });
