@@ -18,10 +18,12 @@ interface Props {
 export function NoticeButton({ notice: { isBusy, isSent }, highlight, onPress, ref }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { color } = isSent ? styles.sentLabel : styles.label;
+  const label = t(isSent ? 'bankFeed.notificationSent' : 'bankFeed.notificationButton');
   return (
     <Pressable
       ref={ref}
       role="button"
+      aria-label={label}
       aria-busy={isBusy}
       disabled={isBusy}
       onPress={onPress}
@@ -33,9 +35,7 @@ export function NoticeButton({ notice: { isBusy, isSent }, highlight, onPress, r
       ]}
     >
       <Icon name={isSent ? 'checkmark' : 'notifications'} size={20} color={color} />
-      <Text style={[styles.label, { color }]}>
-        {t(isSent ? 'bankFeed.notificationSent' : 'bankFeed.notificationButton')}
-      </Text>
+      <Text style={[styles.label, { color }]}>{label}</Text>
     </Pressable>
   );
 }
