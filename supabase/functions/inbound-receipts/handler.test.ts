@@ -93,6 +93,25 @@ test('a mail that is announced twice counts once, also after its first copy fail
   expect(await held()).toEqual([]);
 });
 
+test('a receipt that is forwarded twice can be counted once, a text that is typed again each time', async () => {
+  const accepted = async () => {
+    const member = await backend.clientFor('owner');
+    const all = await held();
+    const answers = all.map(({ id }) => member.from('expenses').update({ needs_review: false }).eq('id', id));
+    return (await Promise.all(answers)).filter(({ error }) => !error).length;
+  };
+  const files = [{ name: 'receipt.jpg', type: 'image/jpeg', bytes: photo }];
+  await send({ text: 'Here it is', files });
+  await send({ from: people.owner.email, text: 'See attached', files });
+  expect(await held()).toHaveLength(2);
+  expect(await accepted()).toBe(1);
+
+  await sql('delete from expenses where true');
+  await send({ text: 'Parking $5.00' });
+  await send({ text: 'Parking $5.00' });
+  expect(await accepted()).toBe(2);
+});
+
 test.each([
   ['a member', { from: people.crew.email }, 1],
   ['a listed shop', { from: 'Green Shop <shop@green.example>' }, 1],

@@ -88,15 +88,28 @@ async function takeMail(id: string, keys: ReceiptKey[], context: Context): Promi
     return;
   }
   const parts = await partsOf(mail, service);
+  const email_id = purchaseOf(parts) ?? id;
   await Promise.all(
     businesses.flatMap((business) => {
-      const clues = { email_id: id, shop: shopOf(mail, business), subject: subjectOf(mail) };
+      const clues = { mail: id, email_id, shop: shopOf(mail, business), subject: subjectOf(mail) };
       return parts.map((part) => hold(part, clues, business, context));
     }),
   );
 }
 
+/**
+ * The same for the same files with the same text: who forwards a receipt twice can't count it twice. A text alone
+ * may well be typed again, such as "Parking $5.00".
+ */
+const purchaseOf = (parts: Part[]): string | undefined =>
+  parts.some(({ text }) => text === undefined)
+    ? fingerprintOf(parts.map(({ bytes }) => fingerprintOf(bytes.toString('base64'))))
+    : undefined;
+
 interface Clues {
+  /** Its id at the mail service. */
+  mail: string;
+  /** Of the expenses with the same one, only one can be counted. */
   email_id: string;
   shop?: string;
   subject: string;
@@ -104,11 +117,11 @@ interface Clues {
 
 async function hold(
   part: Part,
-  { email_id, shop, subject }: Clues,
+  { mail, email_id, shop, subject }: Clues,
   business: Business,
   context: Context,
 ): Promise<void> {
-  const id = fingerprintOf([email_id, business.id, part.id]).slice(0, 32);
+  const id = fingerprintOf([mail, business.id, part.id]).slice(0, 32);
   const receipt_url = `${business.id}/receipts/${id}.${part.extension}`;
   const { error } = await context.server.storage
     .from('expense-receipts')
