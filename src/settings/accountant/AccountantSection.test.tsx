@@ -50,6 +50,19 @@ test('an owner invites an accountant once, and revokes the access', async () => 
   button('Revoke');
 });
 
+test('an invitation whose answer was lost is listed after the next try', async () => {
+  await backend.regions.AU.db.query('truncate accountant_links');
+  backend.faults.next({ method: 'POST', path: '/rest/v1/accountant_links' }, 'lost-answer');
+  render(<AccountantSection />);
+  await screen.findByText('INVITE ACCOUNTANT');
+  type('Accountant email', 'cy@books.example');
+  press('Send Invite');
+  await screen.findByText(/^No connection/);
+  await findAndPress('Send Invite');
+  await screen.findByText('This accountant is already invited.');
+  await screen.findByText('cy@books.example');
+});
+
 test('only the owner sees and makes invitations', async () => {
   const { db } = backend.regions.AU;
   const { id } = people.owner;

@@ -37,7 +37,7 @@ export function AccountantSection() {
       {invitations.map((invitation) => (
         <InvitationRow key={invitation.id} {...invitation} onRevoked={reload} />
       ))}
-      <InviteForm hasOthers={invitations.length > 0} onInvited={reload} />
+      <InviteForm hasOthers={invitations.length > 0} onTried={reload} />
     </View>
   );
 }
@@ -77,7 +77,7 @@ function InvitationRow({ id, accountant_email, accountant_name, invited_at, onRe
   );
 }
 
-function InviteForm({ hasOthers, onInvited }: { hasOthers: boolean; onInvited: () => void }) {
+function InviteForm({ hasOthers, onTried }: { hasOthers: boolean; onTried: () => void }) {
   const texts = useTextStyles();
   const businessId = useBusinessId();
   const [email, setEmail] = useState('');
@@ -91,10 +91,11 @@ function InviteForm({ hasOthers, onInvited }: { hasOthers: boolean; onInvited: (
       await inviteAccountant(businessId, email, name);
       setEmail('');
       setName('');
-      onInvited();
     } catch (failure) {
       setError(isDuplicateKey(failure) ? t('settings.accountantAlreadyInvited') : humanizeDbError(failure));
     }
+    // Also after a failure: the answer alone may have been lost, or another phone has sent the invitation.
+    onTried();
   }
 
   return (
