@@ -32,6 +32,10 @@ export const weekdayAndDate = (day: string, locale: string): string =>
 export const nameOfWeekday = (weekday: number, length: 'short' | 'long', locale = getDateLocale()): string =>
   dayInWords(`2023-01-0${weekday + 1}`, { weekday: length }, locale);
 
+/** "4 Mar" of a day such as "2025-03-04", or "Mar 4", as the country writes it */
+export const briefDay = (day: string, locale: string): string =>
+  new Date(day).toLocaleDateString(locale, { day: 'numeric', month: 'short', timeZone: 'UTC' });
+
 /** "4 Mar 2025" of a day such as "2025-03-04", or "Mar 4, 2025", as the country writes it */
 export const mediumDay = (day: string, locale = getDateLocale()): string =>
   new Date(day).toLocaleDateString(locale, { dateStyle: 'medium', timeZone: 'UTC' });

@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { getIsoDateInTz, zoneOrNone } from '@/core/businessDay';
+import { briefDay } from '@/i18n/dates';
 import { getDateLocale, getDeviceTimezone } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { DEFAULT_CHANNEL_ID, ensureDefaultChannel } from '@/messaging/push/channels';
@@ -141,12 +142,7 @@ async function planNotice(
 }
 
 function reminderBody({ kind, nominalDue, due }: TaxDueRow, { country }: SetAsideConfig): string {
-  const inWords = (day: string) =>
-    new Date(day).toLocaleDateString(getDateLocale(country), {
-      day: 'numeric',
-      month: 'short',
-      timeZone: 'UTC',
-    });
+  const inWords = (day: string) => briefDay(day, getDateLocale(country));
   const label = dueDateLabel(kind);
   // In Britain only a bank transfer has to come before the weekend, so the published date stands first.
   return country === 'GB' && due !== nominalDue

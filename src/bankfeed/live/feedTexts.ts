@@ -1,4 +1,5 @@
 import { fromCents } from '@/core/money';
+import { briefDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
 import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '../region';
@@ -13,13 +14,7 @@ export const feedMoney = (cents: number, currency?: string | null): string =>
 
 /** "10 Apr" or "Apr 10", as the feed's country writes it. Without a day the bank has yet to post the line. */
 export const feedDate = (day: string | null): string =>
-  day
-    ? new Date(day).toLocaleDateString(getDateLocale(bankFeedDateCountry()), {
-        day: 'numeric',
-        month: 'short',
-        timeZone: 'UTC',
-      })
-    : t('bankFeed.pending');
+  day ? briefDay(day, getDateLocale(bankFeedDateCountry())) : t('bankFeed.pending');
 
 /** "#601 · Kim Hale" */
 export const invoiceText = ({ number, clientName }: Pick<FeedInvoice, 'number' | 'clientName'>): string =>

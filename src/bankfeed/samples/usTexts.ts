@@ -1,5 +1,6 @@
 import { Temporal } from 'temporal-polyfill';
 import { fromCents } from '@/core/money';
+import { briefDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { getLanguage, t } from '@/i18n/messages';
 
@@ -13,13 +14,7 @@ export const usMoney = (cents: number): string =>
 
 /** "Sep 20" */
 export const usDate = (day: string | null): string =>
-  day
-    ? new Date(day).toLocaleDateString(getDateLocale('US'), {
-        day: 'numeric',
-        month: 'short',
-        timeZone: 'UTC',
-      })
-    : t('bankFeed.pending');
+  day ? briefDay(day, getDateLocale('US')) : t('bankFeed.pending');
 
 /** "Checked last night, 9:14 pm" */
 export function checkedText(checkedAt: string, zone: string): string {

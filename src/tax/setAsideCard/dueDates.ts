@@ -1,4 +1,4 @@
-import { mediumDay } from '@/i18n/dates';
+import { briefDay, mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import type { SetAsideConfig, TaxDueRow } from '../setAside';
@@ -13,11 +13,7 @@ export const longDay = (day: string, { country }: SetAsideConfig): string =>
 
 /** "28 Feb", or "Feb 28" as the country writes it */
 export const shortDay = (day: string, { country }: SetAsideConfig): string =>
-  new Date(day).toLocaleDateString(getDateLocale(country), {
-    day: 'numeric',
-    month: 'short',
-    timeZone: 'UTC',
-  });
+  briefDay(day, getDateLocale(country));
 
 /** What a weekend or holiday does to the date; empty when it stays where it was. */
 export function shiftNote(row: TaxDueRow, cfg: SetAsideConfig): string {
