@@ -414,6 +414,13 @@ describe('recording', () => {
       [5, 'CASH DEPOSIT', 12],
     ];
     expect((await upload(...lines)).review).toEqual([]);
+
+    // Nor does it surely pay the only invoice of that amount.
+    await owed('Kim Hale', 120);
+    expect(await upload(...lines)).toMatchObject({
+      matched: [],
+      review: [{ candidates: [{ note: 'paid_history' }] }],
+    });
   });
 
   test('nor one that was recorded from another document, whose text differs', async () => {

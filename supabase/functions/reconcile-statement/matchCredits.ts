@@ -9,6 +9,7 @@ import type {
 } from '../_shared/bank/types.ts';
 import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
+import { advisedDeposits } from '../_shared/statements/advisedDeposits.ts';
 import { isSameDeposit, type SettledLine, settledLines } from '../_shared/statements/feedDeposits.ts';
 import { matchInvoiceOf, type OwedInvoice, owedInvoices } from '../_shared/statements/owedInvoices.ts';
 import { withUnbilledWork } from './unbilledWork.ts';
@@ -42,7 +43,15 @@ export async function matchCredits(
   const match = matchStatement(
     credits,
     owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice)),
-    paid,
+    [
+      ...paid,
+      ...advisedDeposits(history.recorded).map((deposit) => ({
+        ...deposit,
+        id: '',
+        number: null,
+        clientName: '',
+      })),
+    ],
     history.payers,
     true,
     recorded,

@@ -2,6 +2,7 @@ import { businessDayOf, daysAfter, daysBetween } from '../businessDay.ts';
 import { CURRENCIES } from '../cards/terms.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
+import { advisedDeposits } from '../statements/advisedDeposits.ts';
 import { type Banks, connectionsOf, FEED_DAYS, type StoredConnection } from './importBanks.ts';
 import { faceBasis, type InvoiceAmounts, prepaidVisitsOf } from './invoiceFacts.ts';
 import { reversedIn } from './reversals.ts';
@@ -116,9 +117,9 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
     table('bank_payers', 'client_id, payer_key, provisional, client:clients(name)')
       .overrideTypes<Payer[], { merge: false }>()
       .throwOnError(),
-    table('statement_credits', 'amount_cents, credited_on')
+    table('statement_credits', 'amount_cents, credited_on, is_advised')
       .gte('credited_on', since)
-      .overrideTypes<{ amount_cents: number; credited_on: string }[], { merge: false }>()
+      .overrideTypes<{ amount_cents: number; credited_on: string; is_advised: boolean }[], { merge: false }>()
       .throwOnError(),
   ]);
   return {
@@ -126,7 +127,10 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
     lines: lines.data,
     invoices: new Map(invoices.map((invoice) => [invoice.id, invoice])),
     payers: payers.data,
-    recent: credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
+    recent: [
+      ...credits.data.map(({ amount_cents, credited_on }) => ({ cents: amount_cents, date: credited_on })),
+      ...advisedDeposits(credits.data),
+    ],
     owner: {
       fullName: owner.full_name,
       businessName: owner.business_name,
