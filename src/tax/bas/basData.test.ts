@@ -156,6 +156,23 @@ test('on the accrual basis a sale counts by its invoice, paid or not', async () 
   expect((await load()).labels).toMatchObject({ G1: 220, '1A': 20 });
 });
 
+test.each(['cash', 'accrual'])('a refund counts in the quarter in which it was made: %s', async (basis) => {
+  const invoice = paid({ total_amount: 110, gst_amount: 10, issue_date: '2025-08-01' });
+  await backend.insert('invoices', [invoice]);
+  await backend.insert('invoice_refunds', [
+    {
+      user_id: businessId,
+      invoice_id: invoice.id,
+      amount: 22,
+      refunded_at: '2025-10-05T00:00:00Z',
+      status: 'succeeded',
+    },
+  ]);
+  expect((await load(basis)).labels).toMatchObject({ G1: 110, '1A': 10 });
+  const next = await loadBasReport(businessId, '2025-10-01', '2025-12-31', basis);
+  expect(next.labels).toMatchObject({ G1: -22, '1A': -2, net: -2 });
+});
+
 test.each([
   ['no tax', { total_amount: 50 }, { code: 'zero_gst_sales', count: 1, amount: 50 }],
   ['marked as tax-free', { total_amount: 50, gst_free: true }, undefined],
