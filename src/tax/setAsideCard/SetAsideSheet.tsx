@@ -58,9 +58,9 @@ export function SetAsideSheet({ state, reload, loadFigures, setPct, setReminders
           <NextDue cfg={cfg} due={windows?.due} recentPast={state.recentPast} />
           <Reminders isOn={state.remindersOn} setReminders={setReminders} />
           <Guidance cfg={cfg} />
+          <Text style={texts.hint}>{t('setAside.disclaimer')}</Text>
         </>
       ) : null}
-      <Text style={texts.hint}>{t('setAside.disclaimer')}</Text>
     </KeyboardSafeScrollView>
   );
 }
