@@ -192,7 +192,7 @@ test('each line stands once, under what it needs', async () => {
   screen.getByText('THE BANK REVERSED THESE');
   within(screen.getByRole('group', { name: 'TAKEN BACK' })).getByRole('button', { name: 'Undo' });
   expect(screen.queryByText('MATCHED FOR YOU')).toBeNull();
-  within(screen.getByRole('group', { name: 'FUEL' })).getByText('−$12.50');
+  within(await screen.findByRole('group', { name: 'FUEL' })).getByText('−$12.50');
   expect(screen.queryByText('OLD ONE')).toBeNull();
 
   change({ focus: 'old' });

@@ -1,15 +1,15 @@
-import { useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
+import { useStableCallback } from '@/app/ui/useStableCallback';
 import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import type { FeedPayment } from '../types';
-import { BankFeedPaymentCard } from './BankFeedPaymentCard';
-import { asks, isMatched, parseFeedFocus, toAllocation } from './feedModel';
-import { feedDate, feedMoney } from './feedTexts';
+import { asks, canUndo, isMatched, parseFeedFocus } from './feedModel';
+import { FeedCard } from './ui/FeedCard';
 import { FeedSummary } from './ui/FeedSummary';
 import { FeedWait } from './ui/FeedWait';
 import { Fold } from './ui/Fold';
@@ -34,18 +34,17 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
   const texts = useTextStyles();
   const live = useBankFeedLive(reloadKey);
   const { feed, payments, invoices, needsYou, earlier } = live;
+  // Hundreds that need nothing, so what needs the owner is drawn first.
+  const others = useDeferredValue(live.others, []);
   const [showsMatched, setShowsMatched] = useState(false);
   const [showsEarlier, setShowsEarlier] = useState(false);
 
   const { change, confirm, undo } = useFeedAnswers(live.act, onChanged);
 
-  const lines = new Map(feed?.transactions.map((line) => [line.id, line]));
-  const canUndo = ({ id }: FeedPayment) => lines.get(id)?.undoable !== false;
-
   const target = parseFeedFocus(focus);
   const focused = target ? payments.find(({ id }) => id === target.id) : undefined;
   // While an answer is on its way another would be refused, so the question waits.
-  const canAskToUndo = !!focused && isMatched(focused) && canUndo(focused) && !live.busy;
+  const canAskToUndo = !!focused && isMatched(focused) && canUndo(feed, focused) && !live.busy;
   useAskOnce(target?.undo ? focus : undefined, canAskToUndo, () => focused && void undo(focused));
 
   const whoPaid = useWhoPaid({
@@ -55,46 +54,42 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
     confirm: (...answer) => void confirm(...answer),
   });
 
+  const onChange = useStableCallback((...answer: Parameters<typeof change>) => void change(...answer));
+  const onConfirm = useStableCallback((...answer: Parameters<typeof confirm>) => void confirm(...answer));
+  const onPick = useStableCallback(whoPaid.openPicker);
+  const onUndo = useStableCallback((payment: FeedPayment) => void undo(payment));
+
   if (!feed) {
     if (!live.failed) return <FeedWait key={reloadKey} onRetry={() => void live.reload()} />;
     return <LoadFailed message={t('bankFeed.liveLoadFailed')} onRetry={() => void live.reload()} />;
   }
 
-  const shared = (payment: FeedPayment) => ({
-    payment,
-    invoices,
-    money: (cents: number) => feedMoney(cents, payment.currency),
-    dateLabel: feedDate,
-    disabled: !!live.busy,
-  });
+  const isBusy = !!live.busy;
+  const shared = { feed, invoices, onChange, onConfirm, onPick, onUndo };
   const needsYesCard = (payment: FeedPayment) => (
-    <BankFeedPaymentCard
-      {...shared(payment)}
+    <FeedCard
+      {...shared}
       key={payment.id}
+      payment={payment}
       variant="needsYes"
-      canRemember={lines.get(payment.id)?.canRemember}
+      disabled={isBusy}
       canPick={whoPaid.canPick(payment)}
-      onConfirm={(invoiceId, remember) => void confirm(payment, invoiceId, remember)}
-      onReject={() => void change('reject', payment, { invoiceId: payment.invoiceIds[0] })}
-      onPick={() => whoPaid.openPicker(payment)}
-      onDismiss={() => void change('dismiss', payment)}
     />
   );
   const matchedCard = (payment: FeedPayment, highlight: boolean) => (
-    <BankFeedPaymentCard
-      {...shared(payment)}
+    <FeedCard
+      {...shared}
       key={payment.id}
+      payment={payment}
       variant="matched"
       highlight={highlight}
-      allocation={toAllocation(feed, payment.id)}
-      onUndo={canUndo(payment) ? () => void undo(payment) : undefined}
+      disabled={isBusy}
     />
   );
 
   const settled = payments.filter(isMatched);
   const reversed = settled.filter(({ reason }) => reason === 'reversed');
   const matched = settled.filter(({ reason }) => reason !== 'reversed');
-  const others = payments.filter((payment) => !isMatched(payment) && !asks(payment));
   const isFocused = (payment: FeedPayment) => payment === focused;
   const rest = (list: FeedPayment[]) => list.filter((payment) => !isFocused(payment));
   const matchedCards = rest(matched).map((payment) => matchedCard(payment, false));
@@ -149,11 +144,13 @@ export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = f
       {others.length > 0 ? (
         <Section title={t('bankFeed.sectionElse')}>
           {others.map((payment) => (
-            <BankFeedPaymentCard
-              {...shared(payment)}
+            <FeedCard
+              {...shared}
               key={payment.id}
+              payment={payment}
               variant="muted"
-              onRestore={() => void change('restore', payment)}
+              // Most have no button, so they needn't be drawn anew.
+              disabled={isBusy && payment.reason === 'not_an_invoice'}
             />
           ))}
         </Section>

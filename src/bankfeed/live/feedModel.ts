@@ -48,9 +48,15 @@ export const toInvoices = (feed: LiveFeed): FeedInvoice[] =>
     unitLines: invoice.unitLines === true,
   }));
 
+export const lineOf = (feed: LiveFeed | undefined, lineId: string): LiveFeedTransaction | undefined =>
+  feed?.transactions.find(({ id }) => id === lineId);
+
+export const canUndo = (feed: LiveFeed | undefined, { id }: Pick<FeedPayment, 'id'>): boolean =>
+  lineOf(feed, id)?.undoable !== false;
+
 /** None for a line that isn't matched, or that paid several invoices. */
 export function toAllocation(feed: LiveFeed, lineId: string): FeedAllocation | undefined {
-  const line = feed.transactions.find(({ id }) => id === lineId);
+  const line = lineOf(feed, lineId);
   const [invoiceId, ...others] = line?.invoiceIds ?? [];
   if (!line || !isMatched(line) || !invoiceId || others.length > 0) return undefined;
   return {

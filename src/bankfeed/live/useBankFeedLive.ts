@@ -11,7 +11,7 @@ import {
   loadLiveFeed,
 } from '../connections/liveFeedData';
 import { liveFeedMessage } from './feedMessages';
-import { isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
+import { asks, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedModel';
 
 /**
  * The bank feed, read when the screen appears and when `reloadKey` changes, and the owner's answers to its lines, one at
@@ -95,5 +95,6 @@ function linesOf(feed?: LiveFeed) {
     needsYes: asking.needsYou.length,
     waiting: payments.filter(({ action }) => action === 'waiting').length,
   };
-  return { payments, invoices: feed ? toInvoices(feed) : [], ...asking, counts };
+  const others = payments.filter((payment) => !isMatched(payment) && !asks(payment));
+  return { payments, invoices: feed ? toInvoices(feed) : [], ...asking, others, counts };
 }
