@@ -1,13 +1,5 @@
 import { expect, test } from 'vitest';
-import { shortAllowed, splitState } from './answerRules';
-
-test.each([
-  [0, 10000, false],
-  [3999, 10000, false],
-  [4000, 10000, true],
-])('%i of %i may be booked in full: %s', (paid, owed, expected) => {
-  expect(shortAllowed(paid, owed)).toBe(expected);
-});
+import { splitState } from './answerRules';
 
 const of = (clientId: string, ...amounts: number[]) =>
   amounts.map((amountMinor, at) => ({ id: `${clientId}${at}`, clientId, amountMinor }));

@@ -1,12 +1,6 @@
 import { MAX_SPLIT } from '../../../supabase/functions/_shared/bank/differences';
 import type { FeedInvoice } from '../types';
 
-// Which answers the owner is offered when a payment doesn't equal an invoice. The backend checks each again. The rules
-// that it shares with the app stand in `_shared/bank/differences.ts`.
-
-/** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
-export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
-
 type SplitInvoice = Pick<FeedInvoice, 'id' | 'clientId' | 'amountMinor'>;
 
 export interface SplitState {

@@ -1,8 +1,13 @@
-import { exactSplit, kindsFor, overTipCap } from '../../../../supabase/functions/_shared/bank/differences';
+import {
+  exactSplit,
+  kindsFor,
+  overTipCap,
+  shortAllowed,
+} from '../../../../supabase/functions/_shared/bank/differences';
 import type { DifferenceKind, LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
 import type { TextKey } from '@/i18n/messages';
 import type { FeedInvoice, FeedPayment } from '../../types';
-import { shortAllowed, type SplitState, splitState } from '../answerRules';
+import { type SplitState, splitState } from '../answerRules';
 
 // What the owner can say of a payment, worked out anew from each feed.
 

@@ -6,6 +6,7 @@ import {
   inBankFeeBand,
   kindsFor,
   parseConfirmBody,
+  shortAllowed,
   suggestsDifference,
 } from './differences.ts';
 
@@ -19,6 +20,14 @@ test.each([
 ])('%i for %i may be %j', (received, face, kinds, isSuggested) => {
   expect(kindsFor(received, face)).toEqual(kinds);
   expect(suggestsDifference(received, face)).toBe(isSuggested);
+});
+
+test.each([
+  [0, 10000, false],
+  [3999, 10000, false],
+  [4000, 10000, true],
+])('%i of %i may be booked in full: %s', (paid, owed, expected) => {
+  expect(shortAllowed(paid, owed)).toBe(expected);
 });
 
 test.each([

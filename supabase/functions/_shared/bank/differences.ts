@@ -40,6 +40,9 @@ export function inBankFeeBand(received: number, face: number): boolean {
   return gap <= BANK_FEE_BAND_MIN_CENTS || gap * 100 <= face * BANK_FEE_BAND_PERCENT;
 }
 
+/** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
+export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
+
 /** Above 0 when too much was paid. */
 export const differenceCents = (received: number, face: number): number => received - face;
 
@@ -80,7 +83,7 @@ export function checkDifference(
   if (kind === 'tip' && overTipCap(received, face) && cents === gap) return 'bank_feed_tip_over_cap';
   if (!kindsFor(received, face).includes(kind) || Math.abs(gap) !== cents)
     return 'bank_feed_difference_mismatch';
-  return kind !== 'tip' && received * 5 < face * 2 ? 'reconcile_amount_mismatch' : null;
+  return kind !== 'tip' && !shortAllowed(received, face) ? 'reconcile_amount_mismatch' : null;
 }
 
 /** Why the payment can't be split over these invoices, or null. */

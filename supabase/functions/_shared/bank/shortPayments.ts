@@ -1,4 +1,5 @@
 import { toCents } from '../money.ts';
+import { shortAllowed } from './differences.ts';
 import { statementReferences } from './invoiceReferences.ts';
 import { onlyOne } from './onlyOne.ts';
 import { faceOf } from './payable.ts';
@@ -21,9 +22,9 @@ const PROPOSED = 3;
 export const isShortChoice = (value: unknown): value is ShortChoice =>
   value === 'full' || value === 'discount';
 
-/** At least 40 % of the face. */
+/** Less than the face, but not by too much. */
 export const shortEnough = (received: number, face: number): boolean =>
-  received > 0 && received < face && received * 5 >= face * 2;
+  received < face && shortAllowed(received, face);
 
 export const shortEligible = (
   credit: StatementCredit,
