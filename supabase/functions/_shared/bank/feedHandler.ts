@@ -18,7 +18,7 @@ import {
 import { type BankCountry, bankServiceFor } from './importService.ts';
 import { prepaidVisitsOf } from './invoiceFacts.ts';
 import { liveFeedOf, unseenOf } from './liveFeed.ts';
-import type { BankConnection, LiveFeed } from './types.ts';
+import type { BankConnection, BankLinkStart, LiveFeed } from './types.ts';
 
 /** The app gives up after 15 s. What the banks' service hasn't told by then is imported behind the answer. */
 const SERVICE_MS = 9000;
@@ -94,14 +94,14 @@ async function listOf(banks: Banks): Promise<BankConnection[]> {
   }));
 }
 
-async function session(banks: Banks): Promise<object> {
+async function session(banks: Banks): Promise<BankLinkStart> {
   const { server, owner } = banks;
   await limit(server, { kind: 'bank_link', subject: owner.id, most: 20, minutes: 60 });
   const service = bankServiceFor(banks.country, banks);
-  const { id, answer } = await service.startLink(await ensureHolder(banks, service));
-  const begun = { id, user_id: owner.id, member_id: owner.id };
-  await server.from('bank_link_sessions').insert(begun).throwOnError();
-  return answer;
+  const begun = await service.startLink(await ensureHolder(banks, service));
+  const row = { id: begun.session_id, user_id: owner.id, member_id: owner.id };
+  await server.from('bank_link_sessions').insert(row).throwOnError();
+  return begun;
 }
 
 async function complete(banks: Banks, { session_id = '' }: Body): Promise<object> {

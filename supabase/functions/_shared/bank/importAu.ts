@@ -119,8 +119,7 @@ export function auBanks({ env, deadline }: Pick<Cards, 'env' | 'deadline'>): Ban
         cancel_uri: `${BANK_RETURN_LINK}?result=cancel`,
       };
       const Started = z.object({ session_id: z.string(), auth_url: z.url() });
-      const { session_id, auth_url } = Started.parse(await call('POST', '/v1/auth/session', {}, body));
-      return { id: session_id, answer: { session_id, auth_url } };
+      return Started.parse(await call('POST', '/v1/auth/session', {}, body));
     },
 
     async hasAgreedSince(holder, startedAt) {

@@ -2,6 +2,7 @@ import type { Cards } from '../cards/processor.ts';
 import type { PushLanguage } from '../pushTexts.ts';
 import { auBanks } from './importAu.ts';
 import { usBanks } from './importUs.ts';
+import type { BankLinkStart } from './types.ts';
 
 /** An account at a bank, as the service that reads it tells. */
 export interface BankAccount {
@@ -41,8 +42,7 @@ export interface BankOwner {
 export interface BankService {
   /** Makes the business known to the service. */
   addHolder(owner: BankOwner): Promise<string>;
-  /** Begins a linking. `answer` is what the app needs to show the bank's own pages. */
-  startLink(holder: string): Promise<{ id: string; answer: object }>;
+  startLink(holder: string): Promise<BankLinkStart>;
   /** Whether the owner has agreed since then. Null where they have when the app says so. */
   hasAgreedSince: ((holder: string, startedAt: string) => Promise<boolean>) | null;
   accounts(holder: string): Promise<BankAccount[]>;

@@ -37,13 +37,12 @@ export function usBanks(cards: Cards): BankService {
         prefetch: [...FEATURES],
       });
       const page = env('BANK_SHEET_URL');
-      const answer = {
+      return {
         session_id: id,
         publishable_key: env('CARDS_PUBLISHABLE_KEY'),
         client_secret,
         ...(page && { auth_url: `${page}/${id}?return_url=${encodeURIComponent(BANK_RETURN_LINK)}` }),
       };
-      return { id, answer };
     },
 
     hasAgreedSince: null,

@@ -47,7 +47,7 @@ export interface BankLinkStart {
   session_id: string;
   auth_url?: string;
   publishable_key?: string;
-  client_secret?: string;
+  client_secret?: string | null;
 }
 
 /** A linked bank account. */
