@@ -245,6 +245,21 @@ test('the received payments can be read and paid out without seeing them', async
   await expectAccessible(phone, 'paid work', { include: '[role=dialog]' });
 });
 
+test('the bank feed’s sample can be tried without seeing it', async () => {
+  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  await fromMenu(phone, /^Invoices/);
+  await phone.getByRole('tab', { name: /^Payments/ }).tap();
+  await button(phone, 'Try a sample bank match').tap();
+  await button(phone, 'Connect sample bank').tap();
+  await button(sheet(phone), /^Continue with/).tap();
+  await button(sheet(phone), 'Import sample transactions').tap();
+  await sees(phone, 'MATCHED FOR YOU');
+  await expectAccessible(phone, 'bank feed');
+  await button(phone, 'Who paid?').tap();
+  await sees(sheet(phone), 'Remember this payer');
+  await expectAccessible(phone, 'who paid');
+});
+
 test('a crew member’s run and its clock can be used without seeing them', async () => {
   const sam = await samsBusiness(demo);
   await sam.query(
