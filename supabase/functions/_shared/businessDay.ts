@@ -27,5 +27,7 @@ export function businessDayOf(
 export const daysBetween = (from: string, to: string): number =>
   (Date.parse(to) - Date.parse(from)) / 86_400_000;
 
+export const daysApart = (a: string, b: string): number => Math.abs(daysBetween(a, b));
+
 export const daysAfter = (day: string, days: number): string =>
   new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10);

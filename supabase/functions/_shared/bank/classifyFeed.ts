@@ -1,3 +1,4 @@
+import { daysApart } from '../businessDay.ts';
 import { identifiesClient, namesAny } from './clientIdentity.ts';
 import { distinctiveNameTokens } from './clientNames.ts';
 import { exactSplit, inBankFeeBand, overTipCap, suggestsDifference } from './differences.ts';
@@ -6,7 +7,6 @@ import {
   clientsByPayerKey,
   clientTestsOf,
   cluesOf,
-  daysApart,
   DUPLICATE_WINDOW_DAYS,
   idsOf,
   type LineClues,

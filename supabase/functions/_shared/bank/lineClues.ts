@@ -1,3 +1,4 @@
+import { daysApart } from '../businessDay.ts';
 import { clientTest, identifiesClient, type LineText, lineTextOf, namesClient } from './clientIdentity.ts';
 import { strongReferences } from './invoiceReferences.ts';
 import { askedFor } from './payable.ts';
@@ -36,8 +37,6 @@ export function clientsByPayerKey(aliases: PayerAliases): Map<string, string[]> 
 }
 
 export const idsOf = (invoices: OpenInvoice[]): string[] => invoices.map(({ id }) => id);
-export const daysApart = (a: string, b: string): number =>
-  Math.abs(Date.parse(a) - Date.parse(b)) / 86_400_000;
 
 export const clientTestsOf = (invoices: OpenInvoice[]): Books['clientTests'] =>
   new Map(invoices.map((invoice) => [invoice.id, clientTest(invoice)]));

@@ -1,3 +1,4 @@
+import { daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import { bareReference, statementReferences } from './invoiceReferences.ts';
 import { onlyOne } from './onlyOne.ts';
@@ -16,7 +17,7 @@ import type {
 } from './types.ts';
 
 const PROPOSED = 4;
-const PAID_WINDOW_MS = 3 * 86_400_000;
+const PAID_WINDOW_DAYS = 3;
 
 /**
  * Sorts a statement's credits by what is to happen with them. `recorded` and `exclusions` go by fingerprint: what was
@@ -182,8 +183,7 @@ function cluesOf(
     isKnown,
     fitsPayer: (invoice: MatchInvoice) => !known.length || isKnown(invoice),
     isPaidAlready: paid.some(
-      (invoice) =>
-        invoice.cents === cents && Math.abs(Date.parse(invoice.date) - Date.parse(date)) <= PAID_WINDOW_MS,
+      (invoice) => invoice.cents === cents && daysApart(invoice.date, date) <= PAID_WINDOW_DAYS,
     ),
     /** A payment is under way on an invoice that the credit may pay. */
     isBlocked:

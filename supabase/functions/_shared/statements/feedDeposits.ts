@@ -1,6 +1,6 @@
 import { normalizePayer } from '../bank/payerText.ts';
 import type { StatementCredit } from '../bank/types.ts';
-import { daysAfter, daysBetween } from '../businessDay.ts';
+import { daysAfter, daysApart } from '../businessDay.ts';
 import { toCents } from '../money.ts';
 import type { Bookkeeper } from './bookkeeper.ts';
 
@@ -33,5 +33,5 @@ export async function settledLines(
 
 export const isSameDeposit = (credit: StatementCredit, line: SettledLine): boolean =>
   toCents(credit.amount) === line.amount_cents &&
-  Math.abs(daysBetween(credit.date, line.posted_on)) <= SAME_DEPOSIT_DAYS &&
+  daysApart(credit.date, line.posted_on) <= SAME_DEPOSIT_DAYS &&
   normalizePayer(credit.description) === normalizePayer(line.description);
