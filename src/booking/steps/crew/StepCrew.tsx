@@ -6,7 +6,7 @@ import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import type { CrewOption } from '../../types';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { TapToRetry, Waiting } from '../workload/Notices';
 import { jobToPlace, type Placement } from '../workload/placement';
 import { CrewRow } from './CrewRow';

@@ -10,7 +10,7 @@ import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { TapToRetry, Waiting, Warning } from '../workload/Notices';
 import { useQuickAddWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';

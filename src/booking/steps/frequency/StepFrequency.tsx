@@ -11,7 +11,7 @@ import { frequencyLabel, t } from '@/i18n/messages';
 import { type Frequency, MORE_FREQUENCIES, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
 import type { EndCondition } from '@/jobs/fields/endCondition';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { type EndEntries, enteredEnd, entriesOfEnd, NO_END } from '@/jobs/fields/endEntries';
 import { SeriesEndFields } from '@/jobs/fields/SeriesEndFields';
 

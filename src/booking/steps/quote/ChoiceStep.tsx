@@ -4,7 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/jobs/fields/FooterBar';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 
 interface Props {
   title?: string;

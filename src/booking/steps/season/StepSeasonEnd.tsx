@@ -18,7 +18,7 @@ import {
   seasonQuickPicks,
 } from '@/seasonal/schedule';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { useMonthWorkload } from '../workload/useQuickAddWorkload';
 import { workloadMarks } from '../workload/workloadMarks';
 

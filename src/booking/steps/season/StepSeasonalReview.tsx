@@ -8,7 +8,7 @@ import { clientFirstName } from '@/seasonal/billingSeason';
 import { seasonProblemText } from '@/seasonal/format';
 import { seasonProblem, seasonReview } from '@/seasonal/schedule';
 import { FooterBar } from '@/jobs/fields/FooterBar';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { SeriesBox } from '../time/Questions';
 import type { SeriesGuard } from '../time/types';
 import { AgreementCard, type AgreementProps } from './AgreementCard';

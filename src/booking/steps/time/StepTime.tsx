@@ -6,7 +6,7 @@ import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { StepFooter } from '@/jobs/fields/StepFooter';
-import { StepTitle } from '../../ui/StepTitle';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { canConfirm, confirmLabelOf } from './confirmRules';
 import { DayLine } from './DayLine';
 import { ManualTimeSection } from './ManualTimeSection';

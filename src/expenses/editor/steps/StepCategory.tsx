@@ -3,8 +3,8 @@ import { Button } from '@/app/ui/Button';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { FooterBar } from '@/jobs/fields/FooterBar';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 import { ExpenseCategoryList } from '../ExpenseCategoryList';
-import { StepHeading } from './StepPage';
 
 interface Props {
   country: string | null;
@@ -19,7 +19,7 @@ interface Props {
 export const StepCategory = ({ onSkip, onBack, ...list }: Props) => (
   <View style={styles.step}>
     <View style={styles.heading}>
-      <StepHeading title={t('expenses.categoryTitle')} hint={t('expenses.categoryHint')} />
+      <StepTitle title={t('expenses.categoryTitle')} hint={t('expenses.categoryHint')} />
     </View>
     <View style={styles.step}>
       <ExpenseCategoryList {...list} />

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
-import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing } from '@/app/ui/theme';
+import { StepTitle } from '@/jobs/fields/StepTitle';
 
 interface Props {
   title: string;
@@ -14,33 +14,16 @@ interface Props {
 
 /** One question of the editor, which scrolls when it is long. */
 export const StepPage = ({ title, hint, footer, children }: Props) => (
-  <View style={fill}>
-    <KeyboardSafeScrollView contentContainerStyle={useThemedStyles(makeStyles).page}>
-      <StepHeading title={title} hint={hint} />
+  <View style={styles.step}>
+    <KeyboardSafeScrollView contentContainerStyle={styles.page}>
+      <StepTitle title={title} hint={hint} />
       {children}
     </KeyboardSafeScrollView>
     {footer}
   </View>
 );
 
-export function StepHeading({ title, hint }: Pick<Props, 'title' | 'hint'>) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View style={styles.heading}>
-      <Text role="heading" style={styles.title}>
-        {title}
-      </Text>
-      {hint ? <Text style={styles.hint}>{hint}</Text> : null}
-    </View>
-  );
-}
-
-const fill = { flex: 1 };
-
-const makeStyles = (colors: ThemePalette) =>
-  StyleSheet.create({
-    page: { gap: Spacing.md, padding: Spacing.md },
-    heading: { gap: Spacing.xs },
-    title: { ...boldText(24), color: colors.textPrimary },
-    hint: textStyles(colors).hint,
-  });
+const styles = StyleSheet.create({
+  step: { flex: 1 },
+  page: { gap: Spacing.md, padding: Spacing.md },
+});
