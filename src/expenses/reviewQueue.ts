@@ -25,7 +25,7 @@ async function readActions(): Promise<ExpenseReviewAction[]> {
   try {
     actions = JSON.parse(text);
   } catch {
-    // Told below.
+    // `actions` stays undefined, which is refused below.
   }
   if (!Array.isArray(actions)) throw new Error(DAMAGED);
   return actions;

@@ -58,7 +58,7 @@ const fetchEntries = (businessId: string, first: string, last: string) =>
   collectReportPages((afterId, size) => {
     const page = getClient()
       .from('time_entries')
-      .select('*')
+      .select('*') // an older region lacks `source` and `auto_clock_out`, and would refuse their names
       .eq('business_id', businessId)
       .gte('scheduled_date', first)
       .lte('scheduled_date', last)

@@ -13,7 +13,7 @@ import {
   RECEIPTS,
   retainReceipt,
 } from './receipts';
-import { isInConflict, presentValues } from './records';
+import { isInConflict, LONGEST_REASON, presentValues } from './records';
 import { ask, authorize, type HoursScope, isOwner, locked, requireOwner, scope, TABLE_MS } from './scope';
 import {
   mendList,
@@ -29,8 +29,6 @@ import type { HoursRequest, HoursRequestStatus } from './types';
 
 // The owner decides what members ask to have corrected. A decision is noted on the phone before it is sent, and goes
 // out under the same id until its result is known: after a lost answer it is confirmed, not made a second time.
-
-const LONGEST_REASON = 1000;
 
 type HoursDecision = 'approved' | 'rejected';
 

@@ -30,7 +30,7 @@ export async function retainReceipt(member: HoursScope, request: HoursRequest): 
   await writeList(RECEIPTS, member, receipts);
 }
 
-/** Each request once, in the place of its first row. A later row counts more, and so does a newer receipt. */
+/** Each request once, in the place of its first row: as its last row has it, or its receipt if that is newer. */
 export function mergeReceipts(
   rows: readonly HoursRequest[],
   receipts: readonly HoursRequest[],

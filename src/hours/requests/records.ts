@@ -9,6 +9,8 @@ import { resolveShiftInstant } from './shiftTime';
 import type { HoursLine, HoursReader, HoursRequest, HoursTargetKind, HoursValues } from './types';
 
 const LONGEST_SHIFT_MS = 24 * 60 * MINUTE_MS;
+/** The backend refuses a longer one, of a member or of the owner. */
+export const LONGEST_REASON = 1000;
 
 const TargetKind = z.enum(['shift', 'job_timer', 'visit']);
 const Status = z.enum(['pending', 'approved', 'rejected', 'withdrawn', 'conflict']);

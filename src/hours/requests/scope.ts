@@ -6,6 +6,7 @@ import {
   type Region,
   type RegionalClient,
 } from '@/core/backend/state';
+import { isMissingRelationError } from '@/core/dbErrors';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { withTimeout } from '@/core/net';
 import { createSender } from '@/core/offline/sender';
@@ -78,8 +79,6 @@ export async function authorize(member: HoursScope, { ownerOnly = false } = {}):
   if (!membership) throw new Error('time_not_allowed');
 }
 
-const MISSING_ON_BACKEND = ['PGRST202', '42883', '42P01'];
-
 /** The data of a call that is made as this member. Throws when somebody else is signed in before the answer is there. */
 export async function ask<Data>(
   member: HoursScope,
@@ -93,12 +92,11 @@ export async function ask<Data>(
   try {
     return await withTimeout(sender.ask(call(sender.client)), ms);
   } catch (failure) {
-    const isMissing = MISSING_ON_BACKEND.includes(Object(failure).code);
-    throw isMissing ? new Error('hours_backend_unavailable') : failure;
+    throw isMissingRelationError(failure) ? new Error('hours_backend_unavailable') : failure;
   } finally {
     assertCurrent(member);
   }
 }
 
-/** For reading what the phone keeps and writing it again. A task must not wait for another one. */
+/** For reading what the phone keeps and writing it again. A task that calls this itself would wait for ever. */
 export const locked = <Result>(task: () => Promise<Result>): Promise<Result> => exclusively('hours', task);

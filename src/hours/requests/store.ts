@@ -4,7 +4,7 @@ import { randomUuid } from '@/platform/uuid';
 import { notifyHoursRequests } from '../requestChanges';
 import { invalidResponse, requestIn } from './hoursData';
 import { notifyWithRequest, retainReceipt } from './receipts';
-import { isLine, validateHoursValues, Values } from './records';
+import { isLine, LONGEST_REASON, validateHoursValues, Values } from './records';
 import { ask, assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
 import { MOST_STORED, readList, type StoredList, writeList } from './stored';
 import type { HoursLine, HoursRequest, HoursValues } from './types';
@@ -13,7 +13,6 @@ import type { HoursLine, HoursRequest, HoursValues } from './types';
 // request's id until the backend has confirmed it, so sending it twice makes one request.
 
 const MOST_DRAFTS = 200;
-const LONGEST_REASON = 1000;
 
 /** A correction that the backend hasn't confirmed yet. */
 export interface HoursDraft {

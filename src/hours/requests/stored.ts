@@ -3,7 +3,7 @@ import { assertCurrent, type HoursScope } from './scope';
 
 // What the phone keeps for each member: lists that exist here alone, and copies of what was loaded.
 
-/** Of each list in characters. A phone's storage is small. */
+/** How long a stored list may be, in characters. A phone's storage is small. */
 export const MOST_STORED = 400_000;
 
 const BROKEN = 'time_storage_invalid';

@@ -40,7 +40,7 @@ export function useMyHours(params: Routes['MyHours']) {
     setSendingDay(null);
   });
 
-  // Both tell that the drafts have changed, and so they are read again.
+  // After saving or discarding a draft nothing is reloaded here: the store notifies, and `useWeek` reads the drafts.
 
   async function save({ start, end, breakMinutes, reason }: HoursCorrection): Promise<void> {
     if (!editing || !isShownWeek) throw new Error('hours_range_changed');

@@ -50,7 +50,7 @@ export function usePendingRequests(isActive: boolean): RequestList & { noteFailu
     const isReadable = await readCopy();
     if (load !== loads.current) return;
     const answer = await listHoursRequests().catch(() => null);
-    // The copy also draws on the history's, which only loading the history writes anew.
+    // The phone's copy includes that of the history. If that one is damaged, only loading the history replaces it.
     if (answer && !isReadable) await listHoursHistoryPage().catch(() => {});
     settle(load, { ...(answer && { requests: pendingIn(answer) }), isLoading: false, hasFailed: !answer });
   }, [readCopy, settle]);
@@ -90,7 +90,8 @@ export function useHistory(): RequestList & { loadMore?: () => Promise<void> } {
         after: hasLoaded.current ? held.after : copy.after,
       }));
     }
-    const read = () => void readCopy().catch(() => {}); // the other list has the same copy, and says so
+    // The list of pending requests reads this copy too, and shows its failure.
+    const read = () => void readCopy().catch(() => {});
     read();
     return subscribeHoursRequests(read);
   }, []);
