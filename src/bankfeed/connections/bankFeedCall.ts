@@ -8,7 +8,8 @@ const USUAL_MS = 20_000;
 /** For what may ask a bank. The request itself can end earlier. */
 export const BANK_MS = 90_000;
 
-const UNAVAILABLE = 'bank_feeds_unavailable';
+/** Stands for a lost answer too: what was asked may have been done. */
+export const UNAVAILABLE = 'bank_feeds_unavailable';
 
 export interface BankFeedCallResult {
   /** Null when it was refused, or when no answer came. */

@@ -109,7 +109,7 @@ test('of two loads the newer one counts, whichever lands last', async () => {
   screen.getByText('Confirmed by you');
 });
 
-test('after a lost answer the feed is read again, and nothing is called paid before that', async () => {
+test('after a lost answer all is read again, and nothing is called paid before that', async () => {
   open();
   await screen.findByText('Looks like Kim Hale · #601');
   answers.mockResolvedValueOnce(refused());
@@ -117,7 +117,8 @@ test('after a lost answer the feed is read again, and nothing is called paid bef
   press('Confirm');
   await screen.findByText('Confirmed by you');
   expect(toasts).toEqual([expect.stringMatching(/^Couldn’t load your bank feed/)]);
-  expect(onChanged).not.toHaveBeenCalled();
+  // The answer counted, so the screen around has new figures too.
+  await waitFor(() => expect(onChanged).toHaveBeenCalledOnce());
 });
 
 test('only a confirmation may go on although it looks like a duplicate', async () => {
@@ -126,6 +127,7 @@ test('only a confirmation may go on although it looks like a duplicate', async (
   answers.mockResolvedValue(refused('bank_feed_possible_duplicate'));
   press('Not this one');
   await waitFor(() => expect(toasts).toHaveLength(1));
+  expect(onChanged).not.toHaveBeenCalled();
   expect(answers).toHaveBeenLastCalledWith('reject', guess.id, { invoiceId: invoice.id });
   expect(confirmDialog).not.toHaveBeenCalled();
 

@@ -20,7 +20,7 @@ import { useWhoPaid } from './whoPaid/useWhoPaid';
 interface Props {
   /** Each new value reloads the feed. */
   reloadKey: number;
-  /** The owner's answer to a payment was taken. */
+  /** The owner's answer to a payment was taken, or may have been. */
   onChanged?: () => void;
   /** The id of a payment to show first, or "undo:" and an id to offer undoing its match. */
   focus?: string;
@@ -32,7 +32,7 @@ interface Props {
 export function LiveBankFeed({ reloadKey, onChanged, focus, matchedAsDetails = false }: Props) {
   useLanguage();
   const texts = useTextStyles();
-  const live = useBankFeedLive(reloadKey);
+  const live = useBankFeedLive(reloadKey, onChanged);
   const { feed, payments, invoices, needsYou, earlier } = live;
   // Hundreds that need nothing, so what needs the owner is drawn first.
   const others = useDeferredValue(live.others, []);

@@ -4,6 +4,7 @@ import { useStableCallback } from '@/app/ui/useStableCallback';
 import { confirmDialog, toastError } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../supabase/functions/_shared/bank/types';
+import { UNAVAILABLE } from '../connections/bankFeedCall';
 import {
   feedAction,
   type FeedActionName,
@@ -15,9 +16,10 @@ import { asks, isMatched, splitNeedsYou, toInvoices, toPayments } from './feedMo
 
 /**
  * The bank feed, read when the screen appears and when `reloadKey` changes, and the owner's answers to its lines, one at
- * a time. The backend answers each with the whole new feed.
+ * a time. The backend answers each with the whole new feed. `onMissed` hears of one that it may have taken without our
+ * knowing, once the feed is read again.
  */
-export function useBankFeedLive(reloadKey: number) {
+export function useBankFeedLive(reloadKey: number, onMissed?: () => void) {
   const [feed, setFeed] = useState<LiveFeed>();
   const [failed, setFailed] = useState(false);
   const [busy, setBusy] = useState<string>();
@@ -74,7 +76,8 @@ export function useBankFeedLive(reloadKey: number) {
           return true;
         }
         toastError(liveFeedMessage(answer.code));
-        void reload();
+        const mayBeTaken = answer.code === UNAVAILABLE;
+        void reload().then(() => mayBeTaken && onMissed?.());
         return false;
       } finally {
         isAnswering.current = false;
