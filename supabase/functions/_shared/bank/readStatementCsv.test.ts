@@ -145,6 +145,7 @@ test('asks which sign marks money received, where no balance tells', () => {
 });
 
 test.each([
+  ['a cell without an end', `Date,Details,Amount,Balance\n22/09/2026,BELL,(${'1'.repeat(900_000)},1`],
   ['letters', 'Dear Kim,\nthanks, and see you, soon,\nRita'],
   ['no payment that can be read', 'Date,Details,Amount\n22/09/2026,K HALE,\n22/09/2026,BELL,'],
   [

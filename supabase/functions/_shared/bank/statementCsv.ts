@@ -14,6 +14,8 @@ const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT', 'WITHDRAWAL'];
 const CREDIT_MARKERS = ['CR', 'C', 'CREDIT', 'DEPOSIT'];
 const HALF_A_CENT = 0.005;
+/** In characters. To search a cell of a megabyte for an amount would take minutes. */
+const LONGEST_AMOUNT = 100;
 /** Not "21/09/2026", "062-000 12345678" or "0043210". */
 const AMOUNT_ALONE = /^\D*(?!0\d|\d{8})\d{1,3}(?:[,.'\s]?\d{3})*(?:[.,]\d{1,2})?\D*$/;
 
@@ -74,8 +76,9 @@ export function splitCsvLine(line: string, delimiter: string): string[] {
 
 /** A signed amount, also as "(12.50)", "12.50-", "12.50DR" or "1.234,56". NaN without one. */
 export function parseMoney(text: string | null | undefined): number {
+  if (!text || text.length > LONGEST_AMOUNT) return Number.NaN;
   // Some exports print the real minus sign or a dash.
-  const given = (text ?? '').replace(/[\u2212\u2013]/g, '-');
+  const given = text.replace(/[\u2212\u2013]/g, '-');
   const isBracketed = /^[^\d(]*\([^()]*\d[^()]*\)\D*$/.test(given);
   const isMarked = /(?:^|[^a-z_])dr(?![a-z_])/i.test(given);
   const digits = given.replace(/[^\d.,-]/g, '');
