@@ -120,12 +120,10 @@ async function incomePayment(
 
 /** Under what the payer is known to pay for the client. An amount alone doesn't say that much. */
 function payerToRemember(
-  { business }: Bookkeeper,
+  { region, owner }: Bookkeeper,
   { description, trusted }: StatementCredit,
   { note }: MatchCandidate,
 ): string | null {
-  const owner = { fullName: business.full_name, businessName: business.business_name };
-  const region = business.country === 'US' ? 'US' : 'AU';
   if (trusted || note === 'amount' || !learnablePayer(description, owner, region)) return null;
   return normalizePayer(description).slice(0, KEY_LENGTH);
 }

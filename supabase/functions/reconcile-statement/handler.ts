@@ -42,9 +42,8 @@ export const handler: Handler = async (request, env) => {
   if ('needsDirection' in read) return Response.json({ success: true, ...read });
   const { credits, ignored, fileRead } = read;
   if (credits.length > MOST_CREDITS) throw new Refusal('reconcile_too_many_credits');
-  const region = bookkeeper.business.country === 'US' ? 'US' : 'AU';
   const fromClients = credits.filter(
-    ({ trusted, description }) => trusted || !payoutLine(description, region),
+    ({ trusted, description }) => trusted || !payoutLine(description, bookkeeper.region),
   );
   const match = await matchCredits(bookkeeper, fromClients);
   const answer: StatementReading = {

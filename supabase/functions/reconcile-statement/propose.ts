@@ -1,3 +1,4 @@
+import { clientNameOf } from '../_shared/bank/feedState.ts';
 import type { MatchCandidate, StatementCredit, StatementReading } from '../_shared/bank/types.ts';
 import type { Bookkeeper } from '../_shared/statements/bookkeeper.ts';
 import type { CreditsMatch } from './matchCredits.ts';
@@ -43,12 +44,12 @@ export async function propose(
   const invoiceIndex = Object.fromEntries(
     owed
       .filter(({ id }) => named.has(id))
-      .map(({ id, invoice_number, client, client_name_snapshot, total_amount }) => [
-        id,
+      .map((invoice) => [
+        invoice.id,
         {
-          number: invoice_number,
-          clientName: client?.name ?? client_name_snapshot ?? '',
-          total: total_amount ?? 0,
+          number: invoice.invoice_number,
+          clientName: clientNameOf(invoice),
+          total: invoice.total_amount ?? 0,
         },
       ]),
   );

@@ -34,9 +34,7 @@ export async function withUnbilledWork(
   paid: MatchInvoice[],
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
-  const { business } = bookkeeper;
-  const region = business.country === 'US' ? 'US' : 'AU';
-  const owner = { fullName: business.full_name, businessName: business.business_name };
+  const { region, owner } = bookkeeper;
   const isFromClient = ({ blocked, trusted, description }: StatementCredit) =>
     !blocked && !trusted && !matchesNoClient(description, region) && !ownMoneyLine(description, owner);
   if (!match.unmatched.some(isFromClient)) return match;

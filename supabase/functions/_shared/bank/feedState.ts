@@ -1,4 +1,4 @@
-import { businessDayOf, daysAfter, daysBetween } from '../businessDay.ts';
+import { businessDayOf, daysAfter, daysApart } from '../businessDay.ts';
 import { CURRENCIES } from '../cards/terms.ts';
 import { isRecord } from '../isRecord.ts';
 import { toCents } from '../money.ts';
@@ -136,7 +136,7 @@ export async function readFeed(banks: Banks): Promise<FeedState> {
       businessName: owner.business_name,
       last4s: connections.flatMap(({ last4 }) => last4 ?? []),
     },
-    currency: country === 'AU' ? CURRENCIES.AU! : CURRENCIES.US!,
+    currency: CURRENCIES[country]!,
   };
 }
 
@@ -162,7 +162,10 @@ export const amountsOf = (invoice: InvoiceAmounts) => {
   return { cents: toCents(invoice.total_amount), faceCents, payableAtFace: passed };
 };
 
-export const clientNameOf = ({ client, client_name_snapshot }: StoredInvoice): string =>
+export const clientNameOf = ({
+  client,
+  client_name_snapshot,
+}: Pick<StoredInvoice, 'client_name_snapshot'> & { client: { name: string } | null }): string =>
   client?.name ?? client_name_snapshot ?? '';
 
 function identityOf(invoice: StoredInvoice): ClientIdentity {
@@ -222,7 +225,7 @@ export function feedLinesOf({ lines, connections, currency }: FeedState): FeedLi
         debit.connection_id !== connection_id &&
         posted_on &&
         debit.posted_on &&
-        Math.abs(daysBetween(posted_on, debit.posted_on)) <= TRANSFER_DAYS,
+        daysApart(posted_on, debit.posted_on) <= TRANSFER_DAYS,
     );
   const reversed = reversedIn(lines);
   return lines.map((line) => ({

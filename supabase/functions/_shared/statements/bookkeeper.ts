@@ -1,5 +1,6 @@
 import type { BilledBusiness } from '../billing/drafts.ts';
 import { type Env, Refusal } from '../answer.ts';
+import type { OwnerIdentity } from '../bank/types.ts';
 import type { Cards } from '../cards/processor.ts';
 import { serverClient, signedInCaller } from '../clients.ts';
 import { shownMembership } from '../staff.ts';
@@ -8,6 +9,9 @@ import { shownMembership } from '../staff.ts';
 export interface Bookkeeper extends Cards {
   memberId: string;
   business: BilledBusiness;
+  /** Whose banks' wording to expect in its statements. */
+  region: 'AU' | 'US';
+  owner: OwnerIdentity;
 }
 
 export async function bookkeeperOf(request: Request, env: Env): Promise<Bookkeeper> {
@@ -18,5 +22,13 @@ export async function bookkeeperOf(request: Request, env: Env): Promise<Bookkeep
     member?.role === 'admin' || (member?.role === 'office' && member.can_see_finances !== false);
   if (!member || !seesFinances) throw new Refusal('reconcile_owner_required');
   const read = server.from('profiles').select().eq('id', member.business_id).single<BilledBusiness>();
-  return { server, env, memberId, business: (await read.throwOnError()).data };
+  const business = (await read.throwOnError()).data;
+  return {
+    server,
+    env,
+    memberId,
+    business,
+    region: business.country === 'US' ? 'US' : 'AU',
+    owner: { fullName: business.full_name, businessName: business.business_name },
+  };
 }

@@ -1,4 +1,4 @@
-import { amountsOf, isBeingPaid, OPEN_STATES } from '../bank/feedState.ts';
+import { amountsOf, clientNameOf, isBeingPaid, OPEN_STATES, type StoredInvoice } from '../bank/feedState.ts';
 import { discountableForShort, prepaidVisitsOf } from '../bank/invoiceFacts.ts';
 import type { MatchInvoice } from '../bank/types.ts';
 import { businessDayOf } from '../businessDay.ts';
@@ -19,27 +19,10 @@ const INVOICE_COLUMNS = `id, client_id, seasonal_plan_id, status, invoice_number
   total_amount, net_amount, gst_amount, secondary_tax_amount, gst_free, fees_passed, items, processing_at,
   client_name_snapshot, client:clients(${CLIENT_COLUMNS}), payments:card_payments(status, via)`;
 
-export interface OwedInvoice {
-  id: string;
-  client_id: string | null;
-  seasonal_plan_id: string | null;
-  status: string;
-  invoice_number: number | null;
-  issue_date: string | null;
-  created_at: string;
-  updated_at: string;
-  total_amount: number | null;
-  net_amount: number | null;
-  gst_amount: number;
-  secondary_tax_amount: number | null;
-  gst_free: boolean;
-  fees_passed: boolean;
-  items: unknown;
-  processing_at: string | null;
-  client_name_snapshot: string | null;
-  client: NamedClient | null;
-  payments: { status: string; via: string }[];
-}
+export type OwedInvoice = Omit<
+  StoredInvoice,
+  'client' | 'stripe_fee' | 'paid_at' | 'stripe_payment_intent_id'
+> & { client: NamedClient | null };
 
 /** The oldest first; all of them, or those of `ids` that are still open. */
 export async function owedInvoices({ server, business }: Bookkeeper, ids?: string[]): Promise<OwedInvoice[]> {
@@ -73,7 +56,7 @@ export function matchInvoiceOf({ business }: Bookkeeper, invoice: OwedInvoice): 
     date: issue_date && issue_date < created ? issue_date : created,
     selectable: !isBeingPaid(invoice),
     clientId: invoice.client_id,
-    clientName: client?.name ?? client_name_snapshot ?? '',
+    clientName: clientNameOf(invoice),
     discountable: discountableForShort(invoice),
     prepaidVisits: prepaidVisitsOf(invoice.items),
   };
