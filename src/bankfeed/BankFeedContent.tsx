@@ -63,6 +63,8 @@ export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
     setReading('ok');
   }
 
+  const reload = () => setReloadKey((key) => key + 1);
+
   const endBody = t(mayLink ? 'bankFeed.endBodyLinkAbove' : 'bankFeed.endBodyOwnerLinks');
   const uploadCard = mayUpload ? (
     <ChoiceCard
@@ -95,7 +97,7 @@ export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
             <ConnectedBanksCard
               onConnections={onConnections}
               onReadFailed={() => setReading((before) => (before === 'ok' ? before : 'failed'))}
-              onChanged={() => setReloadKey(reloadKey + 1)}
+              onChanged={reload}
             />
           </View>
         ) : null}
@@ -120,7 +122,7 @@ export function BankFeedContent({ params }: { params: Routes['BankFeed'] }) {
       {isSample ? <TourGuide tour={tour} endBody={endBody} /> : null}
       {tour.notice.banner ? <NoticeBanner key={tour.notice.banner.id} {...tour.notice.banner} /> : null}
       <TourWhoPaid tour={tour} />
-      <ReconcileModal visible={isUploading} onClose={() => setIsUploading(false)} />
+      <ReconcileModal visible={isUploading} onClose={() => setIsUploading(false)} onCompleted={reload} />
     </View>
   );
 }
