@@ -18,6 +18,7 @@ create table expenses (
   receipt_url text,
   -- Held for review: counted nowhere until a member accepts it.
   needs_review boolean,
+  -- The same for what may be one purchase: the parts of an e-mail, also when its files are forwarded again.
   email_id text,
   created_at timestamptz not null default now()
 );

@@ -26,6 +26,6 @@ export async function deleteVendorRule(id: string, businessId: string): Promise<
   );
 }
 
-/** "Greenline Mowers" of the key "GREENLINE MOWERS" */
+/** "Greenline Mowers" of the key "greenline mowers" */
 export const prettyVendor = (key: string): string =>
   key.toLowerCase().replace(/(^|[\s&])[a-z]/g, (start) => start.toUpperCase());
