@@ -1,5 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
+import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, useTheme } from '@/app/ui/theme';
 import type { FeedInvoice } from '../../types';
@@ -15,15 +15,10 @@ interface Props {
   onPress: () => void;
 }
 
-const MARKS = {
-  radio: { on: 'radio-button-on', off: 'radio-button-off' },
-  checkbox: { on: 'checkbox', off: 'square-outline' },
-} as const;
-
 /** An invoice that a payment may have paid. */
 export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen, disabled, onPress }: Props) {
   const texts = useTextStyles();
-  const { primary, textSecondary, border } = useTheme();
+  const { primary, border } = useTheme();
   const role = isOneOfSeveral ? 'checkbox' : 'radio';
   const title = invoiceText(invoice);
   return (
@@ -40,11 +35,7 @@ export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen,
         disabled && styles.disabled,
       ]}
     >
-      <Icon
-        name={MARKS[role][isChosen ? 'on' : 'off']}
-        size={24}
-        color={isChosen ? primary : textSecondary}
-      />
+      <ChoiceMark role={role} isOn={isChosen} />
       <View style={styles.words}>
         <Text style={texts.label}>{title}</Text>
         {details.map((detail) => (

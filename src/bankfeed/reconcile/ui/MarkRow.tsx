@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
-import { Spacing, useTheme } from '@/app/ui/theme';
+import { ChoiceMark } from '@/app/ui/ChoiceMark';
+import { Spacing } from '@/app/ui/theme';
 
 interface Props {
   /** One that is chosen alone, or among others. */
@@ -14,14 +14,8 @@ interface Props {
   children: ReactNode;
 }
 
-const MARKS = {
-  radio: { on: 'radio-button-on', off: 'radio-button-off' },
-  checkbox: { on: 'checkbox', off: 'square-outline' },
-} as const;
-
 /** What a deposit may pay, with its mark. */
 export function MarkRow({ role, isOn, isBusy, isDimmed, disabled, onPress, children }: Props) {
-  const { primary, textSecondary } = useTheme();
   return (
     <Pressable
       role={role}
@@ -31,7 +25,7 @@ export function MarkRow({ role, isOn, isBusy, isDimmed, disabled, onPress, child
       onPress={onPress}
       style={({ pressed }) => [styles.row, (pressed || isDimmed) && styles.dimmed]}
     >
-      <Icon name={MARKS[role][isOn ? 'on' : 'off']} size={24} color={isOn ? primary : textSecondary} />
+      <ChoiceMark role={role} isOn={isOn} />
       <View style={styles.words}>{children}</View>
     </Pressable>
   );

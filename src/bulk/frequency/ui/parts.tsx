@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Pressable, ScrollView, Text, View, type StyleProp, type ViewStyle } from 'react-native';
+import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { useTheme } from '@/app/ui/theme';
@@ -54,13 +55,8 @@ export function Expander({ label, openLabel = label, fold, folds, children }: Ex
   );
 }
 
-const MARKS = {
-  checkbox: { on: 'checkbox', off: 'square-outline' },
-  radio: { on: 'radio-button-on', off: 'radio-button-off' },
-} as const;
-
 interface ChoiceProps {
-  role: keyof typeof MARKS;
+  role: 'radio' | 'checkbox';
   title: string;
   checked: boolean;
   disabled?: boolean;
@@ -71,7 +67,6 @@ interface ChoiceProps {
 }
 
 export function ChoiceRow({ role, title, checked, disabled, onPress, style, children }: ChoiceProps) {
-  const { primary, textSecondary } = useTheme();
   const styles = useSheetStyles();
   return (
     <Pressable
@@ -81,7 +76,7 @@ export function ChoiceRow({ role, title, checked, disabled, onPress, style, chil
       onPress={onPress}
       style={[styles.row, style, disabled && styles.dimmed]}
     >
-      <Icon name={MARKS[role][checked ? 'on' : 'off']} size={26} color={checked ? primary : textSecondary} />
+      <ChoiceMark role={role} isOn={checked} size={26} />
       <View style={styles.fill}>
         <Text style={styles.label}>{title}</Text>
         {children}

@@ -1,0 +1,20 @@
+import { Icon } from './Icon';
+import { useTheme } from './theme';
+
+const MARKS = {
+  radio: { on: 'radio-button-on', off: 'radio-button-off' },
+  checkbox: { on: 'checkbox', off: 'square-outline' },
+} as const;
+
+interface Props {
+  /** That of the row it stands in. */
+  role: keyof typeof MARKS;
+  isOn: boolean;
+  size?: number;
+}
+
+/** Shows whether a row is chosen, alone or among others. */
+export function ChoiceMark({ role, isOn, size = 24 }: Props) {
+  const { primary, textSecondary } = useTheme();
+  return <Icon name={MARKS[role][isOn ? 'on' : 'off']} size={size} color={isOn ? primary : textSecondary} />;
+}
