@@ -53,7 +53,7 @@ export const bankFeedBadge = (attention: BankFeedAttention | null): BankFeedBadg
   alert: !!attention && attention.broken > 0,
 });
 
-/** The same, counted from the rows. Throws when they can't be read either. */
+/** Counted from the rows, with those from before the bank was linked. Throws when they can't be read either. */
 export async function countBankFeedAttention(businessId: string): Promise<BankFeedBadge> {
   const received = () =>
     getClient()

@@ -1,6 +1,6 @@
 import { canSeePay } from '@/core/permissions';
 import { shareCsv } from '@/core/shareCsv';
-import { t, type TextKey } from '@/i18n/messages';
+import type { TextKey } from '@/i18n/messages';
 import { exportInvoicesAsCSV } from '@/settings/exports/exportLists';
 import { generateExpenseCSV, generateIncomeCSV } from '../csv';
 import { appendReportCsvWarning } from '../pnl/ledgerWarning';
@@ -37,7 +37,7 @@ export async function exportReport(
     ? appendReportCsvWarning(csv, columnCount, report.periodHasRefunds)
     : csv;
   const outcome = await shareCsv(`Tavrel-${kind}-${range.startKey}-${range.endKey}.csv`, text);
-  if (outcome === 'unavailable') throw new Error(t('phase7.exportFailed'));
+  if (outcome === 'unavailable') throw new Error('share_unavailable');
 }
 
 function incomeFile({ profile, report: { income } }: LoadedReport) {

@@ -75,16 +75,14 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
         endKey={endKey}
         onLeave={onClose}
       />
-      {country === 'AU' ? (
-        <BasSummaryCard
-          canLodge
-          businessId={businessId}
-          country={country}
-          startKey={startKey}
-          endKey={endKey}
-          revision={income.count + expenses.count}
-        />
-      ) : null}
+      <BasSummaryCard
+        canLodge
+        businessId={businessId}
+        country={country}
+        startKey={startKey}
+        endKey={endKey}
+        revision={income.count + expenses.count}
+      />
       {isRegistered && country !== 'AU' && cfg.hasTaxFeatures ? <TaxSummary {...snapshot} /> : null}
     </View>
   );

@@ -8,6 +8,7 @@ import type { DifferenceKind, LiveFeed } from '../../../../supabase/functions/_s
 import type { TextKey } from '@/i18n/messages';
 import type { FeedInvoice, FeedPayment } from '../../types';
 import { type SplitState, splitState } from '../answerRules';
+import { lineOf } from '../feedModel';
 
 // What the owner can say of a payment, worked out anew from each feed.
 
@@ -28,7 +29,7 @@ export function choicesFor(
   feed: LiveFeed | undefined,
   invoices: FeedInvoice[],
 ): Choices {
-  const line = feed?.transactions.find(({ id }) => id === payment.id);
+  const line = lineOf(feed, payment.id);
   return {
     offered: invoices.filter(({ id, status }) => status === 'sent' && payment.invoiceIds.includes(id)),
     splittable: splittableFor(payment, openInvoicesOf(feed, invoices)),
