@@ -423,6 +423,11 @@ describe('recording', () => {
     });
   });
 
+  test('nor what a client paid before they were billed', async () => {
+    await owed('Kim Hale', 95, { issue_date: dayAgo(2), created_at: daysAgo(2) });
+    expect((await upload([9, 'KIM HALE', 95])).review).toEqual([]);
+  });
+
   test('nor one that was recorded from another document, whose text differs', async () => {
     await backend.insert('clients', [aClient({ name: 'Kim Hale', email: null })]);
     const { review } = await upload([2, 'KIM HALE', 40]);

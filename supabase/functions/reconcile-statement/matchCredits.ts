@@ -40,9 +40,10 @@ export async function matchCredits(
       (fingerprint) => [fingerprint, true],
     ),
   );
+  const open = owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice));
   const match = matchStatement(
     credits,
-    owed.map((invoice) => matchInvoiceOf(bookkeeper, invoice)),
+    open,
     [
       ...paid,
       ...advisedDeposits(history.recorded).map((deposit) => ({
@@ -58,11 +59,12 @@ export async function matchCredits(
     history.shortRules,
     history.refused,
   );
-  // What an earlier deposit paid can't be what this one pays.
-  const explained = new Set(
-    history.recorded.flatMap(({ is_advised, invoice_ids }) => (is_advised ? [] : invoice_ids)),
-  );
-  const unexplained = paid.filter(({ id }) => !explained.has(id));
+  // What another deposit paid can't be what this one pays. An open invoice can: some clients pay before they are billed.
+  const explained = new Set([
+    ...history.recorded.flatMap(({ is_advised, invoice_ids }) => (is_advised ? [] : invoice_ids)),
+    ...match.matched.map(({ invoiceId }) => invoiceId),
+  ]);
+  const unexplained = [...paid, ...open].filter(({ id }) => !explained.has(id));
   return { ...(await withUnbilledWork(bookkeeper, match, unexplained, history)), owed };
 }
 

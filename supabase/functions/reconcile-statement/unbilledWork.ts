@@ -26,12 +26,12 @@ type Client = NamedClient & { id: string };
 
 /**
  * For credits that match no invoice but name a client: proposes a visit that was never billed, or to record the money as
- * income. `paid` are invoices of which it isn't known how they were paid: the credit may have been for them.
+ * income. `unexplained` are invoices that no known deposit has paid: the credit may have been for them.
  */
 export async function withUnbilledWork(
   bookkeeper: Bookkeeper,
   match: StatementMatch,
-  paid: MatchInvoice[],
+  unexplained: MatchInvoice[],
   { recorded, refused }: { recorded: RecordedBefore[]; refused: Record<string, string[]> },
 ): Promise<StatementMatch> {
   const { region, owner } = bookkeeper;
@@ -42,7 +42,7 @@ export async function withUnbilledWork(
   const [clients, visits] = await Promise.all([clientsOf(bookkeeper), unbilledVisits(bookkeeper)]);
   const clientsIn = clientFinder(clients);
   const visitsOf = Map.groupBy(visits, ({ client_id }) => client_id);
-  const paidBy = Map.groupBy(paid, ({ clientId }) => clientId);
+  const invoicesOf = Map.groupBy(unexplained, ({ clientId }) => clientId);
   const review = match.unmatched.flatMap((credit) => {
     if (!isFromClient(credit)) return [];
     // Another document, or another reading of the same photo, can tell of one deposit in other words.
@@ -54,7 +54,7 @@ export async function withUnbilledWork(
     const candidates = clientsIn(credit.description)
       .filter((client) => !isRecordedFor(client))
       .flatMap((client) =>
-        proposalsFor(credit, client, visitsOf.get(client.id) ?? [], paidBy.get(client.id) ?? []),
+        proposalsFor(credit, client, visitsOf.get(client.id) ?? [], invoicesOf.get(client.id) ?? []),
       )
       .filter((candidate) => !refused[credit.fingerprint]?.includes(candidateKey(candidate)))
       .slice(0, PROPOSED);
@@ -98,13 +98,13 @@ function proposalsFor(
   { amount, date }: StatementCredit,
   { id: clientId, name: clientName }: Client,
   visits: Visit[],
-  paid: MatchInvoice[],
+  invoices: MatchInvoice[],
 ): MatchCandidate[] {
   const cents = toCents(amount);
   const since = daysAfter(date, -PAID_WINDOW_DAYS);
-  const paidSince = paid.filter((invoice) => invoice.date >= since);
+  const mayBePaid = invoices.filter((invoice) => invoice.date >= since);
   const soon = daysAfter(date, PAID_WINDOW_DAYS);
-  if (paidSince.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
+  if (mayBePaid.some((invoice) => invoice.cents === cents && invoice.date <= soon)) return [];
 
   const own = visits.filter((visit) => visit.scheduled_date <= date);
   const exact = own.filter(({ price }) => toCents(price) === cents);
@@ -124,7 +124,7 @@ function proposalsFor(
   }));
   if (proposed.length) return proposed;
   // Owners may mark invoices paid weeks later, several at once. As income, the money would count twice.
-  const isPaidFor = paidSince.some((invoice) => invoice.cents === cents) || exactSplit(cents, paidSince);
+  const isPaidFor = mayBePaid.some((invoice) => invoice.cents === cents) || exactSplit(cents, mayBePaid);
   return isPaidFor ? [] : [{ invoiceIds: [], note: 'income', clientId, clientName }];
 }
 
