@@ -230,6 +230,27 @@ describe('matching', () => {
     expect((await other.now()).status).toBe('sent');
   });
 
+  test('a payer who is remembered for the wrong client stops paying for them at the first undo', async () => {
+    const [cole, ross] = [await owed('Nina Cole', 31), await owed('Nina Ross', 31)];
+    const pay = async (cents: number) => (await receive({ description: 'OSKO PAYMENT NINA', cents }))[0]!;
+    const confirm = async ({ id }: LiveFeedTransaction, invoice_id: string) =>
+      ask('confirm', { transaction_id: id, invoice_id, remember: true });
+    await confirm(await pay(3100), ross.id);
+
+    await owed(ross.client, 32);
+    const wrong = await pay(3200);
+    expect(wrong).toMatchObject({ action: 'auto_confirmed', reason: 'payer' });
+    await ask('undo', { transaction_id: wrong.id });
+    const later = await owed(ross.client, 33);
+    const next = await pay(3300);
+    expect(next).toMatchObject({ action: 'best_guess', reason: 'payer', invoiceIds: [later.id] });
+
+    await confirm(next, later.id);
+    await owed(ross.client, 34);
+    expect(await pay(3400)).toMatchObject({ action: 'auto_confirmed', reason: 'payer' });
+    expect((await cole.now()).status).toBe('sent');
+  });
+
   test('one payment for several invoices; none of them can be reopened alone', async () => {
     const first = await owed('Oak Strata', 70);
     const second = await owed(first.client, 50);
