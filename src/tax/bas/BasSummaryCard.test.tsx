@@ -21,7 +21,8 @@ const answer = vi.fn<DialogHost>();
 const report = { path: '/rest/v1/rpc/bas_report' };
 
 beforeEach(async () => {
-  await sql('truncate bas_lodgements, expenses, invoices cascade');
+  // A truncate could deadlock with what the last test's screen still reads.
+  await sql('delete from bas_lodgements; delete from expenses; delete from invoices');
   await sql(`update profiles set country = 'AU', tzid = 'Australia/Sydney', is_gst_registered = true
     where id = '${businessId}'`);
   __registerDialogHost(answer.mockReset().mockResolvedValue(true));

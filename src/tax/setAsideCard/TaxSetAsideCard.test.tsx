@@ -27,7 +27,10 @@ async function businessIn(country: string, zone: string) {
 
 beforeEach(async () => {
   setClock('2026-11-20T09:00[Australia/Sydney]');
-  await sql('truncate tax_set_aside_settings, time_entries, jobs, invoices, expenses cascade');
+  // A truncate could deadlock with what the last test's screen still reads.
+  await sql(
+    'delete from tax_set_aside_settings; delete from time_entries; delete from jobs; delete from invoices; delete from expenses',
+  );
   await businessIn('AU', 'Australia/Sydney');
   pushPhone.reset();
 });

@@ -18,7 +18,10 @@ const settings = '/rest/v1/tax_set_aside_settings';
 
 beforeEach(async () => {
   setClock('2026-11-20T09:00[Australia/Sydney]');
-  await sql('truncate tax_set_aside_settings, jobs, invoices, expenses cascade');
+  // A truncate could deadlock with what the last test's screen still reads.
+  await sql(
+    'delete from tax_set_aside_settings; delete from jobs; delete from invoices; delete from expenses',
+  );
   await sql(`update profiles set country = 'AU', tzid = 'Australia/Sydney' where id = $1`, [businessId]);
 });
 afterEach(cleanup);

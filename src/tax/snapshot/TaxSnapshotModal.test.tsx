@@ -42,7 +42,8 @@ const paidJob = (price: number, day: string) =>
   });
 
 beforeEach(async () => {
-  await sql('truncate expenses, jobs, invoices cascade');
+  // A truncate could deadlock with what the last test's screen still reads.
+  await sql('delete from expenses; delete from jobs; delete from invoices');
   setClock('2026-11-20T09:00[Australia/Sydney]');
   setCachedRole('admin');
   vi.mocked(shareFile).mockClear();
