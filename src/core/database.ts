@@ -1111,6 +1111,103 @@ export type Database = {
           },
         ]
       >;
+      mileage_rates: Table<
+        { country: string; from_date: string; cents_per_mile: number; source_url: string },
+        'country' | 'from_date' | 'cents_per_mile' | 'source_url',
+        []
+      >;
+      mileage_settings: Table<
+        {
+          user_id: string;
+          home_office: boolean | null;
+          answered_by: string | null;
+          answered_at: string | null;
+          started_on: string | null;
+          created_at: string;
+          updated_at: string;
+        },
+        'user_id',
+        [
+          {
+            foreignKeyName: 'mileage_settings_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: true;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      mileage_trips: Table<
+        {
+          id: string;
+          user_id: string;
+          vehicle_id: string | null;
+          driver_id: string | null;
+          driver_name: string | null;
+          trip_date: string;
+          leg_index: number | null;
+          auto_key: string | null;
+          source: 'auto' | 'manual';
+          purpose: string;
+          classification: 'business' | 'commuting' | 'personal';
+          from_kind: string;
+          from_job_id: string | null;
+          from_label: string;
+          from_lat: number | null;
+          from_lng: number | null;
+          to_kind: string;
+          to_job_id: string | null;
+          to_label: string;
+          to_lat: number | null;
+          to_lng: number | null;
+          started_at: string | null;
+          ended_at: string | null;
+          method: 'recorded' | 'lookup' | 'manual';
+          miles_recorded: number | null;
+          miles_lookup: number | null;
+          miles_counted: number | null;
+          recorded_flag: 'under' | 'over' | null;
+          missed_fence: boolean;
+          lookup_source: string | null;
+          lookup_fetched_at: string | null;
+          lookup_data_date: string | null;
+          confirmed_at: string | null;
+          confirmed_by: string | null;
+          ever_confirmed_at: string | null;
+          stale: boolean;
+          kept_at: string | null;
+          edited: boolean;
+          edit_history: Json | null;
+          created_at: string;
+          updated_at: string;
+        },
+        | 'user_id'
+        | 'trip_date'
+        | 'source'
+        | 'purpose'
+        | 'classification'
+        | 'from_kind'
+        | 'from_label'
+        | 'to_kind'
+        | 'to_label'
+        | 'method',
+        [
+          {
+            foreignKeyName: 'mileage_trips_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'mileage_trips_vehicle_id_fkey';
+            columns: ['vehicle_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'vehicles';
+            referencedColumns: ['id', 'user_id'];
+          },
+        ]
+      >;
       orvane_placement_log: Table<
         { id: string; user_id: string; job_id: string; ideal_date: string | null; created_at: string },
         'user_id' | 'job_id',
@@ -1626,6 +1723,7 @@ export type Database = {
           invoice_ids: string[];
           job_id: string | null;
           client_id: string | null;
+          is_advised: boolean;
           undo_state: Json | null;
           is_reopened: boolean;
         },
@@ -1661,6 +1759,7 @@ export type Database = {
           member_id: string;
           credit: Json;
           candidates: Json;
+          created_at: string;
           expires_at: string;
         },
         'user_id' | 'member_id' | 'credit' | 'candidates' | 'expires_at',
@@ -1774,6 +1873,61 @@ export type Database = {
         [
           {
             foreignKeyName: 'user_services_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      vehicle_odometer_readings: Table<
+        {
+          id: string;
+          user_id: string;
+          vehicle_id: string;
+          reading_date: string;
+          reading: number;
+          kind: string;
+          photo_path: string | null;
+          created_by: string | null;
+          archived: boolean;
+          created_at: string;
+        },
+        'user_id' | 'vehicle_id' | 'reading_date' | 'reading' | 'kind',
+        [
+          {
+            foreignKeyName: 'vehicle_odometer_readings_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+          {
+            foreignKeyName: 'vehicle_odometer_readings_vehicle_id_fkey';
+            columns: ['vehicle_id', 'user_id'];
+            isOneToOne: false;
+            referencedRelation: 'vehicles';
+            referencedColumns: ['id', 'user_id'];
+          },
+        ]
+      >;
+      vehicles: Table<
+        {
+          id: string;
+          user_id: string;
+          name: string;
+          plate: string | null;
+          ownership: 'business' | 'crew_own';
+          placed_in_service: string | null;
+          is_default: boolean;
+          archived: boolean;
+          created_at: string;
+          updated_at: string;
+        },
+        'user_id' | 'name',
+        [
+          {
+            foreignKeyName: 'vehicles_user_id_fkey';
             columns: ['user_id'];
             isOneToOne: false;
             referencedRelation: 'profiles';
@@ -2201,6 +2355,10 @@ export type Database = {
         Args: { p_job_id: string | null };
         Returns: Json | null;
       };
+      mileage_summary: {
+        Args: { p_start: string | null; p_end: string | null };
+        Returns: Json | null;
+      };
       move_billing_season_visit: {
         Args: {
           p_job_id: string | null;
@@ -2408,6 +2566,10 @@ export type Database = {
       undo_import: {
         Args: { p_session: string | null };
         Returns: Json | null;
+      };
+      update_bank_accounts: {
+        Args: { p_user_id: string | null; p_accounts: Json | null };
+        Returns: undefined;
       };
       visits_to_notify: {
         Args: { p_business_ids: string[] | null; p_job_ids: string[] | null };

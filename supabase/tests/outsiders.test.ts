@@ -15,6 +15,7 @@ const backend = freshBackend();
 /** Tables that hold nothing of any business, and who may read them. */
 const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {
   feature_flags: 'signed in',
+  mileage_rates: 'signed in',
 };
 
 /** Everybody reads their own profile and membership. */

@@ -16,6 +16,7 @@ const bankId = randomUUID();
 const changeId = randomUUID();
 const contractId = randomUUID();
 const hoursRequestId = randomUUID();
+const vehicleId = randomUUID();
 const moment = '2025-01-06T08:00:00Z';
 
 /**
@@ -121,6 +122,20 @@ export const seedsFor = ({
   },
   job_time_logs: { user_id: business, job_id: job, worker_id: member, arrived_at: moment },
   mailbox_senders: { user_id: business, kind: 'gmail', email: 'owner@test.example', keys: 'sealed' },
+  mileage_settings: { user_id: business },
+  mileage_trips: {
+    user_id: business,
+    driver_id: business,
+    trip_date: '2025-01-06',
+    source: 'manual',
+    method: 'manual',
+    classification: 'business',
+    purpose: 'Fuel',
+    from_kind: 'custom',
+    from_label: 'Yard',
+    to_kind: 'custom',
+    to_label: 'Fuel station',
+  },
   orvane_placement_log: { user_id: business, job_id: job, ideal_date: '2025-01-06' },
   outside_events: { provider: 'cards', event_ref: 'evt_1' },
   prepaid_uses: { user_id: business, job_id: job, balance_id: balance, visit_num: 1 },
@@ -167,4 +182,12 @@ export const seedsFor = ({
   tax_set_aside_settings: { business_id: business },
   time_entry_auto_suppress: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
+  vehicles: { id: vehicleId, user_id: business, name: 'Ute' },
+  vehicle_odometer_readings: {
+    user_id: business,
+    vehicle_id: vehicleId,
+    reading_date: '2025-01-06',
+    reading: 40210,
+    kind: 'year_start',
+  },
 });

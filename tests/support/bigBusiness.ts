@@ -12,7 +12,7 @@ const SEASONS = 400;
 /**
  * Grows a business to 2,000 more clients and 50,000 more jobs: full days from more than five years ago until twelve
  * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. In those years it has logged
- * 5,000 expenses. A feature with a table of its own adds a statement to `growth`.
+ * 5,000 expenses, and its owner has driven to each job. A feature with a table of its own adds a statement to `growth`.
  */
 export async function growBusiness(db: Pool, businessId: string, jobs = JOBS): Promise<void> {
   await inTransaction(db, async (tx) => {
@@ -71,4 +71,10 @@ const growth = (jobs: number) => [
   `insert into expenses (user_id, description, vendor, category, amount, gst_included, gst_code, gst_amount, date_incurred)
    select $1, 'Fuel ' || n, 'Store ' || n % 50, 'fuel_equipment', 66, true, 'gst', 6, current_date - n * 2000 / ${EXPENSES}
    from generate_series(1, ${EXPENSES}) n`,
+
+  `insert into mileage_trips (user_id, driver_id, trip_date, leg_index, auto_key, source, purpose, classification,
+     from_kind, from_label, to_kind, to_job_id, to_label, method, miles_lookup, miles_counted, lookup_source)
+   select $1, $1, day, n % ${JOBS_A_DAY}, n::text, 'auto', 'Mowing', 'business', 'job', 'Client ' || n + 1, 'job',
+     ${idOf('job', 'n')}, 'Client ' || n, 'lookup', 2.5, 2.5, 'geoapify'
+   from ${visits(jobs)} where is_done`,
 ];

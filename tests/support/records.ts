@@ -156,6 +156,38 @@ export function anExpense(fields: Partial<Row<'expenses'>> = {}): Row<'expenses'
   };
 }
 
+/** Ten miles from one job to the next on 6 January 2025, by the road's length. */
+export function aTrip(fields: Partial<Row<'mileage_trips'>> = {}): Row<'mileage_trips'> {
+  return {
+    id: nextId(),
+    user_id: people.owner.id,
+    driver_id: people.owner.id,
+    trip_date: '2025-01-06',
+    source: 'auto',
+    purpose: 'Lawn mowing for Ada Fern',
+    classification: 'business',
+    from_kind: 'job',
+    from_label: 'Ben Moss, 2 Back Lane',
+    to_kind: 'job',
+    to_label: 'Ada Fern, 1 High Street',
+    method: 'lookup',
+    miles_lookup: 10,
+    miles_counted: 10,
+    lookup_source: 'geoapify',
+    missed_fence: false,
+    stale: false,
+    edited: false,
+    ...empty(
+      'vehicle_id driver_name leg_index auto_key from_job_id from_lat from_lng to_job_id to_lat to_lng',
+    ),
+    ...empty('started_at ended_at miles_recorded recorded_flag lookup_fetched_at lookup_data_date'),
+    ...empty('confirmed_at confirmed_by ever_confirmed_at kept_at edit_history'),
+    created_at: created,
+    updated_at: created,
+    ...fields,
+  };
+}
+
 export function aMember(fields: Partial<Row<'business_members'>> = {}): Row<'business_members'> {
   return {
     id: nextId(),
