@@ -1,0 +1,41 @@
+import { Temporal } from 'temporal-polyfill';
+import { daysFrom, getBusinessDateOffset, isIsoDay, mondayOf } from '@/core/businessDay';
+
+// Days of the mileage log, such as "2025-04-10". What is no day comes back as it is.
+
+interface DayRange {
+  start: string;
+  /** Its last day */
+  end: string;
+}
+
+/** The day so many days later */
+export const shiftDay = (day: string, days: number): string =>
+  isIsoDay(day) ? getBusinessDateOffset(day, days) : day;
+
+/** Today instead of a later day, or of none */
+export const clampDay = (day: string | null | undefined, today: string): string =>
+  isIsoDay(day) && day <= today ? day : today;
+
+/** From Monday to Sunday */
+export function weekRange(day: string): DayRange {
+  const start = isIsoDay(day) ? mondayOf(day) : day;
+  return { start, end: shiftDay(start, 6) };
+}
+
+export function monthRange(day: string): DayRange {
+  if (!isIsoDay(day)) return { start: day, end: day };
+  const first = Temporal.PlainDate.from(day).with({ day: 1 });
+  return { start: first.toString(), end: first.with({ day: first.daysInMonth }).toString() };
+}
+
+/** The days whose trips are built anew: the viewed one at once, then the last `count` days if they are wanted */
+export const rebuildPlan = (
+  day: string,
+  today: string,
+  recent: boolean,
+  count: number,
+): { now: string[]; later: string[] } => ({
+  now: day <= today ? [day] : [],
+  later: recent ? daysFrom(shiftDay(today, 1 - count), count).filter((each) => each !== day) : [],
+});
