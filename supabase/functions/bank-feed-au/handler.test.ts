@@ -169,6 +169,20 @@ describe('linking', () => {
     expect(await linked()).toBeUndefined();
   });
 
+  test('an account whose access ended in the middle of an import holds up no other', async () => {
+    await link();
+    const [ended] = banks().accounts();
+    banks().ledger.put({ ...ended!, id: 'acc_other' });
+    await ask('reconcile');
+    await db().query(`update bank_feed_connections set sync_error = 'incomplete' where account_ref = $1`, [
+      ended!.id,
+    ]);
+    banks().end(ended!.id);
+    const invoice = await owed('Kim Hale', 165);
+    await receive({ description: `K HALE INV${invoice.invoice_number}`, cents: 16_500 });
+    expect((await invoice.now()).status).toBe('paid');
+  });
+
   test('a bank whose access ended asks to be linked again', async () => {
     await link();
     banks().end(banks().accounts().at(-1)!.id);

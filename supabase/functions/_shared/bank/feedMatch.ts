@@ -35,8 +35,8 @@ export async function matchLines(banks: Banks, settles: boolean): Promise<FeedSt
   let state = await readFeed(banks);
   let verdicts = classify(banks, state, settles && canSettle(state));
   const sure = Object.entries(verdicts).filter(([, { settle }]) => settle);
-  for (const [id, verdict] of sure) await settleByItself(banks, state, lineOf(state, id), verdict);
   if (sure.length) {
+    await settleSure(banks, state, sure);
     state = await readFeed(banks);
     verdicts = classify(banks, state, false);
   }
@@ -59,7 +59,10 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
       currency: state.currency,
       region: banks.country,
       autoSettle,
-      complete: !state.connections.some(({ sync_error }) => sync_error === 'incomplete'),
+      // One whose access has ended will never be complete.
+      complete: !state.connections.some(
+        ({ status, sync_error }) => status === 'active' && sync_error === 'incomplete',
+      ),
       owner: state.owner,
       provisional: state.payers
         .filter(({ provisional }) => provisional)
@@ -69,15 +72,30 @@ function classify(banks: Banks, state: FeedState, autoSettle: boolean): Record<s
   );
 }
 
+async function settleSure(banks: Banks, state: FeedState, sure: [string, FeedVerdict][]): Promise<void> {
+  // The push service takes its time, and the owner may be waiting for the answer.
+  const notices: Promise<void>[] = [];
+  try {
+    for (const [id, verdict] of sure) {
+      const line = lineOf(state, id);
+      if (await settleByItself(banks, state, line, verdict))
+        notices.push(tellOwner(banks, line, state.invoices.get(verdict.invoiceIds[0]!)!, state.currency));
+    }
+  } finally {
+    await Promise.all(notices);
+  }
+}
+
+/** Answers whether the line has paid its invoice now. */
 async function settleByItself(
   banks: Banks,
   state: FeedState,
   line: StoredLine,
   { invoiceIds, reason, kind, differenceCents, learn }: FeedVerdict,
-): Promise<void> {
+): Promise<boolean> {
   const invoiceId = invoiceIds[0]!;
   try {
-    const isNew = await settleLine(banks, line, {
+    return await settleLine(banks, line, {
       selection: kind
         ? { mode: 'difference', invoiceId, kind, cents: differenceCents! }
         : { mode: 'exact', invoiceId },
@@ -88,10 +106,10 @@ async function settleByItself(
       isProvisional: banks.country !== 'AU',
       language: banks.owner.language ?? 'en',
     });
-    if (isNew) await tellOwner(banks, line, state.invoices.get(invoiceId)!, state.currency);
   } catch (error) {
     // Such as an invoice that was paid at this moment. The owner sees the line as a suggestion.
-    if (!(error instanceof Refusal)) throw error;
+    if (error instanceof Refusal) return false;
+    throw error;
   }
 }
 
