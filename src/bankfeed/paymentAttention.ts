@@ -42,7 +42,7 @@ export async function loadBankFeedAttention(): Promise<BankFeedAttention | null>
   }
 }
 
-export interface BankFeedBadge {
+interface BankFeedBadge {
   count: number;
   /** A bank needs the owner before its payments arrive again. */
   alert: boolean;

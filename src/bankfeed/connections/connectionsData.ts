@@ -118,7 +118,7 @@ const REFRESHES = ['requested', 'unconfirmed', 'already_today', 'busy', 'failed'
 /** How the bank was asked for new lines. */
 export type BankRefresh = (typeof REFRESHES)[number];
 
-export type BankSyncResult =
+type BankSyncResult =
   | { ok: true; connections: BankConnection[]; added: number; refresh?: BankRefresh }
   | BankFeedFailure;
 

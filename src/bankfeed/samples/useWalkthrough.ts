@@ -33,5 +33,3 @@ export function useBankFeedWalkthrough() {
     showNextPayment: () => dispatch({ type: 'addPayment', ...buildFeaturedNextPayment(now), at: at() }),
   };
 }
-
-export type BankFeedWalkthrough = ReturnType<typeof useBankFeedWalkthrough>;

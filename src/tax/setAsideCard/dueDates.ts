@@ -3,7 +3,7 @@ import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import type { SetAsideConfig, TaxDueRow } from '../setAside';
 
-export const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
+const isBritish = ({ kind }: TaxDueRow): boolean => kind === 'uk_jan' || kind === 'uk_jul';
 
 /** Of a payment. In Britain only bank transfers have to come before a weekend, so the published date stands. */
 export const shownDay = (row: TaxDueRow): string => (isBritish(row) ? row.nominalDue : row.due);

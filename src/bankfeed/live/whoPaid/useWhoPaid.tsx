@@ -11,7 +11,7 @@ import { WhoPaidPicker } from './WhoPaidPicker';
 export type WhoPaidExtra = Pick<FeedActionOptions, 'difference' | 'payerOverride' | 'invoiceIds'>;
 
 /** The list whose lines are answered. */
-export interface WhoPaidHost {
+interface WhoPaidHost {
   /** None until it is loaded. */
   feed: LiveFeed | undefined;
   invoices: FeedInvoice[];

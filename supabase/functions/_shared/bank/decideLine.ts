@@ -20,7 +20,7 @@ import { invoiceIdsOf, refusalIn, settleLine } from './settleLine.ts';
 // What the owner decides about a line of the bank.
 
 export const FEED_ACTIONS = ['confirm', 'reject', 'dismiss', 'undo', 'restore'] as const;
-export type FeedAction = (typeof FEED_ACTIONS)[number];
+type FeedAction = (typeof FEED_ACTIONS)[number];
 
 export const FeedAnswer = z.looseObject({
   transaction_id: z.guid(),

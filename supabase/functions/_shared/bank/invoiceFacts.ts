@@ -15,7 +15,7 @@ export interface InvoiceAmounts {
   secondary_tax_amount?: unknown;
 }
 
-export interface InvoiceTerms extends InvoiceAmounts {
+interface InvoiceTerms extends InvoiceAmounts {
   gst_free?: boolean | null;
   seasonal_plan_id?: string | null;
   /** When a card payment began. */

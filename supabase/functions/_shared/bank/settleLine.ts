@@ -81,7 +81,7 @@ export function depositPayment(
   };
 }
 
-export interface LineMatch {
+interface LineMatch {
   selection: ConfirmSelection;
   action: 'confirmed' | 'auto_confirmed';
   reason: MatchReason;

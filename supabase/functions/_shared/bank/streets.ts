@@ -18,7 +18,7 @@ const STREET_TYPE_WORDS = new Set(
   ),
 );
 
-export interface StreetKey {
+interface StreetKey {
   unit: string | null;
   number: string;
   /** One word, or two such as "MOUNT RIDGE". */

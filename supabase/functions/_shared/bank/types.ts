@@ -1,14 +1,6 @@
 // What the app and the server tell each other of the bank feed. Amounts are whole cents, days "YYYY-MM-DD".
 
-export const MATCH_ACTIONS = [
-  'auto_confirmed',
-  'confirmed',
-  'waiting',
-  'ignored',
-  'best_guess',
-  'review',
-] as const;
-export type MatchAction = (typeof MATCH_ACTIONS)[number];
+export type MatchAction = 'auto_confirmed' | 'confirmed' | 'waiting' | 'ignored' | 'best_guess' | 'review';
 
 export const MATCH_REASONS = [
   'reference',
