@@ -34,6 +34,7 @@ const Answer = z.object({
 interface Road {
   metres: number | null;
   line: Place[];
+  fetched_at: string | null;
 }
 
 /** The road from each point to the next. Null for a project without a provider of roads. */
@@ -59,14 +60,19 @@ export async function roadsAlong(
     for (const road of found) roads.set(keyOf(road), road);
   }
   return legs.map(
-    (leg) => roads.get(keyOf(leg)) ?? { metres: leg.from_point === leg.to_point ? 0 : null, line: [] },
+    (leg) =>
+      roads.get(keyOf(leg)) ?? {
+        metres: leg.from_point === leg.to_point ? 0 : null,
+        line: [],
+        fetched_at: null,
+      },
   );
 }
 
 async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Road>> {
   const { data } = await server
     .from('road_legs')
-    .select('from_point, to_point, metres, line')
+    .select('from_point, to_point, metres, line, fetched_at')
     .eq('provider', PROVIDER)
     .in('from_point', names)
     .in('to_point', names)
