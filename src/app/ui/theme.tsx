@@ -104,6 +104,16 @@ export const Shadows = {
   floating: shadow(2, 0.25, 4, 5),
 };
 
+/** The box around what belongs together on a screen */
+export const cardStyle = (colors: ThemePalette) => ({
+  gap: Spacing.sm,
+  padding: Spacing.md,
+  borderWidth: 1,
+  borderColor: colors.border,
+  borderRadius: Radius.md,
+  backgroundColor: colors.bgCard,
+});
+
 /** The app's two faces. Each is one weight: with a `fontWeight` beside it, phones take another font. */
 export const Fonts = { bold: 'LeagueSpartan-Bold', light: 'LeagueSpartan-ExtraLight' } as const;
 

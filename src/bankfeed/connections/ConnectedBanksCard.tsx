@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { cardStyle, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { isAuBankFeeds } from '../region';
@@ -92,14 +92,7 @@ export function ConnectedBanksCard(listener: BanksListener) {
 const makeStyles = (colors: ThemePalette) => {
   const { label, quiet, hint } = textStyles(colors);
   return StyleSheet.create({
-    card: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: cardStyle(colors),
     header: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     title: { ...label, flex: 1 },
     body: quiet,

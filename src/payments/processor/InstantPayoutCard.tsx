@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useLanguage } from '@/i18n/language';
@@ -40,12 +40,5 @@ export function InstantPayoutCard() {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    card: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: cardStyle(colors),
   });

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import type { LiveFeed } from '../../../../supabase/functions/_shared/bank/types';
 import { type Counts, FeedCounts } from './FeedCounts';
@@ -45,14 +45,7 @@ function settlingText({ transactions, autoSettle, canSettle }: LiveFeed): string
 const makeStyles = (colors: ThemePalette) => {
   const { label, body, hint } = textStyles(colors);
   return StyleSheet.create({
-    card: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: cardStyle(colors),
     title: label,
     text: body,
     warning: { ...hint, color: colors.warningText },

@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { StyleSheet, Text, View, type ViewInstance } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
   /** Above the title, in small print. */
@@ -39,14 +39,7 @@ export function SampleCard({ badge, title, body, highlight, isAnnounced, ref, ch
 const makeStyles = (colors: ThemePalette) => {
   const { title, body, hint } = textStyles(colors);
   return StyleSheet.create({
-    card: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: cardStyle(colors),
     highlight: { borderWidth: 2, borderColor: colors.primary },
     badge: hint,
     title,
