@@ -12,6 +12,8 @@ interface DemoBusiness {
   business: Omit<NewRow<'profiles'>, 'id'> & { tzid: string };
   /** The owner comes first. */
   people: Person[];
+  /** Where businesses keep a mileage log */
+  vehicle?: Pick<NewRow<'vehicles'>, 'name' | 'plate'>;
 }
 
 const at = (name: string) => `${name}@${DEMO_DOMAIN}`;
@@ -70,6 +72,7 @@ export const businesses: Record<Region, DemoBusiness> = {
         is_active: false,
       },
     ],
+    vehicle: { name: 'White ute', plate: '482 RVB' },
   },
   US: {
     business: {
@@ -92,6 +95,7 @@ export const businesses: Record<Region, DemoBusiness> = {
       { email: at('owner.us'), full_name: 'Dana Whitlock', phone: '(303) 555-0101', role: 'admin' },
       { email: at('crew.us'), full_name: 'Luis Ortega', phone: '(303) 555-0102', role: 'operator' },
     ],
+    vehicle: { name: 'Pickup', plate: 'FRL-204' },
   },
   // Has confirmed no tax details and named no way to be paid, as before a first invoice.
   UK: {

@@ -21,7 +21,7 @@ const BALANCE_CENTS = 41_250;
  * stays, with all that was done in it; one of another day is replaced, and nothing else is touched.
  */
 export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant()): Promise<void> {
-  const { business, people } = businesses[setup.region];
+  const { business, people, vehicle } = businesses[setup.region];
   const ids = await createAccounts(setup, people, DEMO_PASSWORD);
   const [businessId] = ids as [string];
   const dayOf = (instant: Temporal.Instant) => instant.toZonedDateTimeISO(business.tzid).toPlainDate();
@@ -68,6 +68,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'expenses', demoExpenses({ ...business, id: businessId }, days));
     if (business.is_gst_registered) await keepDemoReceipt(setup, businessId);
     await insertRows(tx, 'job_time_logs', demoVisits(work.jobs, days));
+    if (vehicle) await insertRows(tx, 'vehicles', [{ ...vehicle, user_id: businessId, is_default: true }]);
     if (business.stripe_account_id)
       setup.cards.accounts.setBalance(business.stripe_account_id, BALANCE_CENTS);
   });
