@@ -65,7 +65,7 @@ test('owner and office keep the log; crew read what they drove, and everybody th
   expect(await able('update mileage_trips set miles_counted = 1 where true')).toBe('owner office');
 });
 
-test("no trip reaches into another business, or tells its members' names", async () => {
+test("no record reaches into another business, and no trip tells its members' names", async () => {
   const [foreignCar, foreignTrip] = [crypto.randomUUID(), aTrip({ user_id: stranger.id })];
   await backend.insert('vehicles', [{ id: foreignCar, user_id: stranger.id, name: 'Van' }]);
   await backend.insert('mileage_trips', [foreignTrip]);
@@ -73,6 +73,15 @@ test("no trip reaches into another business, or tells its members' names", async
   expect((await member.insert(aTrip({ vehicle_id: foreignCar }))).error?.code).toBe('23503');
   expect((await member.insert(aTrip({ user_id: stranger.id }))).error?.code).toBe('42501');
   expect((await member.upsert({ ...foreignTrip, user_id: owner.id })).error?.code).toBe('42501');
+
+  const app = await backend.clientFor('owner');
+  const reading = { user_id: owner.id, reading_date: '2025-07-01', reading: 1, kind: 'year_start' };
+  const readings = app.from('vehicle_odometer_readings');
+  expect((await readings.insert({ ...reading, vehicle_id: foreignCar })).error?.code).toBe('23503');
+  expect((await app.from('vehicles').insert({ user_id: stranger.id, name: 'Van' })).error?.code).toBe(
+    '42501',
+  );
+  expect((await app.from('mileage_settings').insert({ user_id: stranger.id })).error?.code).toBe('42501');
 
   const own = aTrip({ driver_id: stranger.id, driver_name: 'Made up' });
   expect((await member.insert(own).select('driver_name').single()).data).toEqual({ driver_name: null });
