@@ -1,4 +1,4 @@
-import { normalizePayer } from './payerText.ts';
+import { normalizePayer, withoutAccents } from './payerText.ts';
 
 // The words by which a name is known in the text of a bank line.
 
@@ -12,7 +12,10 @@ export const NAME_NOISE_WORDS: ReadonlySet<string> = new Set(
 );
 
 /** Banks' own words included. */
-export const lineWords = (text: Text): string[] => (text ?? '').toUpperCase().match(/[A-Z]+/g) ?? [];
+export const lineWords = (text: Text): string[] =>
+  withoutAccents(text)
+    .toUpperCase()
+    .match(/[A-Z]+/g) ?? [];
 
 export const distinctiveNameTokens = (name: Text): string[] =>
   normalizePayer(name)

@@ -1,4 +1,4 @@
-import { normalizePayer } from './payerText.ts';
+import { normalizePayer, withoutAccents } from './payerText.ts';
 import type { MatchInvoice } from './types.ts';
 
 // Whether a bank line names a client, by name or by e-mail address.
@@ -11,10 +11,8 @@ const NAME_STOP_WORDS = new Set(
 
 type Text = string | null | undefined;
 
-const withoutAccents = (text: Text) => (text ?? '').normalize('NFD').replace(/[\u0300-\u036f]/g, '');
-
 export const nameTokens = (text: Text): string[] =>
-  normalizePayer(withoutAccents(text))
+  normalizePayer(text)
     .split(' ')
     .filter((word) => word && word !== '&' && !NAME_STOP_WORDS.has(word));
 

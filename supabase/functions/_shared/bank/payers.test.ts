@@ -103,6 +103,7 @@ test.each([
   ['JANE SAMPLESSON', 'Finn and Jane Samplesson', true],
   ['K SAMPLESSON', 'Finn & Jane Samplesson', false],
   ['AB MOWING', 'AB Mowing', true],
+  ['ZELLE FROM JOSE NUNEZ', 'José Núñez', true],
   ['MOWING', 'The Co', false],
 ])('in a feed, %s names %s: %s', (description, name, expected) => {
   expect(namesClient(description, name)).toBe(expected);
