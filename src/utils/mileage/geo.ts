@@ -1,0 +1,37 @@
+import { validMapPoint, type MapPoint } from '@/scheduling/mapPoint';
+import { haversineKm } from '@/scheduling/route';
+import { RECORDER_RULES } from './recorderRules';
+
+/** Where the phone was, as the system reports it. */
+export interface LocationFix extends MapPoint {
+  /** In metres. A fix without it can't be used. */
+  accuracy?: number | null;
+  /** In milliseconds, like all instants of the recorder */
+  timestamp: number;
+}
+
+/** As the crow flies */
+export const haversineM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
+
+export const pathMetres = (points: readonly MapPoint[]): number =>
+  points.slice(1).reduce((metres, point, index) => metres + haversineM(points[index]!, point), 0);
+
+/** The fixes that show a drive, oldest first. `previous` is the last one that was kept before. */
+export function filterFixes(raw: readonly LocationFix[], previous: LocationFix | null): LocationFix[] {
+  const kept: LocationFix[] = [];
+  const valid = raw.filter((fix) => validMapPoint(fix) && Number.isFinite(fix.timestamp));
+  for (const fix of valid.sort((a, b) => a.timestamp - b.timestamp)) {
+    if (isAccurate(fix) && isFurther(fix, kept.at(-1) ?? previous)) kept.push(fix);
+  }
+  return kept;
+}
+
+const isAccurate = ({ accuracy }: LocationFix): boolean =>
+  typeof accuracy === 'number' && accuracy <= RECORDER_RULES.maxAccuracyM;
+
+function isFurther(fix: LocationFix, last: LocationFix | null): boolean {
+  if (!last) return true;
+  const seconds = (fix.timestamp - last.timestamp) / 1000;
+  const metres = haversineM(last, fix);
+  return seconds > 0 && metres >= RECORDER_RULES.jitterM && metres / seconds <= RECORDER_RULES.maxSpeedMps;
+}

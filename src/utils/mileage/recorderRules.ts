@@ -1,0 +1,139 @@
+import { Temporal } from 'temporal-polyfill';
+import { AUTOTIMER_RULES, MINUTE_MS } from '@/timer/rules';
+
+// What the recorder makes of the phone's signals, but for the drive itself, which is in `openTrip.ts`.
+// All instants are in milliseconds.
+
+export const RECORDER_RULES = {
+  /** How often Android reports the place while driving */
+  androidTimeIntervalMs: 5000,
+  /** Of a usable fix */
+  maxAccuracyM: 50,
+  /** A phone that lies still reports places some metres apart. */
+  jitterM: 20,
+  /** In metres per second. Nobody drives faster: the fix is wrong. */
+  maxSpeedMps: 70,
+  /** A phone that has not moved for so long stands still. */
+  stillStopMs: 5 * MINUTE_MS,
+  /** Recorded distance as a share of the road's */
+  underRatio: 0.9,
+  overRatio: 1.2,
+} as const;
+
+export const STOP_RULES = {
+  /** The shortest pause that is kept as a stop */
+  minStopMs: 10 * MINUTE_MS,
+  maxPerTrip: 20,
+  /** Of the fence around a phone that stands still: leaving it resumes the drive. */
+  radiusM: 150,
+} as const;
+
+/** The job timer's, so that both agree on what an arrival is. */
+export const DRIVE_BY_RULES = {
+  minDwellMs: AUTOTIMER_RULES.minDwellMs,
+  rejoinWindowMs: AUTOTIMER_RULES.rejoinWindowMs,
+} as const;
+
+export const EVENT_RULES = {
+  /** Within this time, the same event of a fence is a repeat. */
+  dedupeMs: 30_000,
+  /** Events may come in the wrong order by so much. */
+  orderToleranceMs: 5000,
+  keep: 20,
+} as const;
+
+/** No drive lasts longer: its end was missed. */
+export const MAX_OPEN_MS = 4 * 60 * MINUTE_MS;
+
+export const stoppedForStillness = (movedAt: number, now: number): boolean =>
+  now - movedAt >= RECORDER_RULES.stillStopMs;
+
+/** Whether a recorded distance is too short or too long for its road. Both in the same unit */
+export function recordedFlag(
+  recorded: number | null | undefined,
+  lookedUp: number | null | undefined,
+): 'under' | 'over' | null {
+  if (recorded == null || !lookedUp || lookedUp < 0) return null;
+  const ratio = recorded / lookedUp;
+  if (ratio < RECORDER_RULES.underRatio) return 'under';
+  return ratio > RECORDER_RULES.overRatio ? 'over' : null;
+}
+
+export type CrossingType = 'enter' | 'exit';
+
+/** "start" is where the owner's runs begin and end. */
+export interface RecorderFence {
+  kind: 'start' | 'job';
+  /** "start", or the job's id */
+  ref: string;
+}
+
+export const fenceKey = (kind: RecorderFence['kind'], ref: string): string =>
+  kind === 'start' ? 'start' : `job:${ref}`;
+
+/** The place of a crossing in a drive: a job's id, or the start point as "start" or "end" of the run */
+export function fencePlace({ kind, ref, type }: RecorderFence & { type: CrossingType }): string {
+  if (kind === 'job') return ref;
+  return type === 'exit' ? 'start' : 'end';
+}
+
+export type Side = 'inside' | 'outside';
+
+export const sideAfter = (type: CrossingType): Side => (type === 'enter' ? 'inside' : 'outside');
+
+export interface HandledEvent {
+  /** The fence's key, or "resume" for a phone that has left the place where it stood still */
+  fence: string;
+  type: CrossingType;
+  at: number;
+}
+
+export const rememberEvent = (handled: readonly HandledEvent[], event: HandledEvent): HandledEvent[] =>
+  [...handled, event].slice(-EVENT_RULES.keep);
+
+/** `act` is false for an event that only tells on which side of the fence the phone is. */
+export type Admission = { ok: false; why: 'stale' | 'duplicate' } | { ok: true; atMs: number; act: boolean };
+
+/** Whether an event counts, and when it happened. `sides` tells where the phone is; resume events have none. */
+export function admitEvent(
+  handled: readonly HandledEvent[],
+  { fence, type, atMs }: { fence: string; type: CrossingType; atMs: number },
+  sides?: Readonly<Record<string, Side>>,
+): Admission {
+  if (!Number.isFinite(atMs)) return { ok: false, why: 'stale' };
+  const isRepeat = sides
+    ? sides[fence] === sideAfter(type)
+    : isRepeated(
+        handled.filter((event) => event.fence === fence),
+        type,
+        atMs,
+      );
+  if (isRepeat) return { ok: false, why: 'duplicate' };
+
+  const newest = Math.max(...handled.map(({ at }) => at));
+  if (newest - atMs > EVENT_RULES.orderToleranceMs) return { ok: false, why: 'stale' };
+  // Phones report each fence once when it is set, also those that they are far from.
+  return { ok: true, atMs: Math.max(atMs, newest), act: !sides || fence in sides };
+}
+
+function isRepeated(sameFence: readonly HandledEvent[], type: CrossingType, atMs: number): boolean {
+  const newest = [...sameFence].sort((a, b) => a.at - b.at).at(-1);
+  return newest?.type === type && Math.abs(atMs - newest.at) <= EVENT_RULES.dedupeMs;
+}
+
+/**
+ * The day to which an instant belongs while the recorder is armed, or null before it was. `rolled`: a later day than
+ * the one it was armed for.
+ */
+export function armedDayFor(
+  arm: { date: string; tz: string },
+  instant: number,
+): { date: string; rolled: boolean } | null {
+  try {
+    const time = Temporal.Instant.fromEpochMilliseconds(instant).toZonedDateTimeISO(arm.tz);
+    const date = time.toPlainDate().toString();
+    return date < arm.date ? null : { date, rolled: date > arm.date };
+  } catch {
+    return null; // no instant, or a zone that this phone doesn't know
+  }
+}
