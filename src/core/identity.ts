@@ -135,7 +135,7 @@ export const whenAuthCachePersisted = (): Promise<void> => writes;
 export async function hydrateAuthCache(): Promise<void> {
   const clearingsBefore = clearings;
   await writes;
-  const record = await readRecord();
+  const record = await readStoredIdentity();
   // Who signed out meanwhile must not come back.
   if (!record || clearings !== clearingsBefore) return;
   if (identity.userId && record.userId && record.userId !== identity.userId) return;
@@ -162,7 +162,8 @@ export async function hydrateAuthCache(): Promise<void> {
   }
 }
 
-async function readRecord() {
+/** As the device keeps it, which may be older than what is known by now. Null when there is none. */
+export async function readStoredIdentity() {
   try {
     return StoredIdentity.parse(JSON.parse((await storage.get(KEY)) ?? 'null'));
   } catch {

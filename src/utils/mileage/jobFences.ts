@@ -1,6 +1,7 @@
 import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
 import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
+import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
 // What the mileage recorder and the job timer share: the phone's fences, and news of each crossing.
 
@@ -16,10 +17,7 @@ export async function autoTimerRegionCap(): Promise<number> {
 async function isRecorderArmed(): Promise<boolean> {
   if (!MILEAGE_ENABLED || !MILEAGE_RECORDER_RUNTIME) return false;
   try {
-    const [on, armed] = await Promise.all([
-      storage.get('MILEAGE_RECORDER_ON'),
-      storage.get('MILEAGE_RECORDER_ARMED_V1'),
-    ]);
+    const [on, armed] = await Promise.all([storage.get(RECORDER_OPT_IN_KEY), storage.get(RECORDER_ARM_KEY)]);
     return on === '1' && !!armed;
   } catch {
     return true; // one fence too many would cost the timer all of them

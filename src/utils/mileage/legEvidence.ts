@@ -1,0 +1,55 @@
+import { daysFrom as daysInRow, isIsoDay } from '@/core/businessDay';
+import { storage } from '@/platform/storage';
+import { currentRecorderOwner, LEGS_KEY, LEGS_MISSING_KEY, stillOwns } from './recorderKeys';
+
+// The days whose recorded drives the phone has lost. Of these, a missing recording proves nothing.
+
+export interface LegEvidenceGaps {
+  /** No day's recordings can be trusted. */
+  all: boolean;
+  days: Set<string>;
+}
+
+const MOST_DAYS = 400;
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Null for what is no list */
+const parseList = (text: string): unknown[] | null => {
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : null;
+  } catch {
+    return null;
+  }
+};
+
+export const parseMissingDays = (text: string | null | undefined): string[] =>
+  (parseList(text ?? '[]') ?? []).filter(isIsoDay);
+
+/** Without those before the cutoff, oldest first */
+export const addMissingDays = (
+  stored: readonly string[],
+  added: readonly string[],
+  cutoff: string,
+): string[] => [...new Set([...stored, ...added])].filter((day) => day >= cutoff).sort();
+
+/** From the first to the last day, but 400 at most; none when the last is earlier */
+export function daysFrom(first: string, last: string): string[] {
+  if (!isIsoDay(first) || !isIsoDay(last) || last < first) return [];
+  const count = Math.round((Date.parse(last) - Date.parse(first)) / DAY_MS) + 1;
+  return daysInRow(first, Math.min(count, MOST_DAYS));
+}
+
+/** None when the recordings aren't the signed-in owner's */
+export async function readLegEvidenceGaps(): Promise<LegEvidenceGaps> {
+  const owner = currentRecorderOwner();
+  const none = { all: false, days: new Set<string>() };
+  if (!(await stillOwns(owner))) return none;
+  try {
+    const [legs, missing] = await Promise.all([storage.get(LEGS_KEY), storage.get(LEGS_MISSING_KEY)]);
+    if (!(await stillOwns(owner))) return none;
+    return { all: legs !== null && !parseList(legs), days: new Set(parseMissingDays(missing)) };
+  } catch {
+    return { ...none, all: await stillOwns(owner) };
+  }
+}
