@@ -186,13 +186,13 @@ export function applyFence(open: OpenTrip | null, event: FenceEvent, canOpen: bo
 
 function leave(trip: OpenTrip | null, event: FenceEvent, canOpen: boolean): Settled {
   const { atMs, date, kind, ref } = event;
-  const left = trip && arrivalInside(trip, event);
-  const arrivals =
-    trip &&
-    arrivalsOf(trip).map((arrival) =>
-      arrival === left ? { ...left, exitAt: atMs, exitRef: fencePlace(event) } : arrival,
-    );
-  const settled = settleTrip(trip && arrivals && { ...trip, arrivals }, atMs, true);
+  const visit = trip && arrivalInside(trip, event);
+  const departure = { exitAt: atMs, exitRef: fencePlace(event) };
+  const left = visit && {
+    ...trip,
+    arrivals: arrivalsOf(trip).map((arrival) => (arrival === visit ? { ...visit, ...departure } : arrival)),
+  };
+  const settled = settleTrip(left || trip, atMs, true);
   const { open, closed, opened } = settled;
   if (open && left) return opened && !canOpen ? { open: null, closed, opened: false } : settled;
   // Fences lie close together: one that is left soon after another is part of the same start.
