@@ -1,0 +1,302 @@
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { compareRunOrder } from '@/scheduling/runOrder';
+import { instantOf } from '@/timer/rules';
+import { isHistoryTime } from '@/timer/visits';
+import { haversineM } from './geo';
+import type { TripClass } from './records';
+import { STOP_RULES } from './recorderRules';
+import { combineDateTime } from './timeOfDay';
+import type { PhoneStop } from './tripStops';
+
+// One driver's day: the drives that its jobs ask for, and which recordings of the phone belong to them.
+
+export interface DayJob {
+  id: string;
+  status: string;
+  sort_order: number | null;
+  created_at: string | null;
+  /** Such as "7:05" or "07:05:00" */
+  scheduled_time: string | null;
+  duration_minutes: number | null;
+  lat: number | null;
+  lng: number | null;
+  label: string;
+  /** Of the drive to the job */
+  purpose: string;
+}
+
+export interface VisitTimes {
+  arrivedAt: string;
+  /** Null while the driver is on site, or when nobody saw them leave */
+  departedAt: string | null;
+}
+
+/** A driver's visits of one day, by job id */
+type DayVisits = Readonly<Record<string, VisitTimes>>;
+
+export interface DayPlanInput {
+  driverId: string;
+  date: string;
+  /** The business's zone */
+  tz: string;
+  start: { point: MapPoint | null; label: string } | null;
+  /** The day begins and ends at the start place: the owner's does. */
+  useStart: boolean;
+  /** All of the driver's jobs of the day, worked or not */
+  jobs: readonly DayJob[];
+  visits: DayVisits;
+  /** Whether home is a place of business. Null until the owner has said so. */
+  homeOffice: boolean | null;
+  /** The day is past. */
+  dayOver: boolean;
+}
+
+interface LegEnd {
+  kind: 'start' | 'job' | 'end';
+  /** The job's id, else the kind */
+  ref: string;
+  jobId: string | null;
+  label: string;
+  point: MapPoint | null;
+}
+
+export interface PlannedLeg {
+  from: LegEnd;
+  to: LegEnd;
+  startedAt: string | null;
+  endedAt: string | null;
+  classification: TripClass;
+  purpose: string;
+  /** Its distance is that of the road, never a recorded one. */
+  directLookup: boolean;
+  /** Other visits of the day have their times, but one that this drive needs is missing. */
+  missedFence: boolean;
+  /** Its times come from visits, not from the schedule. */
+  trustedTimes: boolean;
+  /** Its place in the day, from 0 */
+  legIndex: number;
+  /** The same for the same drive whenever the day is planned anew */
+  key: string;
+}
+
+/** A drive between two places as the phone recorded it */
+export interface RecordedLeg {
+  date: string;
+  /** "start", or a job's id */
+  fromRef: string;
+  /** "end", or a job's id */
+  toRef: string;
+  metres: number;
+  startedAt?: string;
+  endedAt?: string;
+  /** How many stops were made on the way */
+  stops?: number;
+  /** Some of its stops may be lost. */
+  evidence?: 'incomplete';
+}
+
+/** When the driver reached a job */
+export interface JobArrival extends MapPoint {
+  date: string;
+  at: string;
+}
+
+const RECORDED_TIME_TOLERANCE_MS = 5 * 60_000;
+const LONGEST_STAMPED_VISIT_MS = 12 * 3_600_000;
+
+/** A stop as near as this to a place was made there. */
+export const STOP_MATCH_RADIUS_M = 150;
+
+const DRIVE_GAP_RULES = {
+  /** The drive ends so close to an arrival. */
+  arrivalWindowMs: 2 * 60_000,
+  /** 100 km/h */
+  maxSpeedMps: 100 / 3.6,
+};
+
+/** The jobs that the driver went to: by arrival if each has one, else in the order of the run */
+export function workedJobs({ jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits'>): DayJob[] {
+  const inRunOrder = jobs
+    .filter(
+      ({ id, status }) =>
+        status !== 'skipped' && status !== 'washed_out' && (status === 'completed' || !!visits[id]),
+    )
+    .sort(compareRunOrder);
+  if (!inRunOrder.every(({ id }) => visits[id])) return inRunOrder;
+  const arrival = ({ id }: DayJob) => timeOf(visits[id]?.arrivedAt);
+  return inRunOrder.sort((a, b) => arrival(a) - arrival(b));
+}
+
+/** The day's drives in their order. Who doesn't start at the start place has only those between jobs. */
+export function planDayLegs(input: DayPlanInput): PlannedLeg[] {
+  const { driverId, date, jobs, visits, homeOffice } = input;
+  const worked = workedJobs(input);
+  const [first, last] = [worked[0], worked.at(-1)];
+  if (!first || !last) return [];
+
+  const hasVisits = worked.some(({ id }) => visits[id]);
+  const isOver = input.dayOver || !jobs.some(({ id, status }) => status === 'pending' && !visits[id]);
+  const start = input.useStart ? input.start : null;
+  const toOrFromHome: TripClass = homeOffice === true ? 'business' : 'commuting';
+
+  /** A drive from or to no job leaves or reaches the start place. */
+  const drive = (from: DayJob | null, to: DayJob | null) => {
+    const departure = from && visits[from.id]?.departedAt;
+    const arrival = to && visits[to.id]?.arrivedAt;
+    const isSeen = (!from || !!departure) && (!to || !!arrival);
+    return {
+      from: from ? jobEnd(from) : startEnd('start', start),
+      to: to ? jobEnd(to) : startEnd('end', start),
+      startedAt: departure || (from && scheduledTimes(from, input).end),
+      endedAt: arrival || (to && scheduledTimes(to, input).start),
+      classification: from && to ? ('business' as const) : toOrFromHome,
+      purpose: (to ?? last).purpose,
+      directLookup: !from,
+      missedFence: hasVisits && !isSeen,
+      trustedTimes: isSeen,
+    };
+  };
+  const legs = worked.slice(1).map((job, index) => drive(worked[index]!, job));
+  if (start) legs.unshift(drive(null, first));
+  if (start && isOver) legs.push(drive(last, null));
+
+  const timesDriven = new Map<string, number>();
+  return legs.map((leg, legIndex) => {
+    const key = `${driverId}:${date}:${leg.from.ref}>${leg.to.ref}`;
+    const count = (timesDriven.get(key) ?? 0) + 1;
+    timesDriven.set(key, count);
+    return { ...leg, legIndex, key: count > 1 ? `${key}#${count}` : key };
+  });
+}
+
+const startEnd = (kind: 'start' | 'end', start: DayPlanInput['start']): LegEnd => ({
+  kind,
+  ref: kind,
+  jobId: null,
+  label: start?.label ?? '',
+  point: start?.point ?? null,
+});
+
+const jobEnd = ({ id, label, lat, lng }: DayJob): LegEnd => ({
+  kind: 'job',
+  ref: id,
+  jobId: id,
+  label,
+  point: Number.isFinite(lat) && Number.isFinite(lng) ? { lat: lat!, lng: lng! } : null,
+});
+
+function scheduledTimes(
+  { scheduled_time, duration_minutes }: DayJob,
+  { date, tz }: DayPlanInput,
+): { start: string | null; end: string | null } {
+  const [, hour, minute] = /^(\d{1,2}):(\d{2})/.exec(scheduled_time ?? '') ?? [];
+  const start = hour ? combineDateTime(date, { hour: Number(hour), minute: Number(minute) }, tz) : null;
+  const end =
+    start && duration_minutes ? new Date(Date.parse(start) + duration_minutes * 60_000).toISOString() : null;
+  return { start, end };
+}
+
+/**
+ * The visits, and for jobs without one the times at which they were started and completed. With `day` those from
+ * before the job moved to that day are left out.
+ */
+export function visitsWithJobStamps(
+  visits: DayVisits,
+  jobs: readonly { id: string; started_at: string | null; completed_at: string | null }[],
+  day?: { date: string; tz: string },
+): Record<string, VisitTimes> {
+  const all: Record<string, VisitTimes> = { ...visits };
+  for (const { id, started_at, completed_at } of jobs) {
+    if (all[id] || !started_at || !completed_at) continue;
+    const [from, to] = [timeOf(started_at), timeOf(completed_at)];
+    if (from <= 0 || to <= from || to - from > LONGEST_STAMPED_VISIT_MS) continue;
+    if (day && isHistoryTime(started_at, day.date, day.tz)) continue;
+    all[id] = { arrivedAt: started_at, departedAt: completed_at };
+  }
+  return all;
+}
+
+/** Where the drive begins and ends; null unless both are known */
+export const legPoints = ({ from, to }: Pick<PlannedLeg, 'from' | 'to'>): [MapPoint, MapPoint] | null =>
+  from.point && to.point && [from.point, to.point];
+
+interface MatchResult {
+  /** For each leg the place of its recording in the list, or -1 */
+  index: number[];
+  /** For each leg whether several recordings fitted, or another leg's did: then it has none. */
+  ambiguous: boolean[];
+}
+
+/** Which recording belongs to which drive. A drive goes without rather than take one on a guess. */
+export function matchRecordedLegsDetailed(
+  legs: readonly PlannedLeg[],
+  day: string,
+  recorded: readonly RecordedLeg[],
+): MatchResult {
+  const fits = legs.map((leg) => recorded.map((recording) => fitOf(leg, day, recording)));
+  const index = legs.map(() => -1);
+  const ambiguous = legs.map(() => false);
+  const taken = new Set<number>();
+  for (const fit of [3, 2, 1]) {
+    const candidates = fits.map((ofLeg, leg) =>
+      index[leg] !== -1 || ambiguous[leg]
+        ? []
+        : [...recorded.keys()].filter((recording) => !taken.has(recording) && ofLeg[recording] === fit),
+    );
+    const wanted = candidates.flat();
+    for (const [leg, [recording, ...others]] of candidates.entries()) {
+      if (recording === undefined) continue;
+      const isItsOwn = !others.length && wanted.filter((each) => each === recording).length === 1;
+      if (isItsOwn) index[leg] = recording;
+      else ambiguous[leg] = true;
+    }
+    for (const recording of wanted) taken.add(recording);
+  }
+  return { index, ambiguous };
+}
+
+/** 3: the same places at the right time; 2: the same places; 1: other places, but at just that time; 0: neither */
+function fitOf(leg: PlannedLeg, day: string, recording: RecordedLeg): 0 | 1 | 2 | 3 {
+  if (recording.date !== day) return 0;
+  const { startedAt, endedAt } = leg.trustedTimes ? leg : {};
+  const [from, to] = [timeOf(recording.startedAt), timeOf(recording.endedAt)];
+  const isWithin =
+    from > 0 &&
+    to > 0 &&
+    (!startedAt || from >= timeOf(startedAt) - RECORDED_TIME_TOLERANCE_MS) &&
+    (!endedAt || to <= timeOf(endedAt) + RECORDED_TIME_TOLERANCE_MS);
+  if (recording.fromRef === leg.from.ref && recording.toRef === leg.to.ref)
+    return isWithin && (startedAt || endedAt) ? 3 : 2;
+  return isWithin && startedAt && endedAt && !leg.missedFence ? 1 : 0;
+}
+
+/** The stops that were made at no known place. `pointsByDay` has the places of each day's jobs. */
+export const unresolvedStops = (
+  stops: readonly PhoneStop[],
+  pointsByDay: Readonly<Record<string, readonly MapPoint[]>>,
+  start: MapPoint | null,
+  arrivals: readonly JobArrival[] = [],
+): PhoneStop[] =>
+  stops.filter((stop) => {
+    const places = [...(pointsByDay[stop.date] ?? []), ...(start ? [start] : [])];
+    return !places.some((place) => isAt(place, stop)) && !isDriveGap(stop, arrivals);
+  });
+
+const isAt = (place: MapPoint, stop: PhoneStop) => haversineM(place, stop) <= STOP_MATCH_RADIUS_M;
+
+/** Whether the pause was mostly the drive to the next job, of which the phone noticed nothing */
+function isDriveGap(stop: PhoneStop, arrivals: readonly JobArrival[]): boolean {
+  const [from, to] = [instantOf(stop.startedAt), instantOf(stop.endedAt)];
+  return arrivals.some((arrival) => {
+    const driveMs = (haversineM(arrival, stop) / DRIVE_GAP_RULES.maxSpeedMps) * 1000;
+    return (
+      arrival.date === stop.date &&
+      Math.abs(instantOf(arrival.at) - to) <= DRIVE_GAP_RULES.arrivalWindowMs &&
+      !isAt(arrival, stop) &&
+      to - from - driveMs < STOP_RULES.minStopMs
+    );
+  });
+}
+
+/** Milliseconds since 1970; 0 for what is no time */
+const timeOf = (instant: string | null | undefined): number => instantOf(instant) || 0;
