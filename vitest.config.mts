@@ -29,6 +29,14 @@ const app = {
         /vector-icons.*\.js$/.test(id) ? transformWithOxc(code, id, { lang: 'jsx' }) : null,
     },
     {
+      // Buttons learn what a press does, and whether they are off, a moment after they are drawn. Tests press at once.
+      name: 'buttons work as soon as they are drawn',
+      transform: (code, id) =>
+        id.includes('react-native-web/dist/modules/usePressEvents/')
+          ? code.replaceAll('useEffect', 'useLayoutEffect')
+          : null,
+    },
+    {
       // A cached module keeps the files that its imports led to. With a new `index.web.ts` beside an `index.ts`
       // it would go on importing the old one, while `vi.mock` replaces the new one.
       name: 'a new file for the browser renews the module cache',
