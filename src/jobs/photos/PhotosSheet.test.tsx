@@ -12,7 +12,9 @@ import { uploadPhotoDetailed } from './service';
 import type { PhotoTarget } from './types';
 
 const newPicture = () => URL.createObjectURL(new Blob(['a picture']));
-vi.mock('@/platform/pictures', () => ({ pictures: { gallery: { pick: async () => ({ uri: newPicture() }) } } }));
+vi.mock('@/platform/pictures', () => ({
+  pictures: { gallery: { pick: async () => ({ uri: newPicture() }) } },
+}));
 
 // Behind most steps are several requests, one after another.
 configure({ asyncUtilTimeout: 4000 });
