@@ -191,6 +191,7 @@ test('the run’s "Mark Unpaid", the bell and a client’s invoice lead to what 
   await button(phone, 'Mark Unpaid').tap();
   await sees(phone, 'To Invoice (0)');
   expect(await search(phone).inputValue()).toBe('Pia');
+  await sees(phone, /^Weekly avg/); // it comes late, and moves the rows
   await tapRow(phone, /^Pia/);
   await button(phone, 'Mark Unpaid').tap();
   await button(phone, 'Undo payment').tap();

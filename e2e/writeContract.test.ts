@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openClient, showSeasons } from './support/clientList.ts';
 import { danasBusiness } from './support/danasBusiness.ts';
 import { freshDemo } from './support/demo.ts';
@@ -54,9 +54,14 @@ test('the business sends a PDF of its own', async () => {
   await sees(phone, 'Contract emailed to Abe.');
   await contract('Sent').waitFor();
   await dana.query('update contracts set viewed_at = now() where user_id = $1');
-  const pull = () => drag(phone, button(phone, 'Add property'), 0, 300);
-  await pull(); // only to the top
-  await pull();
+  // The first pull only leads to the top.
+  await vi.waitFor(
+    async () => {
+      await drag(phone, button(phone, 'Add property'), 0, 300);
+      await contract('Viewed').waitFor({ timeout: 3000 });
+    },
+    { timeout: 30_000 },
+  );
   await contract('Viewed').tap();
   await button(sheet(phone), 'View').tap();
   const [request] = await Promise.all([
