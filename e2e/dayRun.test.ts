@@ -89,6 +89,7 @@ test('a job that is started, noted and then finished without a network arrives w
   await expect.poll(async () => (await todaysJob('Nora')).notes).toBe('Gate code 5528');
 
   await phone.setOnline(false);
+  await sees(phone, 'OFFLINE NOTES'); // it moves the cards
   await done('Nora');
   await sees(phone, 'Job Complete');
   await phone.clock.fastForward(15_000);
