@@ -190,6 +190,7 @@ test('the run is rearranged and optimised around a locked time', async () => {
   await phone.getByTestId('lock-time-input').fill('14:30');
   await phone.getByTestId('lock-save').tap();
   await sees(card(phone, 'Omar'), /14:30|2:30/);
+  await sheet(phone).waitFor({ state: 'detached' }); // its end scrolls back to the card
 
   await planTheDay(phone, 'Reorder');
   await phone.getByTestId(`reorder-locked-${omar!.id}`).waitFor();
