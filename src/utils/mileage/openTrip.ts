@@ -176,7 +176,7 @@ const arrivalInside = (trip: OpenTrip, { kind, ref }: RecorderFence): TripArriva
 /** The phone has crossed a fence. `canOpen`: whether another trip may begin. */
 export function applyFence(open: OpenTrip | null, event: FenceEvent, canOpen: boolean): TripStep {
   if (isOrphanExit(open, event)) {
-    return { ...withStops(open, { open, closed: [], opened: false }), ignored: 'orphan_exit' };
+    return { ...unchanged(open), ignored: 'orphan_exit' };
   }
   const isOfDay = open?.date === event.date;
   const before = open && isOfDay ? endPause(open, event.atMs) : open;
@@ -230,6 +230,14 @@ function withStops(before: OpenTrip | null, after: Settled): TripStep {
   };
 }
 
+const unchanged = (open: OpenTrip | null): TripStep => ({
+  open,
+  closed: [],
+  opened: false,
+  stops: [],
+  stopsDropped: 0,
+});
+
 const isSameTrip = (a: OpenTrip, b: OpenTrip): boolean =>
   a.date === b.date && a.startedAt === b.startedAt && a.fromRef === b.fromRef;
 
@@ -241,8 +249,8 @@ export function applyFixes(
   isStill: (movedAt: number, now: number) => boolean,
   pauseSpot: MapPoint | null,
 ): TripStep {
-  if (!open) return { ...withStops(null, { open, closed: [], opened: false }), stop: true };
-  if (open.paused) return { ...withStops(open, { open, closed: [], opened: false }), stop: false };
+  if (!open) return { ...unchanged(open), stop: true };
+  if (open.paused) return { ...unchanged(open), stop: false };
 
   const movedAt = fixes.at(-1)?.timestamp ?? open.movedAt;
   const settled = settleTrip({ ...open, points: [...open.points, ...fixes], movedAt }, now, false);
@@ -260,7 +268,7 @@ export function applyFixes(
 /** The phone has left the place where it stood still. */
 export function applyResume(open: OpenTrip | null, movedAt: number): TripStep {
   if (!open?.paused || !Number.isFinite(movedAt)) {
-    return { ...withStops(open, { open, closed: [], opened: false }), resume: false };
+    return { ...unchanged(open), resume: false };
   }
   const trip = endPause(open, movedAt);
   const resume = movedAt - trip.startedAt <= MAX_OPEN_MS;

@@ -7,7 +7,7 @@ import { TRIP_CLASSES } from '@/mileage/format';
 import { type MapPoint, mapPointKey } from '@/scheduling/mapPoint';
 import { legPoints, type PlannedLeg } from './dayPlan';
 import type { MileageTrip, TripClass } from './records';
-import { readDecimal, toHundredths } from './units';
+import { readDecimal, toHundredths, unitToMiles } from './units';
 
 // How far it is by road. Distances that the trips of a day already hold are used again; for the others the server is
 // asked, with as many drives in one request as it takes.
@@ -18,7 +18,6 @@ const STORABLE_LOOKUP_SOURCES = ['geoapify', 'ors'] as const;
 /** The most points that the server takes in one request */
 export const MAX_POINTS = 50;
 
-const METRES_PER_MILE = 1609.344;
 const ANSWER_MS = 20_000;
 
 /** Where a road distance comes from */
@@ -175,7 +174,7 @@ export async function fetchMileageLegs(points: readonly MapPoint[]): Promise<Roa
 /** In hundredths of a mile; null for what is no distance */
 export const metresToMiles = (metres: unknown): number | null =>
   typeof metres === 'number' && Number.isFinite(metres) && metres >= 0
-    ? round2(metres / METRES_PER_MILE)
+    ? round2(unitToMiles(metres / 1000, 'km'))
     : null;
 
 export const round2 = (distance: number): number => toHundredths(distance) / 100;
