@@ -1,14 +1,11 @@
 import { z } from 'zod';
-import { callFunctionDirectly } from '@/core/backend/directCall';
-import { getClient } from '@/core/backend/state';
-import { abortAfter, isOfflineFailure, withTimeout } from '@/core/net';
+import { callFunctionDirectly, readAccessToken } from '@/core/backend/directCall';
+import { abortAfter } from '@/core/net';
 import { t } from '@/i18n/messages';
 import type { ImportRequest } from '../../../supabase/functions/import-clients/wire';
 
 /** As it came; `replies.ts` makes sense of it. */
 export type ImportReply = Record<string, unknown>;
-
-const SESSION_MS = 8000;
 
 /** The service answered, but not with success. */
 export class ImportCallError extends Error {
@@ -28,7 +25,7 @@ export class ImportCallError extends Error {
  * would send them again. When the time is up it fails with an "AbortError".
  */
 export async function callImport(body: ImportRequest, limitMs: number): Promise<ImportReply> {
-  const token = await accessToken();
+  const token = await readAccessToken(new Error(t('clients.importSignedOut')));
   const { signal, clear } = abortAfter(limitMs);
   try {
     const response = await callFunctionDirectly('import-clients', token, body, signal);
@@ -38,13 +35,6 @@ export async function callImport(body: ImportRequest, limitMs: number): Promise<
   } finally {
     clear();
   }
-}
-
-async function accessToken(): Promise<string> {
-  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
-  if (data.session?.access_token) return data.session.access_token;
-  // A session that can't be refreshed without a network hasn't ended.
-  throw isOfflineFailure(error) ? error : new Error(t('clients.importSignedOut'));
 }
 
 function parseReply(text: string): ImportReply {

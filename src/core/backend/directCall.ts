@@ -1,14 +1,14 @@
-import { withTimeout } from '@/core/net';
+import { isOfflineFailure, withTimeout } from '@/core/net';
 import { getClient, getRegionalUrl } from './state';
 
 const SESSION_MS = 8000;
 
-/** Of the signed-in member, for `callFunctionDirectly`. */
-export async function readAccessToken(): Promise<string> {
+/** Of the signed-in member, for `callFunctionDirectly`. Fails with `signedOut` when there is none. */
+export async function readAccessToken(signedOut = new Error('Not signed in')): Promise<string> {
   const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
-  if (error) throw error;
-  if (!data.session) throw new Error('Not signed in');
-  return data.session.access_token;
+  if (data.session) return data.session.access_token;
+  // Without a network an old session can't be renewed, but it hasn't ended.
+  throw isOfflineFailure(error) ? error : signedOut;
 }
 
 /**

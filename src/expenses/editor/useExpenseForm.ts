@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
-import { alertDialog, confirmDialog } from '@/core/dialogs';
+import { alertDialog } from '@/core/dialogs';
 import { generateLocalUuid } from '@/core/net';
 import { t } from '@/i18n/messages';
+import { askToAccept } from '../askToAccept';
 import { isExpenseCategoryKey } from '../categories';
 import { isEmailAlreadyCounted } from '../expenseData';
 import type { Expense } from '../types';
@@ -125,10 +126,3 @@ export function useExpenseForm({ expense, country, hasTax, onSaved }: Options) {
     saved,
   };
 }
-
-const askToAccept = () =>
-  confirmDialog({
-    title: t('expenses.acceptOnSaveTitle'),
-    message: t('expenses.acceptOnSaveBody'),
-    confirmText: t('expenses.acceptExpense'),
-  });

@@ -3,6 +3,7 @@ import { confirmDialog, longToast, toast, toastError } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { pulseSelection, pulseSuccess, pulseWarning } from '@/platform/haptics';
+import { askToAccept } from '../askToAccept';
 import { isEmailAlreadyCounted } from '../expenseData';
 import { deleteReceiptPhoto } from '../receipts';
 import { discardExpenseReviewAction, pendingExpenseReviewActions, reviewExpense } from '../reviewQueue';
@@ -118,12 +119,7 @@ export function useRowActions({ change }: Pick<ExpenseList, 'change'>) {
   }
 
   async function handleAccept(expense: Expense): Promise<void> {
-    const isSure = await confirmDialog({
-      title: t('expenses.acceptOnSaveTitle'),
-      message: t('expenses.acceptOnSaveBody'),
-      confirmText: t('expenses.acceptExpense'),
-    });
-    if (!isSure) return;
+    if (!(await askToAccept())) return;
     try {
       if ((await review(expense, { kind: 'accept' })) === 'kept') return;
       edit(expense.id, { needs_review: false });

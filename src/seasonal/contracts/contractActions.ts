@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { callFunctionDirectly } from '@/core/backend/directCall';
+import { callFunctionDirectly, readAccessToken } from '@/core/backend/directCall';
 import { getClient } from '@/core/backend/state';
 import { isRecord } from '@/core/json';
-import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
+import { dataOf, withTimeout } from '@/core/net';
 import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts/terms';
 import {
   CONTRACT_REFUSALS,
@@ -19,7 +19,6 @@ import { ContractError, type ContractErrorCode, type ContractResult, resultOf } 
 
 // What the server does with a contract once its draft is written. Nothing here throws.
 
-const SESSION_MS = 8000;
 const CALL_MS = 45_000;
 const CHECK_MS = 8000;
 
@@ -122,17 +121,10 @@ export const linkContractToQuote = (contractId: string, quoteId: string): Promis
 type Reply = Record<string, unknown>;
 
 async function ask(request: ContractRequest): Promise<Reply> {
-  const token = await readAccessToken();
+  const token = await readAccessToken(new ContractError('forbidden'));
   const { status, body } = await withTimeout(post(token, request), CALL_MS);
   if (body.success !== true) throw refusalIn(status, body);
   return body;
-}
-
-async function readAccessToken(): Promise<string> {
-  const { data, error } = await withTimeout(getClient().auth.getSession(), SESSION_MS);
-  if (data.session) return data.session.access_token;
-  // Without a network an old session can't be renewed, but it hasn't ended.
-  throw isOfflineFailure(error) ? error : new ContractError('forbidden');
 }
 
 async function post(token: string, request: ContractRequest): Promise<{ status: number; body: Reply }> {
