@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from './Icon';
 import { useTextStyles } from './textStyles';
-import { Radius, Spacing, useTheme } from './theme';
+import { pickBox, useTheme } from './theme';
 import { type Tone, toneColors } from './tones';
 
 interface Props {
@@ -50,16 +50,7 @@ export function PickRow({ leading, title, hint, isChosen, tone, disabled, onPres
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 56,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.sm + Spacing.xs,
-    paddingHorizontal: Spacing.sm + Spacing.xs,
-    paddingVertical: Spacing.sm,
-    borderWidth: 1,
-    borderRadius: Radius.md,
-  },
+  row: pickBox,
   words: { flex: 1 },
   dimmed: { opacity: 0.5 },
 });

@@ -114,6 +114,18 @@ export const cardStyle = (colors: ThemePalette) => ({
   backgroundColor: colors.bgCard,
 });
 
+/** The box of a row to pick */
+export const pickBox = {
+  minHeight: 56,
+  flexDirection: 'row',
+  alignItems: 'center',
+  gap: Spacing.sm + Spacing.xs,
+  paddingHorizontal: Spacing.sm + Spacing.xs,
+  paddingVertical: Spacing.sm,
+  borderWidth: 1,
+  borderRadius: Radius.md,
+} as const;
+
 /** The app's two faces. Each is one weight: with a `fontWeight` beside it, phones take another font. */
 export const Fonts = { bold: 'LeagueSpartan-Bold', light: 'LeagueSpartan-ExtraLight' } as const;
 

@@ -5,7 +5,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, cardStyle, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import type { DifferenceKind } from '../../../supabase/functions/_shared/bank/types';
@@ -198,16 +198,10 @@ function Pill({ icon, text }: { icon?: IconName; text: string }) {
 const makeStyles = (colors: ThemePalette) => {
   const { title, label, hint } = textStyles(colors);
   return StyleSheet.create({
-    card: {
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderWidth: 1,
-      borderRadius: Radius.md,
-      backgroundColor: colors.bgCard,
-    },
+    card: cardStyle(colors),
     matched: { borderColor: colors.successSoft, backgroundColor: colors.successBg },
     needsYes: { borderColor: colors.warning, backgroundColor: colors.warningBg },
-    muted: { borderColor: colors.border, opacity: 0.7 },
+    muted: { opacity: 0.7 },
     highlight: { borderWidth: 2, borderColor: colors.textPrimary },
     line: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: Spacing.sm },
     filling: { flex: 1 },

@@ -3,7 +3,15 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { chosenState } from '@/app/ui/chosenState';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, lightText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import {
+  boldText,
+  lightText,
+  pickBox,
+  Radius,
+  Spacing,
+  type ThemePalette,
+  useThemedStyles,
+} from '@/app/ui/theme';
 import { successText } from '@/app/ui/tones';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -103,17 +111,7 @@ function Row({ icon, label, hint, isSelected, isSuggested, onPress }: RowProps) 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     list: { gap: Spacing.sm, padding: Spacing.md },
-    row: {
-      minHeight: 56,
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm + Spacing.xs,
-      paddingHorizontal: Spacing.sm + Spacing.xs,
-      paddingVertical: Spacing.sm,
-      borderWidth: 1,
-      borderColor: colors.border,
-      borderRadius: Radius.md,
-    },
+    row: { ...pickBox, borderColor: colors.border },
     suggested: { borderColor: successText(colors) },
     selected: { borderColor: colors.textPrimary, backgroundColor: colors.textPrimary },
     pressed: { opacity: 0.5 },

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { useTextStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { pickBox, useTheme } from '@/app/ui/theme';
 import type { FeedInvoice } from '../../types';
 import { invoiceText } from '../feedTexts';
 
@@ -49,16 +49,7 @@ export function InvoiceChoice({ invoice, details = [], isOneOfSeveral, isChosen,
 }
 
 const styles = StyleSheet.create({
-  row: {
-    minHeight: 56,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: Spacing.sm + Spacing.xs,
-    paddingHorizontal: Spacing.sm + Spacing.xs,
-    paddingVertical: Spacing.sm,
-    borderWidth: 1,
-    borderRadius: Radius.md,
-  },
+  row: pickBox,
   words: { flex: 1, gap: 2 },
   pressed: { opacity: 0.7 },
   disabled: { opacity: 0.4 },
