@@ -17,7 +17,7 @@ import {
 } from './importBanks.ts';
 import { type BankCountry, bankServiceFor } from './importService.ts';
 import { prepaidVisitsOf } from './invoiceFacts.ts';
-import { liveFeedOf, unseenOf } from './liveFeed.ts';
+import { liveFeedOf } from './liveFeed.ts';
 import type { BankConnection, BankLinkStart, LiveFeed } from './types.ts';
 
 /** The app gives up after 15 s. What the banks' service hasn't told by then is imported behind the answer. */
@@ -195,10 +195,8 @@ async function endConnection(
 }
 
 async function feed(banks: Banks): Promise<LiveFeed> {
-  const state = await matchLines(banks, false);
-  const answer = liveFeedOf(banks, state);
-  const unseen = unseenOf(state);
-  if (unseen.length) {
+  const answer = liveFeedOf(banks, await matchLines(banks, false));
+  if (answer.autoUnseen) {
     const lines = banks.server.from('bank_feed_transactions').update({ seen: true });
     await lines
       .match({ user_id: banks.owner.id, match_action: 'auto_confirmed', seen: false })

@@ -21,6 +21,7 @@ export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
   const named = new Set(state.lines.flatMap(({ invoice_ids }) => invoice_ids));
   const invoices = [...state.invoices.values()].filter((invoice) => isOpen(invoice) || named.has(invoice.id));
   const settles = canSettle(state);
+  const unseen = state.lines.filter(({ match_action, seen }) => match_action === 'auto_confirmed' && !seen);
   return {
     transactions: state.lines.map((line) => transactionOf(banks, state, line)),
     invoices: Object.fromEntries(
@@ -29,13 +30,9 @@ export function liveFeedOf(banks: Banks, state: FeedState): LiveFeed {
     openInvoiceIds: invoices.filter(isOpen).map(({ id }) => id),
     autoSettle: settles,
     canSettle: settles,
-    autoUnseen: unseenOf(state).length,
+    autoUnseen: unseen.length,
   };
 }
-
-/** Matched by themselves since the owner last looked. */
-export const unseenOf = ({ lines }: FeedState): StoredLine[] =>
-  lines.filter(({ match_action, seen }) => match_action === 'auto_confirmed' && !seen);
 
 /** For whom this payer is known to pay. One that was guessed from an amount doesn't count yet. */
 export function payersOf({ payers }: FeedState, { description }: StoredLine): Payer[] {
