@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { linkBank, openBankSheet } from './support/bankFeed.ts';
+import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
@@ -27,8 +27,7 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
 
   banks.end(banks.accounts()[0]!.id);
   const banksCard = button(sheet(phone), 'Linked bank accounts (1)');
-  await banksCard.tap();
-  await button(sheet(phone), 'Refresh').last().tap();
+  await refreshBanks(phone);
   await sees(phone, 'Your bank link needs attention');
   await banksCard.tap();
   await sees(sheet(phone), 'Needs attention: reconnect this bank');
@@ -36,8 +35,7 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await sees(phone, /^Bank payments/);
 
   banks.post([{ description: 'FAST TRANSFER FROM K HALE INV601', cents: 16_500 }]);
-  await banksCard.tap();
-  await button(sheet(phone), 'Refresh').last().tap();
+  await refreshBanks(phone);
   await sees(phone, '1 transaction pulled in.');
   await expect.poll(() => statusOf(601)).toBe('paid');
   await banksCard.tap();

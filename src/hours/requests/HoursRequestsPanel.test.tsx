@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
@@ -8,6 +8,7 @@ import type { PersonName } from '../../../tests/support/people';
 import { phoneFrame } from '../../../tests/support/phoneFrame';
 import '../../../tests/support/screens';
 import { button, findAndPress, isOff, press } from '../../../tests/support/taps';
+import { pause } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { HoursRequestsPanel } from './HoursRequestsPanel';
 import { saveHoursDraft, submitHoursDay } from './store';
@@ -51,6 +52,7 @@ test.each<PersonName>(['office', 'crew'])('the requests are not for the %s', asy
   await phone.signIn(who);
   backend.faults.reset();
   render(panel());
+  await act(() => pause(50)); // in which a request would leave
   expect(screen.queryByText('Requests')).toBeNull();
   expect(backend.faults.requests(HOURS_CALLS)).toEqual([]);
 });

@@ -1,6 +1,7 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, type DialogHost } from '@/core/dialogs';
+import { pause } from '@/core/net';
 import { files } from '@/platform/files';
 import { shareFile } from '@/platform/share';
 import { freshBackend } from '../../../tests/support/backend';
@@ -71,14 +72,16 @@ test('a quarter is lodged, changes, and is taken back', async () => {
 });
 
 test('another period never shows the figures of the last one', async () => {
-  const { rerender } = render(card());
+  const { rerender } = render(card({ startKey: '2025-10-01', endKey: '2025-12-31' }));
   await screen.findByText('1A GST on sales');
-  const first = backend.faults.next(report, 'late-answer');
-  rerender(card({ startKey: '2025-10-01', endKey: '2025-12-31' }));
+  const withSales = backend.faults.next(report, 'late-answer');
+  rerender(card());
   expect(screen.queryByText('1A GST on sales')).toBeNull();
+  await waitFor(() => expect(backend.faults.requests(report)).toHaveLength(2));
   rerender(card({ startKey: '2025-04-01', endKey: '2025-06-30' }));
   await screen.findByText('1A GST on sales');
-  first.release();
+  withSales.release();
+  await act(() => pause(50)); // for the card to get the answer
   expect(amountOf('1A GST on sales')).toBe('$0');
 });
 

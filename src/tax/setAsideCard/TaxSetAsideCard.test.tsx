@@ -77,10 +77,14 @@ test('the owner chooses a share, and sees what it comes to', async () => {
 test('a share that loads does not replace what is being typed', async () => {
   await choose(20);
   render(<TaxSetAsideCard visible />);
-  await findAndPress(/^Tax set-aside at your 20%/);
-  fireEvent.change(field(), { target: { value: '3' } });
+  await screen.findByRole('button', { name: /^Tax set-aside at your 20%/ });
   await sql('update tax_set_aside_settings set pct = 40');
-  await waitFor(() => expect(screen.getAllByText(/^Profit so far \(/)).toHaveLength(2));
+  const settings = { method: 'GET', path: '/rest/v1/tax_set_aside_settings' };
+  const load = backend.faults.next(settings, 'late-answer');
+  press(/^Tax set-aside at your 20%/);
+  fireEvent.change(field(), { target: { value: '3' } });
+  load.release();
+  await waitFor(() => expect(amountsOf('Set-aside at your 40%')).toHaveLength(2));
   expect(field().value).toBe('3');
 });
 
