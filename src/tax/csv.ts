@@ -97,7 +97,10 @@ const fileName = (kind: string, start?: Date | null, end?: Date | null) =>
 const fileOf = (header: string, lines: readonly string[][]): string =>
   `\uFEFF${header}\n${lines.map((cells) => cells.join()).join('\n')}\n`;
 
-/** For texts that clients and shops write: a spreadsheet would run one that begins like a formula. */
+/**
+ * For texts that clients and shops write: a spreadsheet would run one that begins like a formula. The exports differ
+ * in what they make of blanks before it, and each keeps its own rule, as accountants' imports rely on the files.
+ */
 export function textCell(text: string | null): string {
   const quoted = (text ?? '').replaceAll('"', '""');
   const harmless = /^[=+\-@\t\r]/.test(quoted) ? `'${quoted}` : quoted;

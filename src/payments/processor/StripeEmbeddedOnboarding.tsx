@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { Spacing } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -12,7 +13,6 @@ import { t } from '@/i18n/messages';
 import { canLinkExistingStripe } from './linking';
 import type { UnavailableReason } from './loadConnect';
 import { LoadingStripe } from './ui/LoadingStripe';
-import { ProcessorSheet } from './ui/ProcessorSheet';
 import { StripeUnavailable } from './ui/StripeUnavailable';
 import { useConnectInstance } from './useConnectInstance';
 import type { CloseReason } from './useStripeOnboarding';
@@ -85,7 +85,7 @@ export function StripeEmbeddedOnboarding({
   }
 
   return (
-    <ProcessorSheet visible={visible} title={title} onClose={dismiss}>
+    <PageSheet visible={visible} title={title} onClose={dismiss}>
       {onLinkExisting && canLinkExistingStripe(getCachedCountry(), stripePlatform) ? (
         <LinkButton
           icon="link-outline"
@@ -95,7 +95,7 @@ export function StripeEmbeddedOnboarding({
         />
       ) : null}
       <View style={styles.body}>{body()}</View>
-    </ProcessorSheet>
+    </PageSheet>
   );
 }
 

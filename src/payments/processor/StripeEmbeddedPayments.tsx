@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { PageSheet } from '@/app/ui/PageSheet';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { type AccountTab, AccountViews } from './ui/AccountViews';
 import { LoadingStripe } from './ui/LoadingStripe';
-import { ProcessorSheet } from './ui/ProcessorSheet';
 import { StripeUnavailable } from './ui/StripeUnavailable';
 import { useConnectInstance } from './useConnectInstance';
 
@@ -42,9 +42,9 @@ export function StripeEmbeddedPayments({ visible, initialTab = 'payouts', onClos
   }
 
   return (
-    <ProcessorSheet visible={visible} title={t('settings.stripePaymentsTitle')} onClose={onClose}>
+    <PageSheet visible={visible} title={t('settings.stripePaymentsTitle')} onClose={onClose}>
       <View style={styles.body}>{body()}</View>
-    </ProcessorSheet>
+    </PageSheet>
   );
 }
 
