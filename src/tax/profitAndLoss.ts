@@ -4,6 +4,7 @@ import type { Expense } from '@/expenses/types';
 import { buildSections, sumOf } from '@/hours/sections';
 import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from '@/hours/types';
 import type { TaxConfig } from '@/i18n/tax';
+import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
 import { countedExpenses, expenseClaimableTax, lacksAmount } from './summaries';
 import type {
   CrewEstimate,
@@ -25,9 +26,7 @@ const CREW_PAY_CATEGORIES = new Set(
 
 /** "Mano de obra" and "mano-de-óbra" are both "mano_de_obra". Null for a text without plain letters or digits. */
 export function normaliseCategory(value: string | null | undefined): string | null {
-  const words = (value ?? '')
-    .normalize('NFD')
-    .replace(/[\u0300-\u036f]/g, '')
+  const words = withoutAccents(value)
     .toLowerCase()
     .match(/[a-z0-9]+/g);
   return words && words.join('_');
