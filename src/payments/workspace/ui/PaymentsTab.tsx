@@ -42,7 +42,7 @@ export function PaymentsTab({ workspace }: { workspace: Workspace }) {
         visible={sheet?.name === 'reconcile'}
         csvOnly={!getInvoicingCapability(profile).stripe}
         onCompleted={() => {
-          void workspace.reload();
+          void workspace.refreshAll();
           setReloadKey((key) => key + 1);
         }}
         onClose={() => closeSheet('reconcile')}
