@@ -38,8 +38,13 @@ export const SETTINGS_SELECT =
 /** What the tax office lets a business deduct from that day on. */
 export type MileageRate = Row<'mileage_rates'>;
 
+interface Draft {
+  /** Made once each time the form opens: it becomes the new row's id, so that saving again adds nothing twice. */
+  id: string;
+}
+
 /** A trip that is being added or edited. */
-export interface TripDraft {
+export interface TripDraft extends Draft {
   date: string;
   fromLabel: string;
   toLabel: string;
@@ -55,14 +60,14 @@ export interface TripDraft {
 }
 
 /** The texts may be empty. */
-export interface VehicleDraft {
+export interface VehicleDraft extends Draft {
   name: string;
   plate: string;
   placedInService: string;
   ownership: Vehicle['ownership'];
 }
 
-export interface OdometerDraft {
+export interface OdometerDraft extends Draft {
   vehicleId: string;
   date: string;
   reading: number;
