@@ -1,4 +1,6 @@
 import { Platform } from 'react-native';
 
+export const isAndroid = Platform.OS === 'android';
+
 /** Of the operating system, as it names it. */
 export const osVersion = (): string => String(Platform.Version);
