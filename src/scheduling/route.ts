@@ -37,6 +37,9 @@ export function haversineKm(a: MapPoint, b: MapPoint): number {
   return EARTH_DIAMETER_KM * Math.atan2(Math.sqrt(h), Math.sqrt(1 - h));
 }
 
+/** The same in metres */
+export const haversineM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
+
 /** The order of a run that leaves home and comes back. */
 export function orderRoundTrip(
   stops: readonly Stop[],

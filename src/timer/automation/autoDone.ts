@@ -7,12 +7,13 @@ import { readCopy } from '@/core/offline/readCopy';
 import { readJobRows } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
+import { haversineM } from '@/scheduling/route';
 import { onJobDeparture } from '../jobEndingNotice';
 import { listenersOf } from '../listeners';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
 import { runsJob } from '../steps';
 import { completeJobs, loadDayJobs } from './automationData';
-import { distanceM, NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
+import { NEIGHBOUR_SPLIT_RADIUS_M, pinOf, workedBy } from './neighbours';
 
 const AUTO_DONE_MIN_MS = 5 * MINUTE_MS;
 /** So close, an open job may be what the visit was for. */
@@ -135,7 +136,7 @@ function isClear({ jobId, day }: AutoDoneCandidate, jobs: DayJobs, workerId: str
   return !jobs.some((other) => {
     const otherPin = other.id !== jobId && pinOf(other);
     if (!otherPin) return false;
-    const metres = distanceM(pin, otherPin);
+    const metres = haversineM(pin, otherPin);
     if (other.status === 'pending') return metres <= NEIGHBOUR_RADIUS_M;
     // Owners often park once for several neighbours.
     const isOwnersWork = workerId === businessId && workedBy(other, workerId, businessId);

@@ -1,6 +1,6 @@
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import type { MapPoint } from '@/scheduling/mapPoint';
-import { haversineKm } from '@/scheduling/route';
+import { haversineM } from '@/scheduling/route';
 import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
 import { AUTOTIMER_RULES } from '../rules';
 import { runsJob, type TimedJob } from '../steps';
@@ -15,8 +15,6 @@ export interface PlacedJob extends TimedJob, MaybePlaced {
   helper_id?: string | null;
   clients?: Embedded<MaybePlaced>;
 }
-
-export const distanceM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
 
 /** Where the job is: at its own place, else at its client's. */
 export function pinOf(job: PlacedJob): MapPoint | null {
@@ -45,7 +43,7 @@ export function neighbourGroup<Job extends PlacedJob>(
   const others = jobs.filter((job) => {
     if (job.id === jobId || job.scheduled_date !== first.scheduled_date) return false;
     const pin = usablePinOf(job);
-    return pin && distanceM(centre, pin) <= NEIGHBOUR_SPLIT_RADIUS_M;
+    return pin && haversineM(centre, pin) <= NEIGHBOUR_SPLIT_RADIUS_M;
   });
   return [first, ...others];
 }

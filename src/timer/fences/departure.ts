@@ -1,7 +1,7 @@
 import { withTimeout } from '@/core/net';
 import type { BackgroundLocation, Fix } from '@/platform/backgroundLocation/types';
 import type { Fence } from '@/platform/fences/types';
-import { distanceM } from '../automation/neighbours';
+import { haversineM } from '@/scheduling/route';
 
 // A fence may report a departure while the worker is still on site. A look at the phone's position tells.
 
@@ -62,7 +62,7 @@ export function judgeDeparture(
 
   const accuracy = measured(fix.accuracy) ?? UNKNOWN_ACCURACY_M;
   const speed = measured(fix.speed);
-  const distance = Math.round(distanceM(pointOf(fix), pointOf(fence)));
+  const distance = Math.round(haversineM(pointOf(fix), pointOf(fence)));
   const beyond = distance - accuracy - fence.radius;
   const isDriving =
     speed !== undefined &&

@@ -1,8 +1,8 @@
 import type { MapPoint } from '@/scheduling/mapPoint';
+import { haversineM } from '@/scheduling/route';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import { instantOf } from '@/timer/rules';
 import { isHistoryTime } from '@/timer/visits';
-import { haversineM } from './geo';
 import type { TripClass } from './records';
 import { STOP_RULES } from './recorderRules';
 import { combineDateTime } from './timeOfDay';

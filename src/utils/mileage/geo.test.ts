@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { filterFixes, haversineM, pathMetres, type LocationFix } from './geo';
+import { haversineM } from '@/scheduling/route';
+import { filterFixes, pathMetres, type LocationFix } from './geo';
 
 const DEGREE_M = 111_194.93;
 

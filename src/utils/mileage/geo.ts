@@ -1,5 +1,5 @@
 import { validMapPoint, type MapPoint } from '@/scheduling/mapPoint';
-import { haversineKm } from '@/scheduling/route';
+import { haversineM } from '@/scheduling/route';
 import { RECORDER_RULES } from './recorderRules';
 
 /** Where the phone was, as the system reports it. */
@@ -9,9 +9,6 @@ export interface LocationFix extends MapPoint {
   /** In milliseconds, like all instants of the recorder */
   timestamp: number;
 }
-
-/** As the crow flies */
-export const haversineM = (a: MapPoint, b: MapPoint): number => haversineKm(a, b) * 1000;
 
 export const pathMetres = (points: readonly MapPoint[]): number =>
   points.slice(1).reduce((metres, point, index) => metres + haversineM(points[index]!, point), 0);
