@@ -14,13 +14,18 @@ import { openCopy } from '../../tests/support/copies.ts';
 import { keepEvidence } from './evidence.ts';
 import { openPhone, type Phone, type PhoneSetup } from './phone.ts';
 
+interface MemberPhoneSetup extends PhoneSetup {
+  /** The home screen offers its owner to record drives. Without it, they have declined for good. */
+  isOfferedMileage?: boolean;
+}
+
 export interface Demo {
   /** Of the running test alone. Its `faults` can make any request fail. */
   backend: Backend;
   /** A phone on which a member of a demo business is signed in, such as "owner" or "crew.us". */
   phoneOf(login: string): Promise<Phone>;
   /** The same for somebody whom the test has added, to the Australian backend unless it says otherwise. */
-  phoneOfUser(id: string, tzid: string, region?: Region, setup?: PhoneSetup): Promise<Phone>;
+  phoneOfUser(id: string, tzid: string, region?: Region, setup?: MemberPhoneSetup): Promise<Phone>;
   /** A phone that has never seen the app. */
   newPhone(region?: Region, setup?: PhoneSetup): Promise<Phone>;
 }
@@ -63,9 +68,13 @@ export function freshDemo(): Demo {
     await backend.close();
   });
 
-  async function signedInPhone(region: Region, userId: string, setup?: PhoneSetup): Promise<Phone> {
+  async function signedInPhone(region: Region, userId: string, setup?: MemberPhoneSetup): Promise<Phone> {
     const { url, keys } = backend.regions[region];
+    const mileageOffer = { state: 'off', dismissals: 2 };
     const stored = {
+      ...(!setup?.isOfferedMileage && {
+        [`tavrel.firstRun.v1.${region}.${userId}.mileageOffer`]: mileageOffer,
+      }),
       '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
       [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], userId),
     };

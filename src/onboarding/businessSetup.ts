@@ -5,7 +5,7 @@ import { dataOf, withTimeout } from '@/core/net';
 import { getUserSafe } from '@/core/session';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
-import { MILEAGE_OFFER_PART } from '@/mileage/offer';
+import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
 import { storage } from '@/platform/storage';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { BANK_OFFER_PART } from './bankOffer';

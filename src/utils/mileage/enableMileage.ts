@@ -1,3 +1,6 @@
+/** "1" once mileage was switched on on this phone, with or without recording */
+export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
+
 /** What the owner is asked while mileage is switched on. */
 export interface EnableDialogs {
   /** Whether the owner accepts that the phone is located in the background, by the job timer too if that is to be on. */

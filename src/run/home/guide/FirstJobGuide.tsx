@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Spacing } from '@/app/ui/theme';
 import { t, type TextKey } from '@/i18n/messages';
-import { MileageOfferCard } from '@/mileage/MileageOfferCard';
+import { MileageOfferCard } from '@/mileage/offer/MileageOfferCard';
 import { FirstJobReminderControls } from '@/onboarding/FirstJobReminderControls';
 import { FirstJobGuideCard } from '@/onboarding/guide';
 import type { HomeGuide } from './useHomeGuide';

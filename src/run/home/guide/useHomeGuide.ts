@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isAdmin, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { useMileageOffer } from '@/mileage/offer';
+import { useMileageOffer } from '@/mileage/offer/useMileageOffer';
 import { useBankFeedOffer } from '@/onboarding/bankOffer';
 import { BULK_IMPORT_NUDGE_BELOW } from '@/onboarding/firstRun';
 import { useFirstJobGuide } from '@/onboarding/guide';

@@ -1,0 +1,39 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { Sheet } from '@/app/ui/Sheet';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { Spacing } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+
+interface Props {
+  visible: boolean;
+  /** The job timer is switched on with it, and locates the phone too. */
+  withAutoTimer: boolean;
+  onAccept: () => void;
+  onDecline: () => void;
+}
+
+/** Says what the recorder does with the phone's location, before the phone asks for it. */
+export function MileageRecorderDisclosure({ visible, withAutoTimer, onAccept, onDecline }: Props) {
+  const texts = useTextStyles();
+  return (
+    <Sheet visible={visible} title={t('mileage.recorderTitle')} onClose={onDecline}>
+      <View style={styles.body}>
+        <Text style={texts.body}>{t('mileage.recorderBody')}</Text>
+        {withAutoTimer ? (
+          <>
+            <Text role="heading" style={texts.label}>
+              {t('settings.autoTimerDisclosureTitle')}
+            </Text>
+            <Text style={texts.body}>{t('settings.autoTimerDisclosureBody1')}</Text>
+            <Text style={texts.body}>{t('settings.autoTimerDisclosureBody2')}</Text>
+          </>
+        ) : null}
+        <Button label={t('mileage.recorderAccept')} onPress={onAccept} />
+        <Button variant="quiet" label={t('mileage.recorderDecline')} onPress={onDecline} />
+      </View>
+    </Sheet>
+  );
+}
+
+const styles = StyleSheet.create({ body: { gap: Spacing.md } });
