@@ -5,8 +5,9 @@ import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import type { Fence } from '@/platform/fences/types';
 import { headless } from '@/platform/headless';
+import { locationUpdates } from '@/platform/locationUpdates';
 import { localNotifications } from '@/platform/notifications';
-import { build, losePlace, movePhone, user } from './native/location';
+import { build, losePlace, movePhone, tellPlace, user, wake } from './native/location';
 import { planned } from './native/notifications';
 
 const isIos = Platform.OS === 'ios';
@@ -19,6 +20,12 @@ for (const task of ['timer', 'mileage']) {
   fences!.onCrossing(
     task,
     async (crossing) => void heard.push(`${task} ${crossing.type} ${crossing.fence.id}`),
+  );
+}
+for (const task of ['keeper', 'recorder']) {
+  locationUpdates!.onFixes(
+    task,
+    async (fixes) => void heard.push(`${task} at ${fixes.map(({ latitude }) => latitude).join()}`),
   );
 }
 
@@ -63,6 +70,30 @@ test('fences can be stopped after the permission was taken back, and twice', asy
   await fences!.stop('timer');
   await fences!.stop('timer');
   expect(await fences!.watched('timer')).toEqual([]);
+});
+
+test('each task hears where the phone is while its updates run, also of a phone that stands still', async () => {
+  const notice = { title: 'Automatic mileage is on', body: 'Ready' };
+  await locationUpdates!.start('keeper', { accuracy: 'low', everyMs: 60_000, notice });
+  await locationUpdates!.start('recorder', { accuracy: 'high', everyMs: 5000, isDriving: true });
+  tellPlace();
+  expect(await news()).toEqual([`keeper at ${HOME}`, `recorder at ${HOME}`]);
+  expect(await locationUpdates!.running('keeper')).toEqual({ hasNotice: true });
+  expect(await locationUpdates!.running('recorder')).toEqual({ hasNotice: false });
+
+  user.allows = 'nothing';
+  await locationUpdates!.stop('recorder');
+  await locationUpdates!.stop('recorder');
+  expect(await locationUpdates!.running('recorder')).toBeNull();
+  await expect(locationUpdates!.start('recorder', { accuracy: 'high', everyMs: 5000 })).rejects.toThrow();
+  tellPlace();
+  expect(await news()).toEqual([`keeper at ${HOME}`]);
+});
+
+test('a task can be woken without a place, but hears nothing of a failed search', async () => {
+  wake('keeper');
+  wake('recorder', { code: 0, message: 'kCLErrorLocationUnknown' });
+  expect(await news()).toEqual(['keeper at ']);
 });
 
 test('Android’s start in the background runs our task, and an iPhone has no such start', async () => {

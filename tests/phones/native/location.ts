@@ -1,8 +1,8 @@
-import type { LocationRegion } from 'expo-location';
+import type { LocationRegion, LocationTaskOptions } from 'expo-location';
 import type { TaskManagerTaskBody } from 'expo-task-manager';
 import { NativeModules, Platform } from 'react-native';
 
-// A phone that stands at a latitude, and watches regions for the app as its system does.
+// A phone that stands at a latitude, and watches regions and tells tasks its place as its system does.
 
 interface Watched {
   task: string;
@@ -18,7 +18,7 @@ export const build = { holdsPermissions: true };
 const METRES_PER_DEGREE = 111_320;
 let latitude = 0;
 let watched: Watched[] = [];
-const registered = new Map<string, { regions: LocationRegion[] }>();
+const registered = new Map<string, { regions: LocationRegion[] } | LocationTaskOptions>();
 let execute: ((body: TaskManagerTaskBody) => void) | undefined;
 
 export function movePhone(to: number): void {
@@ -30,6 +30,24 @@ export function movePhone(to: number): void {
 export function losePlace(): void {
   for (const { task, region } of watched) tell(task, { eventType: 2, region: { ...region, state: 0 } });
 }
+
+/** What the system does each time that the interval of the tasks' updates has passed. */
+export function tellPlace(): void {
+  for (const [task, options] of registered) {
+    // Android's own choice for a low accuracy: a phone that stands still tells nothing.
+    if ('regions' in options || (options.distanceInterval ?? 3000) > 0) continue;
+    tell(task, { locations: [position()] });
+  }
+}
+
+/** Wakes a task with nothing, or because the phone couldn't find its place. */
+export const wake = (task: string, error: TaskManagerTaskBody['error'] = null) =>
+  execute?.({ data: null, error, executionInfo: { taskName: task, eventId: 'event' } });
+
+const position = () => ({
+  coords: { latitude, longitude: 0, accuracy: 5, speed: 0 },
+  timestamp: Date.now(),
+});
 
 function compare(): void {
   for (const entry of watched) {
@@ -56,10 +74,11 @@ export const ExpoLocation = {
   requestBackgroundPermissionsAsync: background,
   hasServicesEnabledAsync: async () => user.isLocationOn,
   getLastKnownPositionAsync: async () => null,
-  getCurrentPositionAsync: async () => ({
-    coords: { latitude, longitude: 0, accuracy: 5, speed: 0 },
-    timestamp: Date.now(),
-  }),
+  getCurrentPositionAsync: async () => position(),
+  async startLocationUpdatesAsync(task: string, options: LocationTaskOptions) {
+    if (user.allows === 'nothing') throw new Error('Not allowed');
+    registered.set(task, options);
+  },
   async startGeofencingAsync(task: string, options: { regions: LocationRegion[] }) {
     if (user.allows !== 'always') throw new Error('Not allowed in the background');
     registered.set(task, options);
