@@ -3,10 +3,9 @@ import { mayBeOnline } from '@/booking/connection';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { messageOf, replyOf } from '@/core/net';
-import { TRIP_CLASSES } from '@/mileage/format';
 import { type MapPoint, mapPointKey } from '@/scheduling/mapPoint';
 import { legPoints, type PlannedLeg } from './dayPlan';
-import type { MileageTrip, TripClass } from './records';
+import type { MileageTrip } from './records';
 import { readDecimal, toHundredths, unitToMiles } from './units';
 
 // How far it is by road. Distances that the trips of a day already hold are used again; for the others the server is
@@ -178,6 +177,3 @@ export const metresToMiles = (metres: unknown): number | null =>
     : null;
 
 export const round2 = (distance: number): number => toHundredths(distance) / 100;
-
-export const isTripClass = (value: unknown): value is TripClass =>
-  TRIP_CLASSES.some((tripClass) => tripClass === value);
