@@ -4,7 +4,7 @@ import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import type { Crossing } from '@/platform/fences/types';
 import { storage } from '@/platform/storage';
-import { drainMileageFences, queueMileageFence } from '@/utils/mileage/jobFences';
+import { drainMileageFences, queueMileageFence } from '@/utils/mileage/fenceInbox';
 import {
   appendGeofenceEvent,
   ENABLED_KEY,

@@ -1,5 +1,98 @@
-/** Notes that the automatic trips of these days are to be planned anew. Never throws. */
-export async function markMileageDaysDirty(_days: Iterable<string>): Promise<void> {}
+import { z } from 'zod';
+import { mileageTz } from '../../../supabase/functions/_shared/zone';
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { getBusinessDateOffset, getIsoDateInTz, isIsoDay } from '@/core/businessDay';
+import { getCachedCountry, getCachedTzid } from '@/core/identity';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import type { Scope } from '@/timer/store/lists';
+import { KEEP_DAYS, RECORDER_OPT_IN_KEY } from './recorderKeys';
+import { findScope } from './scope';
 
-/** The same for today, while the recorder is switched on. */
-export async function markMileageTodayDirty(): Promise<void> {}
+// The days whose automatic trips are to be planned anew, as something was recorded or timed since they last were. Each
+// member on the phone has a record of their own.
+
+export const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
+
+const DirtyDays = z.object({
+  /** Rises with each mark. */
+  revision: z.number(),
+  /** The revision of each dirty day's latest mark */
+  days: z.record(z.string(), z.number()),
+  /** Of each day, the recorded drives with which it was last planned in the background, as JSON */
+  recordings: z.record(z.string(), z.string()),
+  /** When each day was last tried in the background */
+  attempted: z.record(z.string(), z.number()),
+  /** Before that moment nothing is tried in the background. */
+  nextAttempt: z.number(),
+});
+export type DirtyDays = z.infer<typeof DirtyDays>;
+
+const nothingDirty = (): DirtyDays => ({
+  revision: 0,
+  days: {},
+  recordings: {},
+  attempted: {},
+  nextAttempt: 0,
+});
+
+export const mileageToday = (): string =>
+  getIsoDateInTz(mileageTz(getCachedTzid(), getCachedCountry()) ?? 'UTC', new Date());
+
+const firstKeptDay = (): string => getBusinessDateOffset(mileageToday(), 1 - KEEP_DAYS);
+
+export function markDirty(record: DirtyDays, day: string): void {
+  if (!isIsoDay(day) || day < firstKeptDay()) return;
+  record.revision += 1;
+  record.days[day] = record.revision;
+}
+
+/** `change` alters the record in place. What it answers comes back once the record is stored. */
+export const changeDirtyDays = <Answer>(
+  { key }: Scope,
+  change: (record: DirtyDays) => Answer,
+): Promise<Answer> =>
+  exclusively(MILEAGE_BACKGROUND_KEY, async () => {
+    const name = `${MILEAGE_BACKGROUND_KEY}:${key}`;
+    const text = await storage.get(name);
+    const record = text === null ? nothingDirty() : parse(text);
+    dropOldDays(record);
+    const answer = change(record);
+    const next = JSON.stringify(record);
+    if (next !== text) await storage.set(name, next);
+    return answer;
+  });
+
+function parse(text: string): DirtyDays {
+  const { data } = DirtyDays.safeParse(JSON.parse(text));
+  if (!data) throw new Error('mileage_outbox_invalid');
+  return data;
+}
+
+function dropOldDays({ days, recordings, attempted }: DirtyDays): void {
+  const first = firstKeptDay();
+  for (const byDay of [days, recordings, attempted]) {
+    for (const day of Object.keys(byDay)) if (day < first) delete byDay[day];
+  }
+}
+
+/** Never throws: a lost mark comes back with the day's next drive or timer. */
+export async function markMileageDaysDirty(days: Iterable<string>): Promise<void> {
+  if (!MILEAGE_ENABLED) return;
+  try {
+    const scope = await findScope();
+    if (!scope) return;
+    await changeDirtyDays(scope, (record) => {
+      for (const day of new Set(days)) markDirty(record, day);
+    });
+  } catch {
+    // See above.
+  }
+}
+
+/** For each write of a job's timer. Does nothing while the recorder is switched off, and never throws. */
+export async function markMileageTodayDirty(): Promise<void> {
+  if ((await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) !== '1') return;
+  await findScope(); // the business's zone decides which day it is
+  await markMileageDaysDirty([mileageToday()]);
+}

@@ -1,16 +1,43 @@
-/** "1" once mileage was switched on on this phone, with or without recording */
-export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
+import { getIsoDateInTz } from '@/core/businessDay';
+import { logger } from '@/core/logging/logger';
+import { isAndroid } from '@/platform/device';
+import { links } from '@/platform/links';
+import { storage } from '@/platform/storage';
+import { isAutoTimerEnabled, refreshAutoTimer, setAutoTimerEnabled } from '@/timer/autoTimer';
+import { autoTimerCapable, autoTimerDeliverySafe } from '@/timer/fences/permission';
+import { loadMileageContext } from './context';
+import { isMileageCountry } from './country';
+import { armMileageRecorder, type RecorderDay, setRecorderOptedIn } from './recorder/control';
+import {
+  isRecorderOptedIn,
+  recorderPermissionState,
+  recorderStatus,
+  requestRecorderPermission,
+} from './recorder/gate';
+import {
+  AUTO_TIMER_BY_MILEAGE_KEY,
+  AUTO_TIMER_PENDING_KEY,
+  MILEAGE_ON_KEY,
+  RECORDER_SEEN_WORKING_KEY,
+} from './recorderKeys';
+import type { MileageContext } from './records';
+import { ensureMileageStarted } from './settingsData';
+import { usesKm } from './units';
 
-/** What the owner is asked while mileage is switched on. */
+// Switching mileage on asks the owner, the phone and the backend in turn. When only the system settings can allow
+// the location, it ends there and is finished once the owner is back.
+
+/** What the owner is asked while mileage is switched on */
 export interface EnableDialogs {
-  /** Whether the owner accepts that the phone is located in the background, by the job timer too if that is to be on. */
+  /** Whether the owner accepts that the phone is located in the background, by the job timer too if that is to be on */
   disclosure: (options: { withAutoTimer: boolean }) => Promise<boolean>;
-  /** Whether the owner wants to open the system settings, to let the app run without limits. */
+  /** Whether the owner wants to open the system settings, to let the app run without limits */
   batteryPrompt: () => Promise<boolean>;
 }
 
 export type AutoTimerOutcome =
   | 'already_on'
+  /** The owner wasn't asked, or too long ago. */
   | 'left_off'
   | 'unavailable'
   | 'unsafe_binary'
@@ -19,20 +46,166 @@ export type AutoTimerOutcome =
 
 export type MileageEnableResult =
   | { kind: 'on'; autoTimer: AutoTimerOutcome }
-  /** On, but without recording. */
+  /** On, but without recording */
   | { kind: 'lookup_only' }
   /** Recording waits until the owner allows the location all the time. */
   | { kind: 'needs_settings'; permission: 'denied' | 'foreground_only' | 'unknown' }
-  | { kind: 'not_eligible' }
-  | { kind: 'declined' }
-  | { kind: 'failed' };
+  | { kind: 'not_eligible' | 'declined' | 'failed' };
 
-/** Switches mileage on for the owner of a business. Never throws. */
-export async function enableMileage(_dialogs: EnableDialogs): Promise<MileageEnableResult> {
-  throw new Error('not built yet');
+/** What switching on needs of the phone and the backend. Tests give their own. */
+export const realEnableDeps = {
+  isAndroid: Boolean(isAndroid),
+  loadContext: loadMileageContext,
+  ensureStarted: ensureMileageStarted,
+  recorderStatus,
+  requestPermission: requestRecorderPermission,
+  permissionState: recorderPermissionState,
+  isOptedIn: isRecorderOptedIn,
+  setOptedIn: setRecorderOptedIn,
+  arm: armMileageRecorder,
+  autoTimerOn: isAutoTimerEnabled,
+  autoTimerCapable,
+  autoTimerDeliverySafe,
+  async setAutoTimerOn(): Promise<void> {
+    await setAutoTimerEnabled(true);
+    await refreshAutoTimer('mileage-on');
+  },
+  getItem: storage.get,
+  setItem: storage.set,
+  openSettings: () => links.openSettings(),
+};
+export type EnableDeps = typeof realEnableDeps;
+
+const BATTERY_PROMPTED_KEY = 'MILEAGE_BATTERY_PROMPTED_V1';
+/** A run that never ends must not silence the recorder's notices for good. */
+const IN_FLIGHT_MS = 15 * 60_000;
+/** How long the owner's consent to the job timer holds */
+const CONSENT_MS = 24 * 60 * 60_000;
+
+let running = 0;
+let lastStart = 0;
+
+/** Whether mileage is being switched on right now. */
+export const mileageEnableInFlight = (now = Date.now()): boolean =>
+  running > 0 && now - lastStart < IN_FLIGHT_MS;
+
+/** A failure that has no outcome of its own is "failed". */
+async function inFlight(work: () => Promise<MileageEnableResult>): Promise<MileageEnableResult> {
+  running += 1;
+  lastStart = Date.now();
+  try {
+    return await work();
+  } catch {
+    return { kind: 'failed' };
+  } finally {
+    running -= 1;
+  }
 }
 
+/** Switches mileage on for the owner of a business. Never throws. */
+export const enableMileage = (dialogs: EnableDialogs, deps = realEnableDeps): Promise<MileageEnableResult> =>
+  inFlight(() => switchOn(dialogs, deps));
+
 /** Finishes a switch-on once the owner has been in the system settings. Never throws. */
-export async function resumeMileageEnable(_dialogs: EnableDialogs): Promise<MileageEnableResult> {
-  throw new Error('not built yet');
+export const resumeMileageEnable = (
+  dialogs: EnableDialogs,
+  deps = realEnableDeps,
+): Promise<MileageEnableResult> => inFlight(() => resume(dialogs, deps));
+
+const canEnable = ({ country, role }: MileageContext): boolean =>
+  isMileageCountry(country) && role === 'owner';
+
+async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<MileageEnableResult> {
+  const ctx = await deps.loadContext();
+  if (!canEnable(ctx)) return { kind: 'not_eligible' };
+  await deps.ensureStarted(ctx);
+
+  const gate = await deps.recorderStatus().catch(() => 'binary_lacks' as const);
+  if (gate === 'flag_off' || gate === 'binary_lacks') {
+    await store(deps, MILEAGE_ON_KEY, '1');
+    return report({ kind: 'lookup_only' }, { gate });
+  }
+
+  const withAutoTimer = !(await deps.autoTimerOn().catch(() => false)) && deps.autoTimerCapable();
+  if (!(await dialogs.disclosure({ withAutoTimer }).catch(() => false))) return report({ kind: 'declined' });
+
+  await deps.setOptedIn(true);
+  // It does nothing when the recordings on this phone can't be made the owner's.
+  if (!(await deps.isOptedIn())) return { kind: 'failed' };
+  if (withAutoTimer) await store(deps, AUTO_TIMER_PENDING_KEY, String(Date.now()));
+
+  const isAllowed = gate === 'ok' || (await deps.requestPermission().catch(() => 'no_permission')) === 'ok';
+  if (isAllowed) return finish(ctx, true, dialogs, deps);
+  const permission = await findShortfall(deps);
+  await store(deps, RECORDER_SEEN_WORKING_KEY, '0');
+  return report({ kind: 'needs_settings', permission }, { permission });
+}
+
+async function resume(dialogs: EnableDialogs, deps: EnableDeps): Promise<MileageEnableResult> {
+  if (!(await deps.isOptedIn())) return { kind: 'declined' };
+  if ((await deps.recorderStatus()) !== 'ok') {
+    return { kind: 'needs_settings', permission: await findShortfall(deps) };
+  }
+  const ctx = await deps.loadContext();
+  if (!canEnable(ctx)) return { kind: 'not_eligible' };
+  const consentedAt = Number((await deps.getItem(AUTO_TIMER_PENDING_KEY)) || Number.NaN);
+  return finish(ctx, Date.now() - consentedAt < CONSENT_MS, dialogs, deps);
+}
+
+async function findShortfall(deps: EnableDeps) {
+  const state = await deps.permissionState().catch(() => 'unknown' as const);
+  return state === 'granted' ? 'unknown' : state;
+}
+
+/** What remains once the phone may be located all the time */
+async function finish(
+  ctx: MileageContext,
+  mayStartTimer: boolean,
+  dialogs: EnableDialogs,
+  deps: EnableDeps,
+): Promise<MileageEnableResult> {
+  const autoTimer = await startAutoTimer(mayStartTimer, deps).catch(() => 'failed' as const);
+  await store(deps, AUTO_TIMER_PENDING_KEY, '');
+  await offerBatterySettings(dialogs, deps).catch(() => {});
+  await deps.arm(recorderDay(ctx)).catch(() => {}); // the app's next return to the front tries again
+  await store(deps, MILEAGE_ON_KEY, '1');
+  return report({ kind: 'on', autoTimer }, { autoTimer });
+}
+
+/** The job timer's fences tell when a drive to a job ends. */
+async function startAutoTimer(mayStart: boolean, deps: EnableDeps): Promise<AutoTimerOutcome> {
+  if (await deps.autoTimerOn()) return 'already_on';
+  if (!mayStart) return 'left_off';
+  if (!deps.autoTimerCapable()) return 'unavailable';
+  if (!(await deps.autoTimerDeliverySafe())) return 'unsafe_binary';
+  await deps.setAutoTimerOn();
+  await deps.setItem(AUTO_TIMER_BY_MILEAGE_KEY, String(Date.now()));
+  return 'turned_on';
+}
+
+/** Android stops apps to save its battery. Asked once on each phone. */
+async function offerBatterySettings(dialogs: EnableDialogs, deps: EnableDeps): Promise<void> {
+  if (!deps.isAndroid || (await deps.getItem(BATTERY_PROMPTED_KEY).catch(() => null))) return;
+  await store(deps, BATTERY_PROMPTED_KEY, '1');
+  if (await dialogs.batteryPrompt()) await deps.openSettings();
+}
+
+/** What the recorder has to know of today */
+export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay => ({
+  date: getIsoDateInTz(tz, new Date()),
+  tz,
+  start: start && start.point,
+  km: usesKm(country),
+});
+
+/** The steps after it matter more. */
+const store = (deps: EnableDeps, key: string, text: string): Promise<void> =>
+  deps.setItem(key, text).catch(() => {});
+
+function report<Result extends MileageEnableResult>(
+  result: Result,
+  details?: Record<string, unknown>,
+): Result {
+  logger.logEvent('mileage_enable', { outcome: result.kind, ...details });
+  return result;
 }

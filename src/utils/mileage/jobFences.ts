@@ -3,7 +3,7 @@ import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
 import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
-// What the mileage recorder and the job timer share: the phone's fences, and news of each crossing.
+// The mileage recorder and the job timer share the phone's fences.
 
 /** Those that the recorder sets for itself while it is armed. */
 const RECORDER_FENCES = 2;
@@ -23,20 +23,3 @@ async function isRecorderArmed(): Promise<boolean> {
     return true; // one fence too many would cost the timer all of them
   }
 }
-
-interface JobFenceEvent {
-  /** The job's id. */
-  ref: string;
-  type: 'enter' | 'exit';
-  at: string;
-}
-
-/** Drives are not recorded yet: nobody needs to know where they began and ended. */
-export async function queueMileageFence(
-  _workerId: string,
-  _businessId: string,
-  _event: JobFenceEvent,
-): Promise<void> {}
-
-/** Gives the recorder what was queued, until the deadline in milliseconds. */
-export async function drainMileageFences(_deadline: number): Promise<void> {}

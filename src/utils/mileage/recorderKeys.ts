@@ -71,6 +71,9 @@ const OWNED_KEYS: readonly string[] = [
   REBUILD_RETRY_KEY,
 ];
 
+/** Of the phone, whoever uses it: "1" once mileage was switched on, with or without recording. */
+export const MILEAGE_ON_KEY = 'MILEAGE_TURNED_ON_V1';
+
 export const RECORDER_OWNER_KEY = 'MILEAGE_CAPTURE_OWNER_V1';
 /** "1" once the data has had an owner. What older builds stored had none. */
 const MIGRATED_KEY = 'MILEAGE_CAPTURE_MIGRATED_V1';
@@ -90,12 +93,12 @@ export const keepCutoff = (now = Date.now()): string => toDateKeyOffset(new Date
 export const withRecorderLock = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   exclusively('mileageRecorder', operation);
 
-const Owner = z.object({ user: z.string(), business: z.string() });
-export type RecorderOwner = z.infer<typeof Owner>;
+export const RecorderOwner = z.object({ user: z.string(), business: z.string() });
+export type RecorderOwner = z.infer<typeof RecorderOwner>;
 
 const ownerId = ({ business, user }: RecorderOwner): string => `${business}:${user}`;
 
-const isSameOwner = (a: RecorderOwner | null, b: RecorderOwner | null): boolean =>
+export const isSameOwner = (a: RecorderOwner | null, b: RecorderOwner | null): boolean =>
   !!a && !!b && ownerId(a) === ownerId(b);
 
 /** The signed-in member, if it is the owner of a business that can have a log */
@@ -105,7 +108,8 @@ export function currentRecorderOwner(): RecorderOwner | null {
   return { user, business: getCachedBusinessId() || user };
 }
 
-const parseJson = (text: string | null): unknown => {
+/** Null for a text that is no JSON */
+export const parseJson = (text: string | null): unknown => {
   try {
     return JSON.parse(text ?? 'null');
   } catch {
@@ -114,7 +118,7 @@ const parseJson = (text: string | null): unknown => {
 };
 
 const readOwner = async (): Promise<RecorderOwner | null> =>
-  Owner.safeParse(parseJson(await storage.get(RECORDER_OWNER_KEY))).data ?? null;
+  RecorderOwner.safeParse(parseJson(await storage.get(RECORDER_OWNER_KEY))).data ?? null;
 
 /** The system may have woken the app for a moment: then nobody is known yet. */
 async function findCurrentOwner(): Promise<RecorderOwner | null> {

@@ -1,0 +1,81 @@
+import { z } from 'zod';
+import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
+import { withTimeout } from '@/core/net';
+import { exclusively } from '@/platform/lock';
+import { storage } from '@/platform/storage';
+import { isCurrent } from '@/timer/store/lists';
+import { KEEP_DAYS } from './recorderKeys';
+import { findScope } from './scope';
+
+// The fences around jobs belong to the job timer. It leaves each crossing here, where it waits, behind earlier ones,
+// until the recorder has taken it.
+
+const KEY = 'MILEAGE_FENCES_V1';
+const keyOf = (businessId: string, userId: string) => `${KEY}:${businessId}:${userId}`;
+
+const isInstant = (text: string): boolean => !Number.isNaN(Date.parse(text));
+
+const JobCrossing = z.object({
+  /** The job's id */
+  ref: z.string(),
+  type: z.enum(['enter', 'exit']),
+  at: z.string().refine(isInstant),
+});
+export type JobCrossing = z.infer<typeof JobCrossing>;
+
+const isSame = (a: JobCrossing, b: JobCrossing): boolean =>
+  a.ref === b.ref && a.type === b.type && a.at === b.at;
+
+async function read(key: string): Promise<JobCrossing[]> {
+  const { data } = z.array(JobCrossing).safeParse(JSON.parse((await storage.get(key)) ?? '[]'));
+  if (!data) throw new Error('mileage_fence_inbox_invalid');
+  return data;
+}
+
+const change = (key: string, next: (events: JobCrossing[]) => JobCrossing[]): Promise<void> =>
+  exclusively(KEY, async () => storage.set(key, JSON.stringify(next(await read(key)))));
+
+const KEEP_MS = KEEP_DAYS * 24 * 60 * 60 * 1000;
+
+/** `userId` is the member for whom the job timer had set the fence. */
+export async function queueMileageFence(
+  userId: string,
+  businessId: string,
+  event: JobCrossing,
+): Promise<void> {
+  if (!MILEAGE_ENABLED || !MILEAGE_RECORDER_RUNTIME) return;
+  await change(keyOf(businessId, userId), (events) => {
+    // The recorder never takes those of crew and office members.
+    const recent = events.filter(({ at }) => Date.now() - Date.parse(at) <= KEEP_MS);
+    return recent.some((queued) => isSame(queued, event)) ? recent : [...recent, event];
+  });
+}
+
+/** False: it can't be taken yet. */
+type Taker = (event: JobCrossing) => Promise<boolean>;
+let take: Taker = async () => false;
+
+/** The recorder needs the job timer, and the job timer this file: so it registers itself at start. */
+export const handMileageFencesTo = (taker: Taker): void => void (take = taker);
+
+let isDraining = false;
+
+/** Hands the signed-in member's crossings to the recorder, until the deadline in milliseconds. Never throws. */
+export async function drainMileageFences(deadline: number): Promise<void> {
+  if (isDraining || Date.now() >= deadline) return;
+  isDraining = true;
+  const work = drain(deadline).finally(() => (isDraining = false));
+  // What is being handed over then goes on, and keeps the next drain out until it has ended.
+  await withTimeout(work, deadline - Date.now()).catch(() => {});
+}
+
+async function drain(deadline: number): Promise<void> {
+  const scope = await findScope();
+  if (!scope) return;
+  const key = keyOf(scope.business, scope.user);
+  while (Date.now() < deadline && isCurrent(scope)) {
+    const [first] = await exclusively(KEY, () => read(key));
+    if (!first || !(await take(first))) return;
+    await change(key, (events) => events.filter((event) => !isSame(event, first)));
+  }
+}
