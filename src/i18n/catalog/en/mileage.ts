@@ -204,7 +204,7 @@ export const mileage = {
   recordedUnderTag: 'Recorded shorter than the road distance',
   recorderAccept: 'Turn on recording',
   recorderBody:
-    'Tavrel collects location data to record your drives for your mileage record, even when the app is closed or not in use. Recording starts when you leave your Start location or a job, and stops when you arrive at a job or back at your Start location. On Android, a notification stays visible while automatic mileage is on; detailed recording runs only during a drive. The route stays on your phone and is deleted when the trip ends: only the miles are kept, plus the places you stopped for 10 minutes or more (for 14 days) so you can say whether each was a job, supplies or personal. A day that never reaches a client keeps nothing. You can turn this off any time here.',
+    'Tavrel collects location data to record your drives for your mileage record, even when the app is closed or not in use. Recording starts when you leave your Start location or a job, and stops when you arrive at a job or back at your Start location. On Android, a notification stays visible while automatic mileage is on; detailed recording runs only during a drive. The route stays on your phone and is deleted when the trip ends: only the miles are kept, plus the places you stopped for 10 minutes or more (for 14 days) so you can say whether each was a job, supplies or personal. You can turn this off any time here.',
   recorderDecline: 'Not now',
   recorderReadyBody: 'Tavrel is ready to record drives between your stops.',
   recorderReadyTitle: 'Automatic mileage is on',
