@@ -1,4 +1,16 @@
-import type { dayMarks } from '@/utils/mileage/tripLists';
+import { useEffect, useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { MonthCalendar } from '@/app/ui/MonthCalendar';
+import { lightText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { monthRange } from '@/utils/mileage/dates';
+import { calendarMarks, type dayMarks } from '@/utils/mileage/tripLists';
+
+type TripMarksByDay = ReturnType<typeof dayMarks>;
 
 interface Props {
   visible: boolean;
@@ -7,7 +19,7 @@ interface Props {
   /** In the business's zone */
   today: string;
   /** Reads the marks of a month, from its first day to its last. */
-  loadMarks: (start: string, end: string) => Promise<ReturnType<typeof dayMarks>>;
+  loadMarks: (start: string, end: string) => Promise<TripMarksByDay>;
   /** Another number when trips have changed: marks are then read anew. */
   refreshKey: number;
   showAttention: boolean;
@@ -15,4 +27,108 @@ interface Props {
   onClose: () => void;
 }
 
-export const MileageDayCalendar = (_props: Props) => null;
+/** Finds a day by its trips. */
+export function MileageDayCalendar(props: Props) {
+  const { visible, day, today, showAttention, onPick, onClose } = props;
+  useLanguage();
+  const { black, danger } = useTheme();
+  const styles = useThemedStyles(makeStyles);
+  const { marks, showMonth } = useMonthMarks(props);
+  const legend = (color: string, label: string) => (
+    <View style={styles.legendItem}>
+      <View style={[styles.dot, { backgroundColor: color }]} />
+      <Text style={styles.legendText}>{label}</Text>
+    </View>
+  );
+  return (
+    <ModalLayer
+      transparent
+      visible={visible}
+      animationType="fade"
+      aria-label={t('mileage.pickDay')}
+      onRequestClose={onClose}
+    >
+      <View style={styles.backdrop}>
+        <Pressable
+          role="button"
+          aria-label={t('common.close')}
+          onPress={onClose}
+          style={StyleSheet.absoluteFill}
+        />
+        <View style={styles.card}>
+          <MonthCalendar
+            key={day}
+            selected={day}
+            maxDate={today}
+            marks={calendarMarks(marks, { trip: black, attention: danger })}
+            onSelect={onPick}
+            onMonthChange={showMonth}
+          />
+          <View style={styles.legend}>
+            {legend(black, t('mileage.calendarTrips'))}
+            {showAttention ? legend(danger, t('mileage.calendarToCheck')) : null}
+          </View>
+          <View style={styles.buttons}>
+            {day === today ? null : (
+              <Button label={t('mileage.goToToday')} onPress={() => onPick(today)} style={styles.button} />
+            )}
+            <Button variant="quiet" label={t('common.close')} onPress={onClose} style={styles.button} />
+          </View>
+        </View>
+      </View>
+    </ModalLayer>
+  );
+}
+
+/** The marks of the month that the user looks at. Each month is read once until trips change. */
+function useMonthMarks({ visible, day, loadMarks, refreshKey }: Props) {
+  const [marks, setMarks] = useState<TripMarksByDay>({});
+  const known = useRef({ refreshKey, months: new Map<string, TripMarksByDay>() });
+  const shownMonth = useRef('');
+
+  const showMonth = useStableCallback(async (date: string): Promise<void> => {
+    if (known.current.refreshKey !== refreshKey) known.current = { refreshKey, months: new Map() };
+    const { months } = known.current;
+    const { start, end } = monthRange(date);
+    shownMonth.current = start;
+    try {
+      const found = months.get(start) ?? (await loadMarks(start, end));
+      months.set(start, found);
+      if (shownMonth.current === start && known.current.months === months) setMarks(found);
+    } catch {
+      // The calendar works without its marks too.
+    }
+  });
+
+  useEffect(() => {
+    if (visible) void showMonth(day);
+  }, [visible, day, showMonth]);
+
+  return { marks, showMonth };
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    backdrop: {
+      flex: 1,
+      alignItems: 'center',
+      justifyContent: 'center',
+      padding: Spacing.md,
+      backgroundColor: 'rgba(0, 0, 0, 0.48)',
+    },
+    // Light in every theme, as its calendar is.
+    card: {
+      width: '100%',
+      maxWidth: 420,
+      gap: Spacing.sm,
+      padding: Spacing.md,
+      borderRadius: Radius.lg,
+      backgroundColor: colors.white,
+    },
+    legend: { flexDirection: 'row', justifyContent: 'center', gap: Spacing.md },
+    legendItem: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
+    legendText: { ...lightText(14), color: colors.black },
+    dot: { width: 8, height: 8, borderRadius: 4 },
+    buttons: { flexDirection: 'row', gap: Spacing.sm },
+    button: { flex: 1 },
+  });

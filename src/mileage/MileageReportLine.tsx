@@ -1,3 +1,20 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { navigationRef, openScreen } from '@/app/navigation/ref';
+import { LinkButton } from '@/app/ui/LinkButton';
+import { textStyles } from '@/app/ui/textStyles';
+import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useLoad } from '@/app/ui/useLoad';
+import { useOfficePermissions } from '@/core/permissions';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { isMileageCountry } from '@/utils/mileage/country';
+import { type AnnouncedChange, announcedChanges } from '@/utils/mileage/summary';
+import { loadMileageSummary } from '@/utils/mileage/tripData';
+import { distanceUnit } from '@/utils/mileage/units';
+import { deductionText, formatDay, formatWholeDistance, formatWholeMoney } from './format';
+import { ReportNote, SummaryNotes } from './report/SummaryNotes';
+
 interface Props {
   country?: string;
   /** The first and last day; null for all time. */
@@ -8,5 +25,81 @@ interface Props {
   onLeave?: () => void;
 }
 
-/** Draws nothing yet: no trips are recorded. */
-export const MileageReportLine = (_period: Props) => null;
+/** A period's mileage deduction within the tax reports. Nothing for who may not see it, and where there is none. */
+export function MileageReportLine({ country, startKey, endKey, ...link }: Props) {
+  const { seeFinances } = useOfficePermissions();
+  if (!MILEAGE_ENABLED || !country || !isMileageCountry(country) || !seeFinances) return null;
+  return startKey && endKey ? <Line {...link} country={country} start={startKey} end={endKey} /> : null;
+}
+
+interface LineProps extends Pick<Props, 'linkToTrips' | 'onLeave'> {
+  country: string;
+  start: string;
+  end: string;
+}
+
+function Line({ country, start, end, linkToTrips, onLeave }: LineProps) {
+  useLanguage();
+  const styles = useThemedStyles(makeStyles);
+  const { latest } = useLoad(async () => ({ summary: await loadMileageSummary(start, end) }), [start, end]);
+  if (!latest) return null;
+  const { summary } = latest;
+  return (
+    <View testID="mileage-report-line" style={styles.card}>
+      {summary ? (
+        <>
+          <Text style={styles.deduction}>
+            {summary.line.trips > 0 ? deductionText(summary.line, country) : t('mileage.noDeduction')}
+          </Text>
+          {announcedChanges(summary.announced, distanceUnit(country)).map((change) => (
+            <ReportNote
+              key={change.month}
+              isWarning
+              testID="mileage-announced-changed"
+              text={announcedChangedText(change, country)}
+            />
+          ))}
+          <SummaryNotes
+            summary={summary}
+            country={country}
+            notes={['unbuiltDays', 'stale', 'heldBusiness', 'pendingBusiness', 'noRate']}
+          />
+        </>
+      ) : (
+        <ReportNote isWarning text={t('mileage.summaryFailed')} />
+      )}
+      <ReportNote text={t('mileage.notAdvice')} />
+      {linkToTrips && navigationRef.isReady() ? (
+        <LinkButton
+          label={t('mileage.seeTrips')}
+          onPress={() => {
+            onLeave?.();
+            openScreen('Mileage');
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** "February: announced on 1 Mar as 161 km · $142, now 193 km (changed since)." */
+export function announcedChangedText(change: AnnouncedChange, country: string): string {
+  const { month, sentOn, distance, nowDistance, dollars, nowDollars, changed } = change;
+  const name = formatDay(month, country, 'LLLL');
+  return t('mileage.announcedChanged', {
+    month: name.charAt(0).toUpperCase() + name.slice(1),
+    date: formatDay(sentOn, country, 'd LLL'),
+    distance: formatWholeDistance(distance, country),
+    amount: formatWholeMoney(dollars, country),
+    now:
+      changed === 'amount'
+        ? formatWholeMoney(nowDollars, country)
+        : formatWholeDistance(nowDistance, country),
+  });
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    card: cardStyle(colors),
+    deduction: textStyles(colors).label,
+  });

@@ -1,20 +1,57 @@
-import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
+import { useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import type { MileageContext } from '@/utils/mileage/records';
+import { searchTrips, type TripList } from '@/utils/mileage/tripData';
+import { likePattern } from '@/utils/mileage/tripLists';
 
-export type TripSearchState =
-  | { kind: 'idle' | 'searching' | 'failed' }
-  | { kind: 'done'; rows: MileageTrip[]; capped: boolean };
+/** So long nothing more may be typed before a search starts. */
+const SEARCH_DEBOUNCE_MS = 250;
 
-interface TripSearch {
-  text: string;
-  setText: (text: string) => void;
-  state: TripSearchState;
+export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & TripList);
+
+const IDLE: TripSearchState = { kind: 'idle' };
+
+/** What is typed into the log's search, and the trips that it finds. Each time it is switched on, it starts empty. */
+export function useTripSearch(ctx: MileageContext | null, active: boolean) {
+  const [text, setText] = useState('');
+  const [state, setState] = useState(IDLE);
+  const searches = useRef(0);
+
+  const [wasActive, setWasActive] = useState(active);
+  if (active !== wasActive) {
+    setWasActive(active);
+    setText('');
+    setState(IDLE);
+  }
+
+  const search = useStableCallback(async (): Promise<void> => {
+    const number = ++searches.current;
+    if (!ctx || !likePattern(text)) {
+      setState(IDLE);
+      return;
+    }
+    setState({ kind: 'searching' });
+    const found = await searchTrips(ctx, text).then(
+      (list): TripSearchState => ({ kind: 'done', ...list }),
+      (): TripSearchState => ({ kind: 'failed' }),
+    );
+    if (number === searches.current) setState(found);
+  });
+
+  useEffect(() => {
+    if (!active) {
+      // An answer that is still on its way finds nobody who waits for it.
+      searches.current += 1;
+      return;
+    }
+    const timer = setTimeout(() => void search(), SEARCH_DEBOUNCE_MS);
+    return () => clearTimeout(timer);
+  }, [active, text, ctx, search]);
+
   /** Searches again at once. */
-  refresh: () => void;
-}
+  const refresh = useStableCallback(async () => {
+    if (active) await search();
+  });
 
-export const useTripSearch = (_ctx: MileageContext | null, _active: boolean): TripSearch => ({
-  text: '',
-  setText: () => {},
-  state: { kind: 'idle' },
-  refresh: () => {},
-});
+  return { text, setText, state, refresh };
+}

@@ -10,10 +10,11 @@ interface Props {
   clearLabel: string;
   value: string;
   onChange: (text: string) => void;
+  autoFocus?: boolean;
 }
 
 /** Stands above a list. */
-export function SearchField({ label, clearLabel, value, onChange }: Props) {
+export function SearchField({ label, clearLabel, value, onChange, autoFocus }: Props) {
   const { textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);
   return (
@@ -25,6 +26,7 @@ export function SearchField({ label, clearLabel, value, onChange }: Props) {
         autoCorrect={false}
         autoCapitalize="none"
         enterKeyHint="search"
+        autoFocus={autoFocus}
         value={value}
         onChangeText={onChange}
         style={styles.input}
