@@ -6,7 +6,7 @@ import { getCachedCountry, isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/settings/ui/SettingRow';
 import { isMileageCountry } from '@/utils/mileage/country';
-import { crewHasTrips } from '@/utils/mileage/crewTrips';
+import { crewHasTrips } from '@/utils/mileage/tripData';
 
 /** A crew member's way to the trips that they have driven, once there are any. */
 export function MileageEntryRow() {

@@ -1,13 +1,53 @@
+import { getClient } from '@/core/backend/state';
+import { resolveBusinessTz } from '@/core/businessDay';
+import { dataOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { mileageTz } from '../../../supabase/functions/_shared/zone';
+import { CALL_MS, canManageMileage, ids, roleNow } from './member';
+import { normaliseRates } from './rates';
 import type { MileageContext } from './records';
-
-export function roleNow(): MileageContext['role'] {
-  throw new Error('not built yet');
-}
-
-/** Whether the member keeps the business's log. Crew only see what they drove. */
-export const canManageMileage = ({ role }: Pick<MileageContext, 'role'>): boolean => role !== 'crew';
+import { readSettings } from './settingsData';
+import { loadAllVehicles } from './vehicleData';
 
 /** Throws when nobody is signed in, or the backend can't be reached. */
 export async function loadMileageContext(): Promise<MileageContext> {
-  throw new Error('not built yet');
+  const member = { ...ids(), role: roleNow() };
+  const { businessId } = member;
+  const [profile, rates, settings, allVehicles] = await Promise.all([
+    readProfile(businessId),
+    readRates(),
+    canManageMileage(member) ? readSettings(businessId) : null,
+    loadAllVehicles(member),
+  ]);
+  const country = profile.country?.trim().toUpperCase() ?? '';
+  const { home_lat: lat, home_lng: lng } = profile;
+  return {
+    ...member,
+    country,
+    tz: mileageTz(profile.tzid, country) ?? resolveBusinessTz(profile.tzid),
+    start:
+      lat === null || lng === null
+        ? null
+        : { point: { lat, lng }, label: profile.home_address?.trim() || t('mileage.startLocation') },
+    settings,
+    vehicles: allVehicles.filter(({ archived }) => !archived),
+    allVehicles,
+    rates: rates.filter((rate) => rate.country === country),
+  };
 }
+
+const readProfile = (businessId: string) =>
+  dataOf(
+    getClient()
+      .from('profiles')
+      .select('country, tzid, home_lat, home_lng, home_address')
+      .eq('id', businessId)
+      .single(),
+    CALL_MS,
+  );
+
+/** Without them the app's own hold. */
+const readRates = () =>
+  dataOf(getClient().from('mileage_rates').select('country, from_date, cents_per_mile, source_url'), CALL_MS)
+    .then(normaliseRates)
+    .catch(() => []);

@@ -86,7 +86,7 @@ export const tripRow = (scope: TripRowScope, leg: PricedLeg): TripRow => ({
 });
 
 /** By whole characters: the database refuses half an emoji. */
-const shortened = (text: string): string => Array.from(text).slice(0, LONGEST_TEXT).join('');
+export const shortened = (text: string): string => Array.from(text).slice(0, LONGEST_TEXT).join('');
 
 export interface DayWrites {
   inserts: TripRow[];

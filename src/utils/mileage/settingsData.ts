@@ -1,11 +1,35 @@
-import type { MileageContext, MileageSettings } from './records';
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { CALL_MS, canManageMileage, requireManager } from './member';
+import { type MileageContext, type MileageSettings, SETTINGS_SELECT } from './records';
+import { businessToday } from './totals';
+
+const table = () => getClient().from('mileage_settings');
+
+export const readSettings = (businessId: string): Promise<MileageSettings | null> =>
+  dataOf(table().select(SETTINGS_SELECT).eq('user_id', businessId).maybeSingle(), CALL_MS);
 
 /** Begins the log today, unless it has begun. Does nothing for crew. */
-export async function ensureMileageStarted(_ctx: MileageContext): Promise<MileageSettings | null> {
-  throw new Error('not built yet');
+export async function ensureMileageStarted(ctx: MileageContext): Promise<MileageSettings | null> {
+  const { businessId: user_id, settings } = ctx;
+  if (!canManageMileage(ctx) || settings?.started_on) return settings;
+  const started_on = businessToday(ctx.tz);
+  const start = settings
+    ? table().update({ started_on }).eq('user_id', user_id).is('started_on', null)
+    : table().upsert({ user_id, started_on }, { onConflict: 'user_id', ignoreDuplicates: true });
+  const started = await dataOf(start.select(SETTINGS_SELECT).maybeSingle(), CALL_MS);
+  // Another device was faster: its row may have the answer about the start place alone.
+  return started ?? ensureMileageStarted({ ...ctx, settings: await readSettings(user_id) });
 }
 
 /** Whether the start place is a place of business */
-export async function saveHomeOffice(_ctx: MileageContext, _homeOffice: boolean): Promise<MileageSettings> {
-  throw new Error('not built yet');
+export async function saveHomeOffice(ctx: MileageContext, homeOffice: boolean): Promise<MileageSettings> {
+  requireManager(ctx);
+  const answer = {
+    user_id: ctx.businessId,
+    home_office: homeOffice,
+    answered_at: new Date().toISOString(),
+    answered_by: ctx.userId,
+  };
+  return dataOf(table().upsert(answer, { onConflict: 'user_id' }).select(SETTINGS_SELECT).single(), CALL_MS);
 }

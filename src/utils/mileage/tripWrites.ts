@@ -1,26 +1,133 @@
+import { getClient } from '@/core/backend/state';
+import { isIsoDay } from '@/core/businessDay';
+import { dataOf } from '@/core/net';
+import { addOnce } from './addOnce';
+import { CALL_MS, requireManager } from './member';
+import { duplicatesAutoLeg, shortened } from './dayWrites';
 import type { MileageContext, MileageTrip, TripDraft } from './records';
+import { round2 } from './roadLegs';
+import { businessToday, countState } from './totals';
+import { readDecimal } from './units';
 
-export function validTripDraft(_form: TripDraft): boolean {
-  throw new Error('not built yet');
-}
+const LONGEST_TRIP_MILES = 2000;
 
-export function canDeleteTrip(_trip: MileageTrip): boolean {
-  throw new Error('not built yet');
-}
+const trips = () => getClient().from('mileage_trips');
+
+export const validTripDraft = ({ date, fromLabel, toLabel, purpose, miles }: TripDraft): boolean =>
+  isIsoDay(date) &&
+  [fromLabel, toLabel, purpose].every((text) => text.trim()) &&
+  miles > 0 &&
+  miles <= LONGEST_TRIP_MILES;
+
+/** Only what nobody has confirmed or edited since it was added */
+export const canDeleteTrip = (trip: MileageTrip): boolean =>
+  trip.source === 'manual' &&
+  !trip.confirmed_at &&
+  !trip.ever_confirmed_at &&
+  !trip.edited &&
+  !(Array.isArray(trip.edit_history) && trip.edit_history.length);
+
+/** What a form says of any trip */
+const columnsOf = (form: TripDraft) => ({
+  from_label: shortened(form.fromLabel.trim()),
+  to_label: shortened(form.toLabel.trim()),
+  purpose: shortened(form.purpose.trim()),
+  classification: form.classification,
+  vehicle_id: form.vehicleId,
+  miles_counted: round2(form.miles),
+});
 
 /** Throws "mileage_duplicate_leg" when an automatic trip of that day is the same drive. */
-export async function addManualTrip(_ctx: MileageContext, _form: TripDraft): Promise<void> {
-  throw new Error('not built yet');
+export async function addManualTrip(ctx: MileageContext, form: TripDraft): Promise<void> {
+  requireManager(ctx, validTripDraft(form));
+  const { businessId } = ctx;
+  const automatic = await dataOf(
+    trips()
+      .select('trip_date, source, from_label, to_label')
+      .match({ user_id: businessId, trip_date: form.date, source: 'auto' }),
+    CALL_MS,
+  );
+  if (duplicatesAutoLeg(form, automatic)) throw new Error('mileage_duplicate_leg');
+
+  const trip = {
+    ...columnsOf(form),
+    user_id: businessId,
+    driver_id: businessId,
+    trip_date: form.date,
+    source: 'manual' as const,
+    method: 'manual' as const,
+    lookup_source: 'manual',
+    from_kind: 'custom',
+    to_kind: 'custom',
+    from_lat: form.fromPoint?.lat ?? null,
+    from_lng: form.fromPoint?.lng ?? null,
+    to_lat: form.toPoint?.lat ?? null,
+    to_lng: form.toPoint?.lng ?? null,
+    started_at: form.startedAt ?? null,
+  };
+  const own = { id: form.id, user_id: businessId, source: 'manual' };
+  await addOnce(
+    () => dataOf(trips().insert({ id: form.id, ...trip }), CALL_MS),
+    () => dataOf(trips().update(trip).match(own).select('id').single(), CALL_MS),
+  );
 }
 
-export async function editTrip(_ctx: MileageContext, _trip: MileageTrip, _form: TripDraft): Promise<void> {
-  throw new Error('not built yet');
+/** Throws when the trip is gone: a rebuild of its day may have removed it while its form was open. */
+export async function editTrip(ctx: MileageContext, trip: MileageTrip, form: TripDraft): Promise<void> {
+  requireManager(ctx, validTripDraft(form));
+  const isManual = trip.source === 'manual';
+  const columns = columnsOf(form);
+  const now = new Date().toISOString();
+  const change = {
+    ...columns,
+    ...pointColumns(trip, form, 'from'),
+    ...pointColumns(trip, form, 'to'),
+    ...(isManual && { trip_date: form.date }),
+    ...(isManual && form.startedAt !== undefined && { started_at: form.startedAt }),
+    ...(readDecimal(trip.miles_counted) !== columns.miles_counted && { method: 'manual' as const }),
+    // Who edits a trip that waited for a look has looked at it.
+    confirmed_at: countState(trip, businessToday(ctx.tz)) === 'held' ? now : null,
+    ...(trip.stale && { kept_at: now }),
+    stale: false,
+    edited: true,
+  };
+  await dataOf(
+    trips().update(change).match({ id: trip.id, user_id: ctx.businessId }).select('id').single(),
+    CALL_MS,
+  );
 }
 
-export async function approveTrip(_ctx: MileageContext, _trip: MileageTrip): Promise<void> {
-  throw new Error('not built yet');
+/** A place that was typed anew and not picked on the map lies nowhere. */
+function pointColumns(trip: MileageTrip, form: TripDraft, side: 'from' | 'to') {
+  const point = form[`${side}Point`];
+  if (!point && form[`${side}Label`].trim() === trip[`${side}_label`].trim()) return {};
+  const { lat, lng } = point ?? { lat: null, lng: null };
+  return side === 'from' ? { from_lat: lat, from_lng: lng } : { to_lat: lat, to_lng: lng };
 }
 
-export async function deleteManualTrip(_ctx: MileageContext, _trip: MileageTrip): Promise<void> {
-  throw new Error('not built yet');
+/** Counts a trip from now on. Throws when it is gone. */
+export async function approveTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
+  const { stale, classification, miles_counted } = trip;
+  requireManager(ctx, !stale && classification === 'business' && readDecimal(miles_counted) !== null);
+  const own = { id: trip.id, user_id: ctx.businessId };
+  const approved = await dataOf(
+    trips()
+      .update({ confirmed_at: new Date().toISOString() })
+      .match(own)
+      .is('confirmed_at', null)
+      .select('id'),
+    CALL_MS,
+  );
+  if (approved.length) return;
+  const stored = await dataOf(trips().select('confirmed_at').match(own).maybeSingle(), CALL_MS);
+  if (!stored?.confirmed_at) throw new Error('mileage_trip_gone');
+}
+
+/** Throws when somebody has confirmed or edited the trip meanwhile. */
+export async function deleteManualTrip(ctx: MileageContext, trip: MileageTrip): Promise<void> {
+  requireManager(ctx, canDeleteTrip(trip));
+  const own = { id: trip.id, user_id: ctx.businessId };
+  const deleted = await dataOf(trips().delete().match(own).is('confirmed_at', null).select('id'), CALL_MS);
+  if (deleted.length) return;
+  if ((await dataOf(trips().select('id').match(own), CALL_MS)).length) throw new Error('mileage_trip_kept');
 }

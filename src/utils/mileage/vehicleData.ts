@@ -1,34 +1,81 @@
-import type { MileageContext, Vehicle, VehicleDraft } from './records';
+import { getClient } from '@/core/backend/state';
+import { isIsoDay } from '@/core/businessDay';
+import { dataOf } from '@/core/net';
+import { addOnce } from './addOnce';
+import { CALL_MS, canManageMileage, requireManager } from './member';
+import { type MileageContext, type Vehicle, VEHICLE_SELECT, type VehicleDraft } from './records';
 
-export function validVehicleDraft(_form: VehicleDraft): boolean {
-  throw new Error('not built yet');
+const LONGEST_NAME = 80;
+const LONGEST_PLATE = 20;
+
+const vehicles = () => getClient().from('vehicles');
+
+export function validVehicleDraft({ name, plate, placedInService }: VehicleDraft): boolean {
+  const [trimmedName, day] = [name.trim(), placedInService.trim()];
+  return (
+    trimmedName.length > 0 &&
+    trimmedName.length <= LONGEST_NAME &&
+    plate.trim().length <= LONGEST_PLATE &&
+    (!day || isIsoDay(day))
+  );
 }
 
 /** The one that new trips take */
-export const defaultVehicle = (vehicles: readonly Vehicle[]): Vehicle | null =>
-  vehicles.find(({ is_default, archived }) => is_default && !archived) ?? null;
+export const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
+  list.find(({ is_default, archived }) => is_default && !archived) ?? null;
 
-export const ownershipMap = (vehicles: readonly Vehicle[]): Record<string, Vehicle['ownership']> =>
-  Object.fromEntries(vehicles.map(({ id, ownership }) => [id, ownership]));
+export const ownershipMap = (list: readonly Vehicle[]): Record<string, Vehicle['ownership']> =>
+  Object.fromEntries(list.map(({ id, ownership }) => [id, ownership]));
 
-/** Also the removed ones. None for crew. */
-export async function loadAllVehicles(_ctx: MileageContext): Promise<Vehicle[]> {
-  throw new Error('not built yet');
-}
+/** Also the removed ones, beginning with the oldest. None for crew. */
+export const loadAllVehicles = async (ctx: Pick<MileageContext, 'businessId' | 'role'>): Promise<Vehicle[]> =>
+  canManageMileage(ctx)
+    ? dataOf(
+        vehicles().select(VEHICLE_SELECT).eq('user_id', ctx.businessId).order('created_at').order('id'),
+        CALL_MS,
+      )
+    : [];
 
-/** Adds a vehicle, or changes the given one. */
+/** Adds a vehicle, or changes the given one. The first becomes the default. */
 export async function saveVehicle(
-  _ctx: MileageContext,
-  _form: VehicleDraft,
-  _vehicle?: Vehicle | null,
+  ctx: MileageContext,
+  form: VehicleDraft,
+  vehicle?: Vehicle | null,
 ): Promise<void> {
-  throw new Error('not built yet');
+  requireManager(ctx, validVehicleDraft(form));
+  const { businessId: user_id } = ctx;
+  const columns = {
+    name: form.name.trim(),
+    plate: form.plate.trim() || null,
+    placed_in_service: form.placedInService.trim() || null,
+    ownership: form.ownership,
+  };
+  const change = (id: string) => changeVehicle(ctx, id, columns);
+  if (vehicle) return change(vehicle.id);
+  const is_default = !defaultVehicle(ctx.vehicles);
+  await addOnce(
+    () => dataOf(vehicles().insert({ id: form.id, user_id, is_default, ...columns }), CALL_MS),
+    () => change(form.id),
+  );
 }
 
-export async function setDefaultVehicle(_ctx: MileageContext, _vehicleId: string): Promise<void> {
-  throw new Error('not built yet');
+/** The others are none any more. Should the second request fail, there is no default. */
+export async function setDefaultVehicle(ctx: MileageContext, vehicleId: string): Promise<void> {
+  requireManager(ctx);
+  const others = vehicles()
+    .update({ is_default: false })
+    .match({ user_id: ctx.businessId, is_default: true });
+  await dataOf(others.neq('id', vehicleId), CALL_MS);
+  await changeVehicle(ctx, vehicleId, { is_default: true });
 }
 
-export async function archiveVehicle(_ctx: MileageContext, _vehicleId: string): Promise<void> {
-  throw new Error('not built yet');
+/** Its trips keep it. No other vehicle becomes the default for it. */
+export async function archiveVehicle(ctx: MileageContext, vehicleId: string): Promise<void> {
+  requireManager(ctx);
+  await changeVehicle(ctx, vehicleId, { archived: true, is_default: false });
+}
+
+async function changeVehicle(ctx: MileageContext, id: string, columns: Partial<Vehicle>): Promise<void> {
+  const own = vehicles().update(columns).match({ id, user_id: ctx.businessId });
+  await dataOf(own.select('id').single(), CALL_MS);
 }

@@ -1,0 +1,26 @@
+import { getCachedBusinessId, getCachedRole, getCachedUserId, isAdmin } from '@/core/identity';
+import type { MileageContext } from './records';
+
+/** The time limit of one request of the mileage log */
+export const CALL_MS = 12_000;
+
+export function roleNow(): MileageContext['role'] {
+  const role = getCachedRole();
+  if (role === 'office') return 'office';
+  return role === 'admin' || (!role && isAdmin()) ? 'owner' : 'crew';
+}
+
+/** Who is signed in, and their business. Throws when nobody is. */
+export function ids(): Pick<MileageContext, 'businessId' | 'userId'> {
+  const userId = getCachedUserId();
+  if (!userId) throw new Error('mileage_no_session');
+  return { businessId: getCachedBusinessId() ?? userId, userId };
+}
+
+/** Whether the member keeps the business's log. Crew only see what they drove. */
+export const canManageMileage = ({ role }: Pick<MileageContext, 'role'>): boolean => role !== 'crew';
+
+/** Throws unless the member may write that. The forms check it too, so nobody should meet this. */
+export function requireManager(ctx: MileageContext, isValid = true): void {
+  if (!canManageMileage(ctx) || !isValid) throw new Error('mileage_invalid');
+}
