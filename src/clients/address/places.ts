@@ -19,6 +19,12 @@ export interface PlacePrediction {
   structured_formatting?: { main_text?: string; secondary_text?: string };
 }
 
+/** What a list shows of it */
+export const placeLines = ({ description, structured_formatting: parts }: PlacePrediction) => ({
+  title: parts?.main_text || description,
+  detail: parts?.secondary_text,
+});
+
 const NEARBY_METRES = 50_000;
 
 /** A 0 stands for a position that was never set. */

@@ -44,26 +44,38 @@ const Details = z.object({
 const read = (url: string, signal?: AbortSignal): Promise<unknown> =>
   withTimeout(fetch(url, { signal }).then((response) => response.json()));
 
-/** The places near the bias point, then those of the whole country; or why there are none. */
-export async function searchPlaces(
+class RefusedError extends Error {}
+
+/** One request. With `nearbyOnly` for places near the bias point alone; else those come first. Raises its failures. */
+export async function requestPlaces(
   text: string,
   { token, country, bias }: SearchScope,
   signal: AbortSignal,
-): Promise<PlacePrediction[] | SearchFailure> {
-  const key = settings.placesKey();
-  if (!key) return 'missing_key';
-  const ask = async (near?: BiasPoint) =>
-    Predictions.parse(await read(placeAutocompleteUrl(text, key, token, country, near, !!near), signal));
-  try {
-    const [nearby, anywhere] = await Promise.all([bias && ask(bias), ask()]);
-    if (isRefusal(nearby?.status) || isRefusal(anywhere.status)) return 'api';
-    return mergePlacePredictions(nearby?.predictions ?? [], anywhere.predictions);
-  } catch {
-    return 'network';
-  }
+  nearbyOnly = false,
+): Promise<PlacePrediction[]> {
+  const url = placeAutocompleteUrl(text, settings.placesKey(), token, country, bias, nearbyOnly);
+  const { status, predictions } = Predictions.parse(await read(url, signal));
+  if (status && status !== 'OK' && status !== 'ZERO_RESULTS') throw new RefusedError(status);
+  return predictions;
 }
 
-const isRefusal = (status?: string | null) => !!status && status !== 'OK' && status !== 'ZERO_RESULTS';
+/** The places near the bias point, then those of the whole country; or why there are none. */
+export async function searchPlaces(
+  text: string,
+  scope: SearchScope,
+  signal: AbortSignal,
+): Promise<PlacePrediction[] | SearchFailure> {
+  if (!settings.placesKey()) return 'missing_key';
+  try {
+    const [nearby, anywhere] = await Promise.all([
+      scope.bias ? requestPlaces(text, scope, signal, true) : [],
+      requestPlaces(text, { ...scope, bias: null }, signal),
+    ]);
+    return mergePlacePredictions(nearby, anywhere);
+  } catch (failure) {
+    return failure instanceof RefusedError ? 'api' : 'network';
+  }
+}
 
 /** Raises when the service doesn't tell where the place is. */
 export async function fetchPlaceAddress(place: PlacePrediction, token: string): Promise<ChosenAddress> {

@@ -8,7 +8,13 @@ import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/
 import { getClientRegion } from '@/core/backend/state';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
-import { newSessionToken, resolvePlacesCountry, type BiasPoint, type ChosenAddress } from '../places';
+import {
+  newSessionToken,
+  placeLines,
+  resolvePlacesCountry,
+  type BiasPoint,
+  type ChosenAddress,
+} from '../places';
 import { useBiasPoint } from '../useBiasPoint';
 import { usePlaceChoice } from '../usePlaceChoice';
 import { usePlaceSearch } from '../usePlaceSearch';
@@ -62,6 +68,7 @@ export function AddressSearch(props: Props) {
         </Text>
       </View>
       <QueryField
+        label={t('addressSearch.placeholder')}
         takesFocus={props.isInFront}
         value={search.query}
         isBusy={search.isSearching || isResolving}
@@ -70,7 +77,7 @@ export function AddressSearch(props: Props) {
       <InlineError variant="banner" message={props.detailsFailed ? t('addressSearch.detailsFailed') : null} />
       <ScrollView keyboardShouldPersistTaps="handled">
         {search.places.map((place) => (
-          <PlaceRow key={place.place_id} place={place} onPress={() => handleSelect(place)} />
+          <PlaceRow key={place.place_id} {...placeLines(place)} onPress={() => handleSelect(place)} />
         ))}
         {search.foundNothing ? (
           <NoPlaces

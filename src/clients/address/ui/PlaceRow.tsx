@@ -1,22 +1,28 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
+import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
-import type { PlacePrediction } from '../places';
 
-export function PlaceRow({ place, onPress }: { place: PlacePrediction; onPress: () => void }) {
+interface Props {
+  icon?: IconName;
+  title: string;
+  /** Its area, or its address. */
+  detail?: string;
+  onPress: () => void;
+}
+
+export function PlaceRow({ icon = 'location-outline', title, detail, onPress }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const { main_text, secondary_text } = place.structured_formatting ?? {};
   return (
     <Pressable
       role="button"
       onPress={onPress}
       style={({ pressed }) => [styles.row, pressed && styles.pressed]}
     >
-      <Icon name="location-outline" size={22} color={styles.area.color} />
+      <Icon name={icon} size={22} color={styles.area.color} />
       <View style={styles.texts}>
-        <Text style={styles.street}>{main_text || place.description}</Text>
-        {secondary_text ? <Text style={styles.area}>{secondary_text}</Text> : null}
+        <Text style={styles.street}>{title}</Text>
+        {detail ? <Text style={styles.area}>{detail}</Text> : null}
       </View>
     </Pressable>
   );

@@ -8,13 +8,15 @@ import { t } from '@/i18n/messages';
 const FOCUS_AFTER_MS = 120;
 
 interface Props {
+  label: string;
+  placeholder?: string;
   value: string;
   isBusy: boolean;
   takesFocus: boolean;
   onChange: (text: string) => void;
 }
 
-export function QueryField({ value, isBusy, takesFocus, onChange }: Props) {
+export function QueryField({ label, placeholder = label, value, isBusy, takesFocus, onChange }: Props) {
   const { textSecondary } = useTheme();
   const styles = useThemedStyles(makeStyles);
   const input = useRef<TextInputInstance>(null);
@@ -32,8 +34,8 @@ export function QueryField({ value, isBusy, takesFocus, onChange }: Props) {
       </View>
       <TextInput
         ref={input}
-        aria-label={t('addressSearch.placeholder')}
-        placeholder={t('addressSearch.placeholder')}
+        aria-label={label}
+        placeholder={placeholder}
         placeholderTextColor={textSecondary}
         autoCapitalize="none"
         autoCorrect={false}
