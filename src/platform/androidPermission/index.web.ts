@@ -1,2 +1,5 @@
-/** A browser knows none of Android's permissions, and so needs none. */
-export const holdsAndroidPermission = async (_name: string): Promise<boolean> => true;
+import { readKept } from '../simulatedPhone/kept';
+
+/** The page plays an Android phone, on which the app holds them all unless a journey says otherwise. */
+export const holdsAndroidPermission = async (name: string): Promise<boolean> =>
+  !readKept('app').lackedPermissions?.includes(name);

@@ -17,7 +17,10 @@ const inBrowser: BackgroundLocation = {
     return readPermission();
   },
   isSwitchedOn: async () => !readKept('location').isSwitchedOff,
-  lastFix: async () => null,
+  async lastFix(maxAge) {
+    const last = readKept('lastFix');
+    return last && Date.now() - last.timestamp <= maxAge ? last : null;
+  },
   currentFix: findPlace,
 };
 

@@ -1,13 +1,13 @@
 import type { Fix } from '../backgroundLocation/types';
 import { keep, readKept } from '../simulatedPhone/kept';
+import { tellTask } from '../simulatedPhone/events';
 import { watchPlace } from '../simulatedPhone/place';
 import type { Crossing, Fence, Fences } from './types';
 
 const listeners = new Map<string, (crossing: Crossing) => Promise<void>>();
-let reports: Promise<unknown> = Promise.resolve();
 let stopWatching: (() => void) | undefined;
 
-/** Begins anew, as the browser then tells at once where it is. */
+/** Begins anew, so as to be told at once where the phone is. */
 function watchAnew(): void {
   stopWatching?.();
   stopWatching = Object.values(readKept('fences')).some((fences) => fences.length)
@@ -29,9 +29,7 @@ function compare(place: Fix): void {
   if (crossings.length) keep('fences', kept);
   // Who drives from one job to the next has left the first before reaching the second.
   crossings.sort((a, b) => b.crossing.type.localeCompare(a.crossing.type));
-  for (const { task, crossing } of crossings) {
-    reports = reports.then(() => listeners.get(task)?.(crossing)).catch(() => {});
-  }
+  for (const { task, crossing } of crossings) tellTask(() => listeners.get(task)?.(crossing));
 }
 
 const METRES_PER_DEGREE = 111_320;

@@ -1,3 +1,4 @@
+import { keep, readKept } from '../simulatedPhone/kept';
 import type { Links } from './types';
 
 const WEB = /^https?:/i;
@@ -15,5 +16,8 @@ export const links: Links = {
     if (!page) throw new Error('The browser did not open the address');
     page.opener = null;
   },
-  openSettings: async () => {},
+  async openSettings() {
+    const { settingsOpened = 0, ...app } = readKept('app');
+    keep('app', { ...app, settingsOpened: settingsOpened + 1 });
+  },
 };

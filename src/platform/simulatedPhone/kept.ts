@@ -1,8 +1,10 @@
+import type { Fix } from '../backgroundLocation/types';
 import type { Fence } from '../fences/types';
+import type { UpdateSettings } from '../locationUpdates/types';
 import type { LocalNotice } from '../notifications/types';
 
-// A browser watches no fences and plans no notices. Its page plays that part of a phone's system, and keeps in
-// the local storage what the system would remember. Journeys read and change it there.
+// A browser watches no fences, runs no background tasks and plans no notices. Its page plays that part of an Android
+// phone's system, and keeps in the local storage what the system would remember. Journeys read and change it there.
 
 export interface Kept {
   location: {
@@ -12,13 +14,29 @@ export interface Kept {
     isForegroundOnly?: boolean;
     isSwitchedOff?: boolean;
   };
+  lastFix: Fix | null;
+  app: {
+    /** Permissions of Android that the installed app was built without. */
+    lackedPermissions?: string[];
+    /** How often it has led its user to its page in the phone's settings. */
+    settingsOpened?: number;
+  };
   /** By task. `isInside` is missing until the phone's place has been compared with the fence. */
   fences: Record<string, (Fence & { isInside?: boolean })[]>;
+  /** By task, while they run. */
+  updates: Record<string, UpdateSettings>;
   /** Planned ones, and those that are shown because their time has come. */
   notices: (LocalNotice & { atMs: number })[];
 }
 
-const INITIALLY: Kept = { location: {}, fences: {}, notices: [] };
+const INITIALLY: Kept = {
+  location: {},
+  lastFix: null,
+  app: {},
+  fences: {},
+  updates: {},
+  notices: [],
+};
 
 const keyOf = (part: keyof Kept) => `phone.${part}`;
 

@@ -1,35 +1,52 @@
 import type { Fix } from '../backgroundLocation/types';
-import { readKept } from './kept';
+import { keep, readKept } from './kept';
+
+type Listener = (fix: Fix) => void;
 
 const options: PositionOptions = { enableHighAccuracy: true };
-/** While the page watches. */
+const listeners = new Set<Listener>();
+let watch: number | undefined;
+/** While the page watches. It gets no further answer from the browser until the phone moves. */
 let known: Fix | undefined;
 
 /** Tells where the phone is, soon and then after each move. Answers how to stop. */
-export function watchPlace(listener: (fix: Fix) => void): () => void {
-  const watch = navigator.geolocation.watchPosition(
+export function watchPlace(listener: Listener): () => void {
+  listeners.add(listener);
+  watch ??= navigator.geolocation.watchPosition(
     (position) => {
       known = fixOf(position);
-      if (!readKept('location').isSwitchedOff) listener(known);
+      for (const each of listeners) tell(each);
     },
     // A browser may say that it has no position, and then give one.
     () => {},
     options,
   );
+  if (known) queueMicrotask(() => tell(listener));
   return () => {
+    listeners.delete(listener);
+    if (listeners.size || watch === undefined) return;
     navigator.geolocation.clearWatch(watch);
-    known = undefined;
+    watch = known = undefined;
   };
 }
 
+function tell(listener: Listener): void {
+  const fix = knownPlace();
+  if (fix && listeners.has(listener)) listener(fix);
+}
+
+/** Where the phone is now, if the page watches and has been told. */
+export const knownPlace = (): Fix | undefined =>
+  known && !readKept('location').isSwitchedOff ? remember(known) : undefined;
+
 export const findPlace = (): Promise<Fix> =>
   new Promise((resolve, reject) => {
-    if (readKept('location').isSwitchedOff) reject(new Error('Location is switched off'));
-    // A page that is watching gets no further answer from the browser until the phone moves.
-    else if (known) resolve({ ...known, timestamp: Date.now() });
+    const fix = knownPlace();
+    if (fix) resolve(fix);
+    else if (readKept('location').isSwitchedOff) reject(new Error('Location is switched off'));
     else
       navigator.geolocation.getCurrentPosition(
-        (position) => resolve(fixOf(position)),
+        (position) => resolve(remember(fixOf(position))),
         ({ message }) => reject(new Error(message)),
         options,
       );
@@ -43,3 +60,10 @@ const fixOf = ({ coords: { latitude, longitude, accuracy, speed } }: Geolocation
   // Not the position's own time, which ignores the clock that a journey has set.
   timestamp: Date.now(),
 });
+
+/** The phone is there now, and can tell so later without a new search. */
+function remember(fix: Fix): Fix {
+  const current = { ...fix, timestamp: Date.now() };
+  keep('lastFix', current);
+  return current;
+}
