@@ -81,6 +81,21 @@ export type Side = 'inside' | 'outside';
 
 export const sideAfter = (type: CrossingType): Side => (type === 'enter' ? 'inside' : 'outside');
 
+const MOST_JOB_SIDES = 300;
+
+/** Each visit has a fence of its own, so those of jobs that were crossed longest ago are forgotten. */
+export function rememberSide(
+  sides: Readonly<Record<string, Side>>,
+  fence: string,
+  side: Side,
+): Record<string, Side> {
+  const { [fence]: _before, ...others } = sides;
+  const next = Object.entries({ ...others, [fence]: side });
+  const jobs = next.filter(([key]) => key !== 'start');
+  const forgotten = new Set(jobs.slice(0, -MOST_JOB_SIDES));
+  return Object.fromEntries(next.filter((entry) => !forgotten.has(entry)));
+}
+
 export interface HandledEvent {
   /** The fence's key, or "resume" for a phone that has left the place where it stood still */
   fence: string;

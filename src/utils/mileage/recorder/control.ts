@@ -1,7 +1,45 @@
+import { getAppState } from '@/platform/appState';
+import { locationUpdates } from '@/platform/locationUpdates';
+import { storage } from '@/platform/storage';
 import type { MapPoint } from '@/scheduling/mapPoint';
+import { refreshAutoTimer } from '@/timer/autoTimer';
 import type { RecordedLeg } from '../dayPlan';
+import { pruneStops } from '../phoneStops';
+import {
+  AUTO_TIMER_PENDING_KEY,
+  claimRecorderData,
+  currentRecorderOwner,
+  isSameOwner,
+  OLD_OPEN_TRIP_KEY,
+  ownsRecorderData,
+  pruneRecorderArchives,
+  RECORDER_ARM_KEY,
+  RECORDER_OPT_IN_KEY,
+  RECORDER_SEEN_WORKING_KEY,
+  RECORDER_STATE_KEY,
+  REGION_CAP_APPLIED_KEY,
+  stillOwns,
+  withRecorderLock,
+} from '../recorderKeys';
+import { MAX_OPEN_MS } from '../recorderRules';
+import { isOwnArm, mayRecord, readArm, storeArm } from './armed';
+import { errorDetail, noteRecorderDiag } from './diagnostics';
+import { isRecorderInBuild, isRecorderOptedIn, recorderStatus } from './gate';
+import {
+  RECORDER_TASK,
+  startKeeper,
+  startRecording,
+  stopRecorderNativeTasks,
+  stopRecording,
+  stopResumeFence,
+  stopStartFence,
+} from './nativeTasks';
+import { pruneLegs, readLegs } from './recordedLegs';
+import { beginRecorderSession, endRecorderSession, isRecorderSignedOut } from './session';
+import { watchStart } from './startFence';
+import { changeState, droppedTrip, loadState } from './store';
 
-// None of these may be called in the recorder's lock.
+// Switches the recorder on and off, and keeps its data in order. Nothing of this may be called in the recorder's lock.
 
 export interface RecorderDay {
   /** Today in the business's zone */
@@ -14,36 +52,134 @@ export interface RecorderDay {
 }
 
 /** Does nothing when the phone's data can't be made the signed-in owner's: read the switch back. */
-export async function setRecorderOptedIn(_on: boolean): Promise<void> {
-  throw new Error('not built yet');
+export async function setRecorderOptedIn(on: boolean): Promise<void> {
+  if (!(await claimOrStop())) return;
+  await storage.set(RECORDER_OPT_IN_KEY, on ? '1' : '0');
+  if (on) return;
+  await storage.set(RECORDER_SEEN_WORKING_KEY, '0').catch(() => {});
+  await storage.remove(AUTO_TIMER_PENDING_KEY).catch(() => {});
+  await disarm();
 }
 
 /** From this day on, until the recorder is switched off */
-export async function armMileageRecorder(_day: RecorderDay): Promise<void> {
-  throw new Error('not built yet');
+export async function armMileageRecorder({ date, tz, start, km }: RecorderDay): Promise<void> {
+  if (!(await claimOrStop())) return;
+  if ((await recorderStatus()) !== 'ok' || !(await isRecorderOptedIn())) {
+    await disarm();
+    return;
+  }
+  await withRecorderLock(() => storeArm({ date, tz, km, owner: currentRecorderOwner() ?? undefined }));
+  await prepareRecorderForeground();
+  await makeRoomForFences();
+  // What fails here is done when the recorder is armed again.
+  await (start ? watchStart(start) : stopStartFence()).catch(() => {});
 }
 
+async function makeRoomForFences(): Promise<void> {
+  if (await storage.get(REGION_CAP_APPLIED_KEY).catch(() => null)) return;
+  await refreshAutoTimer('settings');
+  await storage.set(REGION_CAP_APPLIED_KEY, '1').catch(() => {});
+}
+
+/** The open drive ends without a leg. Of the fences, only those around jobs are still there to be left. */
+async function disarm(): Promise<void> {
+  await withRecorderLock(async () => {
+    await storage.remove(RECORDER_ARM_KEY).catch(() => {});
+    const isOn = await isRecorderOptedIn();
+    const isStored = await changeState(({ open, sides: { start: _start, ...jobs } }) => ({
+      answer: true,
+      next: { open: null, handled: [], sides: isOn ? jobs : {}, ignored: [] },
+      effects: open ? droppedTrip(open) : undefined,
+    }));
+    if (!isOn || !isStored) await removeState();
+  });
+  await stopRecorderNativeTasks();
+  if (!(await storage.get(REGION_CAP_APPLIED_KEY).catch(() => null))) return;
+  await refreshAutoTimer('settings');
+  await storage.remove(REGION_CAP_APPLIED_KEY).catch(() => {});
+}
+
+const removeState = (): Promise<void> =>
+  storage.remove(RECORDER_STATE_KEY, OLD_OPEN_TRIP_KEY).catch(() => {});
+
 /** Those of the last 14 days; none when they aren't the signed-in owner's */
-export async function readRecordedLegs(_now = Date.now()): Promise<RecordedLeg[]> {
-  throw new Error('not built yet');
+export async function readRecordedLegs(now = Date.now()): Promise<RecordedLeg[]> {
+  const owner = currentRecorderOwner();
+  if (!(await stillOwns(owner))) return [];
+  void sweepRecorder(now);
+  const legs = await readLegs(now).catch(() => []);
+  return (await stillOwns(owner)) ? legs : [];
 }
 
 /** Drops a drive whose end was missed, and what is too old. Never throws. */
-export async function sweepRecorder(_now = Date.now()): Promise<void> {
-  throw new Error('not built yet');
+export async function sweepRecorder(now = Date.now()): Promise<void> {
+  await pruneRecorderArchives(now);
+  await withRecorderLock(async () => {
+    const isDropped = await changeState(({ open }) =>
+      open && now - open.startedAt > MAX_OPEN_MS
+        ? { answer: true, next: { open: null }, effects: droppedTrip(open) }
+        : { answer: false },
+    );
+    if (isDropped && isRecorderInBuild()) await Promise.all([stopRecording(), stopResumeFence()]);
+    await pruneLegs(now).catch(() => {}); // the next sweep tries again
+    await pruneStops(now);
+  }).catch(() => {});
 }
 
 /** Android lets an app begin to record only while it is in the foreground. Never throws. */
 export async function prepareRecorderForeground(): Promise<void> {
-  throw new Error('not built yet');
+  if (!isRecorderInBuild() || getAppState() !== 'active' || !(await claimOrStop())) return;
+  await withRecorderLock(async () => {
+    try {
+      if (await mayRecord()) await startNativeTasks();
+    } catch (failure) {
+      await noteRecorderDiag({ via: 'arm', outcome: 'start_failed', detail: errorDetail(failure) });
+    }
+  });
+}
+
+async function startNativeTasks(): Promise<void> {
+  // The keeper's notice is enough for both.
+  if ((await locationUpdates?.running(RECORDER_TASK))?.hasNotice) await stopRecording();
+  if (getAppState() !== 'active') return;
+  await startKeeper();
+  await noteRecorderDiag({ via: 'arm', outcome: 'started' });
+  const { open } = (await loadState()).state;
+  if (open && !open.paused) await startRecording();
 }
 
 /** Makes the phone's recordings the signed-in owner's. False: they aren't, and nothing may be recorded. */
-export async function claimRecorderForSession(): Promise<boolean> {
-  throw new Error('not built yet');
-}
+export const claimRecorderForSession = (): Promise<boolean> =>
+  withRecorderLock(async () => {
+    const isTakeover = !(await ownsRecorderData());
+    if (isTakeover) await stopRecorderNativeTasks();
+    if (!(await claimRecorderData())) return false;
+    // The job timer has set its fences for this owner by now, without regard to the recorder's.
+    if (isTakeover) await storage.remove(REGION_CAP_APPLIED_KEY);
 
-/** Never throws. */
+    const owner = currentRecorderOwner();
+    const arm = await readArm();
+    if (owner && arm && !isOwnArm(arm)) await storeArm({ ...arm, owner });
+    if (!isSameOwner(owner, currentRecorderOwner())) return false;
+    beginRecorderSession();
+    return true;
+  }).catch(() => false);
+
+const claimOrStop = async (): Promise<boolean> => {
+  const isClaimed = await claimRecorderForSession();
+  if (!isClaimed) await recorderSignOut();
+  return isClaimed;
+};
+
+/** The open drive ends without a leg. The recorder stays switched on for when its owner is back. Never throws. */
 export async function recorderSignOut(): Promise<void> {
-  throw new Error('not built yet');
+  endRecorderSession();
+  await withRecorderLock(async () => {
+    if (!isRecorderSignedOut()) return; // somebody has signed in meanwhile
+    await stopRecorderNativeTasks();
+    const isStored = await changeState(({ open }) =>
+      open ? { answer: true, next: { open: null }, effects: droppedTrip(open) } : { answer: true },
+    );
+    if (!isStored) await removeState();
+  }).catch(() => {});
 }

@@ -1,28 +1,60 @@
+import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
+import { holdsAndroidPermission } from '@/platform/androidPermission';
+import { backgroundLocation } from '@/platform/backgroundLocation';
+import { fences } from '@/platform/fences';
+import { locationUpdates } from '@/platform/locationUpdates';
+import { storage } from '@/platform/storage';
+import {
+  autoTimerDeliverySafe,
+  getPermissionState,
+  requestAutoTimerPermissions,
+} from '@/timer/fences/permission';
+import { RECORDER_OPT_IN_KEY } from '../recorderKeys';
+
 /** Whether this build and this phone can record drives in the background. */
 export type RecorderGate = 'flag_off' | 'binary_lacks' | 'no_permission' | 'ok';
 
 /** For location all the time */
 export type RecorderPermission = 'granted' | 'foreground_only' | 'denied' | 'unknown';
 
+export const isRecorderInBuild = (): boolean => MILEAGE_ENABLED && MILEAGE_RECORDER_RUNTIME;
+
 export async function recorderStatus(): Promise<RecorderGate> {
-  throw new Error('not built yet');
+  if (!isRecorderInBuild()) return 'flag_off';
+  if (!(await canRunInBackground().catch(() => false))) return 'binary_lacks';
+  return (await recorderPermissionState()) === 'granted' ? 'ok' : 'no_permission';
+}
+
+async function canRunInBackground(): Promise<boolean> {
+  if (!backgroundLocation || !fences || !locationUpdates) return false;
+  const answers = await Promise.all([
+    holdsAndroidPermission('android.permission.FOREGROUND_SERVICE', 28),
+    holdsAndroidPermission('android.permission.FOREGROUND_SERVICE_LOCATION', 34),
+    autoTimerDeliverySafe(),
+  ]);
+  return answers.every(Boolean);
 }
 
 /** Asks the user for location all the time. */
 export async function requestRecorderPermission(): Promise<RecorderGate> {
-  throw new Error('not built yet');
+  await requestAutoTimerPermissions();
+  return recorderStatus();
 }
+
+const PERMISSIONS = {
+  granted: 'granted',
+  'foreground-only': 'foreground_only',
+  denied: 'denied',
+  unavailable: 'unknown',
+} as const;
 
 /** Asks the user nothing. */
-export async function recorderPermissionState(): Promise<RecorderPermission> {
-  throw new Error('not built yet');
-}
+export const recorderPermissionState = async (): Promise<RecorderPermission> =>
+  PERMISSIONS[await getPermissionState()];
 
-/** The phone's own switch, for all apps */
-export async function locationServicesOn(): Promise<boolean> {
-  throw new Error('not built yet');
-}
+/** The phone's own switch, for all apps. True when the phone doesn't say */
+export const locationServicesOn = async (): Promise<boolean> =>
+  (await backgroundLocation?.isSwitchedOn().catch(() => true)) ?? true;
 
-export async function isRecorderOptedIn(): Promise<boolean> {
-  throw new Error('not built yet');
-}
+export const isRecorderOptedIn = async (): Promise<boolean> =>
+  (await storage.get(RECORDER_OPT_IN_KEY).catch(() => null)) === '1';

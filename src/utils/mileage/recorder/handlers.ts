@@ -1,28 +1,184 @@
-import type { LocationFix } from '../geo';
-import type { CrossingType, RecorderFence } from '../recorderRules';
+import { storage } from '@/platform/storage';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { filterFixes, type LocationFix } from '../geo';
+import {
+  applyFence,
+  applyFixes,
+  applyResume,
+  type FenceEvent,
+  type OpenTrip,
+  type TripStep,
+} from '../openTrip';
+import { markRecorderSeenWorking, RECORDER_OPT_IN_KEY, withRecorderLock } from '../recorderKeys';
+import {
+  admitEvent,
+  type CrossingType,
+  fenceKey,
+  RECORDER_RULES,
+  type RecorderFence,
+  rememberEvent,
+  rememberSide,
+  sideAfter,
+  stoppedForStillness,
+} from '../recorderRules';
+import { markDayTouched } from '../touchedDays';
+import { armedFor, isOwnArm, readArm } from './armed';
+import { noteRecorderDiag } from './diagnostics';
+import { isRecorderInBuild, isRecorderOptedIn, recorderStatus } from './gate';
+import {
+  startRecording,
+  startResumeFence,
+  stopRecorderNativeTasks,
+  stopRecording,
+  stopResumeFence,
+} from './nativeTasks';
+import { hasRecorderSession } from './session';
+import { changeState, ignoreEvent } from './store';
 
-// What the phone reports in the background. None of these may be called in the recorder's lock.
+// What the phone reports in the background becomes a step of the open trip, one report at a time. None of these may be
+// called in the recorder's lock.
 
 export interface MileageFenceEvent extends RecorderFence {
   type: CrossingType;
   at: string;
 }
 
-/** False: keep the event and hand it over again later. */
-export async function onMileageFence(_event: MileageFenceEvent): Promise<boolean> {
-  throw new Error('not built yet');
+/** False: the event can't be taken yet. Keep it, and hand it over again later. Never throws. */
+export async function onMileageFence(event: MileageFenceEvent): Promise<boolean> {
+  try {
+    if (!isRecorderInBuild()) return true;
+    if (!(await hasRecorderSession())) return false;
+    if ((await storage.get(RECORDER_OPT_IN_KEY)) !== '1') return true;
+    const atMs = Date.parse(event.at);
+    return !Number.isFinite(atMs) || (await withRecorderLock(() => takeCrossing(event, atMs)));
+  } catch {
+    return false;
+  }
 }
 
-export async function onRecorderLocations(_fixes: readonly LocationFix[], _now: number): Promise<void> {
-  throw new Error('not built yet');
+async function takeCrossing(event: MileageFenceEvent, reportedMs: number): Promise<boolean> {
+  if (!(await hasRecorderSession())) return false;
+  const arm = await readArm();
+  if (arm && !isOwnArm(arm)) return false;
+  if (arm) await markRecorderSeenWorking();
+  const date = await armedFor(reportedMs);
+  if (arm && !date) return true; // from before the recorder was armed
+
+  const { kind, ref, type } = event;
+  const fence = fenceKey(kind, ref);
+  const trips = await changeState<Trips | null>(async (state, isFirstTry) => {
+    const { open, handled, sides } = state;
+    const unchanged = { before: open, after: open };
+    const admission = admitEvent(handled, { fence, type, atMs: reportedMs }, sides);
+    if (!admission.ok) return { answer: unchanged };
+    const { act, atMs } = admission;
+    const crossing = { fence, type, at: atMs };
+    const seen = {
+      handled: rememberEvent(handled, crossing),
+      sides: rememberSide(sides, fence, sideAfter(type)),
+    };
+    if (!act) return { answer: unchanged, next: { ...seen, ignored: ignoreEvent(state, crossing, 'first') } };
+    if (!date) return { answer: null }; // waits until the recorder is armed
+
+    if (kind === 'job') await markDayTouched(date, ref);
+    const step = await crossFence(open, { ...event, atMs, date }, isFirstTry);
+    const ignored = step.ignored ? ignoreEvent(state, crossing, step.ignored) : state.ignored;
+    return {
+      answer: { before: open, after: step.open },
+      next: { ...seen, open: step.open, ignored },
+      effects: { ...step, stopsDate: open?.date ?? date },
+    };
+  });
+  if (trips) await followTrip(trips);
+  return !!trips;
 }
 
-/** The phone has left the place where it stood still. */
-export async function onRecorderResume(_at: string): Promise<void> {
-  throw new Error('not built yet');
+/** A trip that begins here is kept only if it is being recorded. */
+async function crossFence(open: OpenTrip | null, event: FenceEvent, isFirstTry: boolean): Promise<TripStep> {
+  const gate = await recorderStatus();
+  if (event.type === 'exit' && gate !== 'ok' && isFirstTry) {
+    await noteRecorderDiag({ via: 'fence', outcome: 'gate', detail: gate }, event.atMs);
+  }
+  const step = applyFence(open, event, gate === 'ok');
+  if (!step.opened) return step;
+  const isRecording = gate === 'ok' && (await startRecording({ via: 'fence', eventAtMs: event.atMs }));
+  return isRecording ? step : { ...step, open: null };
 }
 
-/** Whether the keeper's wake may go on: armed, switched on, allowed, and the signed-in owner's */
-export async function mayRecord(): Promise<boolean> {
-  throw new Error('not built yet');
+interface Trips {
+  before: OpenTrip | null;
+  after: OpenTrip | null;
+}
+
+/** The phone records while it drives. Where it stands still, it watches for the drive to go on. */
+async function followTrip({ before, after }: Trips): Promise<void> {
+  if (!after || after.paused) await stopRecording();
+  if (after?.pause && !before?.pause) await startResumeFence(after.pause);
+  if (before?.pause && !after?.pause) await stopResumeFence();
+}
+
+/** The phone has told where it was, or has woken the app without a fix. Never throws. */
+export const onRecorderLocations = (fixes: readonly LocationFix[], now: number): Promise<void> =>
+  withRecorderLock(async () => {
+    if (!(await hasRecorderSession()) || !(await armedFor(now))) {
+      await stopRecorderNativeTasks();
+      return;
+    }
+    const trips = await changeState(({ open }) => {
+      const kept = open && !open.paused ? filterFixes(fixes, open.points.at(-1) ?? null) : [];
+      const step = applyFixes(open, kept, now, stoppedForStillness, latestGoodFix(fixes));
+      const answer = { before: open, after: step.open, hasFixes: kept.length > 0 };
+      if (!open || step.open === open) return { answer };
+      return { answer, next: { open: step.open }, effects: { ...step, stopsDate: open.date } };
+    });
+    if (!trips) return;
+    if (trips.hasFixes && !trips.before?.points.length) {
+      await noteRecorderDiag({ via: 'locations', outcome: 'fix_received' });
+    }
+    await followTrip(trips);
+  }).catch(() => {}); // the next report goes on from what is stored
+
+/** Also one that is too close to the last to be kept */
+export function latestGoodFix(fixes: readonly LocationFix[]): MapPoint | null {
+  const good = fixes.filter(
+    ({ lat, lng, timestamp, accuracy }) =>
+      [lat, lng, timestamp].every(Number.isFinite) &&
+      typeof accuracy === 'number' &&
+      accuracy <= RECORDER_RULES.maxAccuracyM,
+  );
+  const latest = good.sort((a, b) => b.timestamp - a.timestamp)[0];
+  return latest ? { lat: latest.lat, lng: latest.lng } : null;
+}
+
+/** The phone has left the place where it stood still. Never throws. */
+export async function onRecorderResume(at: string): Promise<void> {
+  if (!(await hasRecorderSession())) await stopRecorderNativeTasks();
+  else if (!isRecorderInBuild() || !(await isRecorderOptedIn())) await stopResumeFence();
+  else await withRecorderLock(() => resumeTrip(Date.parse(at))).catch(() => {});
+}
+
+async function resumeTrip(reportedMs: number): Promise<void> {
+  if (!(await hasRecorderSession())) return;
+  await stopResumeFence(); // the next pause sets it anew
+  if (!(await armedFor(reportedMs))) return;
+  await changeState<boolean>(async ({ open, handled }) => {
+    const event = { fence: 'resume', type: 'exit' } as const;
+    const admission = admitEvent(handled, { ...event, atMs: reportedMs });
+    if (!open || !admission.ok) return { answer: false };
+    const { atMs } = admission;
+    const step = applyResume(open, atMs);
+    const isRecording =
+      step.resume &&
+      (await recorderStatus()) === 'ok' &&
+      (await startRecording({ via: 'resume', eventAtMs: atMs }));
+    const isStuck = !!step.resume && !isRecording;
+    return {
+      answer: true,
+      next: {
+        open: step.open && { ...step.open, paused: step.open.paused || isStuck },
+        handled: rememberEvent(handled, { ...event, at: atMs }),
+      },
+      effects: { ...step, stopsDate: open.date },
+    };
+  });
 }

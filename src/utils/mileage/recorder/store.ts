@@ -1,6 +1,171 @@
-import type { OpenTrip } from '../openTrip';
+import { z } from 'zod';
+import { isRecord } from '@/core/json';
+import { storage } from '@/platform/storage';
+import { markMileageDaysDirty } from '../dirtyDays';
+import type { OpenTrip, TripStep } from '../openTrip';
+import { mergeStops, readStopsRaw } from '../phoneStops';
+import {
+  keepCutoff,
+  OLD_OPEN_TRIP_KEY,
+  ownsRecorderData,
+  parseJson,
+  RECORDER_STATE_CORRUPT_KEY,
+  RECORDER_STATE_KEY,
+  STOPS_CORRUPT_KEY,
+  STOPS_KEY,
+} from '../recorderKeys';
+import type { HandledEvent, Side } from '../recorderRules';
+import { recordedLegFrom, storeLegs } from './recordedLegs';
+
+// What the recorder remembers from one signal of the phone to the next. A change is worked out from the stored state
+// and stored with the legs and stops that it has brought. The store writes key after key, the state last: an app that
+// is killed in between works the same change out again, which brings the same legs and stops.
+
+const Crossing = z.object({ fence: z.string(), type: z.enum(['enter', 'exit']), at: z.number() });
+
+/** "first": it only told on which side of the fence the phone was. */
+const Ignored = Crossing.extend({ why: z.enum(['first', 'orphan_exit']) });
+type Ignored = z.infer<typeof Ignored>;
+const MOST_IGNORED = 10;
+
+const isTrip = (value: unknown): value is OpenTrip =>
+  isRecord(value) &&
+  typeof value.date === 'string' &&
+  typeof value.startedAt === 'number' &&
+  Array.isArray(value.points);
+
+const isSide = (entry: [string, unknown]): entry is [string, Side] =>
+  entry[1] === 'inside' || entry[1] === 'outside';
+
+const State = z.object({
+  v: z.literal(2),
+  /** Rises with each write, so that a change which was worked out from an older state is noticed. */
+  seq: z.number(),
+  open: z.custom<OpenTrip>(isTrip).nullable().catch(null),
+  /** The last crossings that counted, oldest first */
+  handled: z.array(Crossing).catch([]),
+  /** On which side of each fence the phone is */
+  sides: z
+    .record(z.string(), z.unknown())
+    .catch({})
+    .transform((sides): Record<string, Side> => Object.fromEntries(Object.entries(sides).filter(isSide))),
+  ignored: z.array(Ignored).catch([]),
+});
+export type RecorderState = z.infer<typeof State>;
+
+/** Remembers it among those that did nothing for the open trip. */
+export const ignoreEvent = (
+  { ignored }: RecorderState,
+  event: HandledEvent,
+  why: Ignored['why'],
+): Ignored[] => [...ignored, { ...event, why }].slice(-MOST_IGNORED);
+
+const freshState = (open: OpenTrip | null = null): RecorderState => ({
+  v: 2,
+  seq: 0,
+  open,
+  handled: [],
+  sides: {},
+  ignored: [],
+});
+
+/** `corrupt` is the text of a state that can't be understood. Throws when the store can't be read. */
+export async function loadState(): Promise<{ state: RecorderState; corrupt?: string }> {
+  const text = await storage.get(RECORDER_STATE_KEY);
+  if (text === null) {
+    const old = parseJson(await storage.get(OLD_OPEN_TRIP_KEY));
+    return { state: freshState(isTrip(old) ? old : null) };
+  }
+  const { data } = State.safeParse(parseJson(text));
+  return data ? { state: data } : { state: freshState(), corrupt: text };
+}
 
 /** The drive that is being recorded for the signed-in owner */
 export async function readOpenTrip(): Promise<OpenTrip | null> {
-  throw new Error('not built yet');
+  if (!(await ownsRecorderData())) return null;
+  return loadState().then(
+    ({ state }) => state.open,
+    () => null,
+  );
+}
+
+/** What a change has brought besides the next state */
+export interface RecorderEffects extends Pick<TripStep, 'closed' | 'stops' | 'stopsDropped'> {
+  /** To which the stops belong */
+  stopsDate: string;
+}
+
+/** Of a drive that ends without a leg: its stops are kept. */
+export const droppedTrip = ({ date, stops = [], stopsDropped = 0 }: OpenTrip): RecorderEffects => ({
+  closed: [],
+  stopsDate: date,
+  stops,
+  stopsDropped,
+});
+
+/** False: the state has changed since `expected` was loaded. Throws when it can't be written. Call it in the lock. */
+export async function commit(
+  expected: RecorderState,
+  next: Partial<RecorderState>,
+  effects?: RecorderEffects,
+): Promise<boolean> {
+  const { state, corrupt } = await loadState();
+  if (state.seq !== expected.seq) return false;
+  if (corrupt) await storage.set(RECORDER_STATE_CORRUPT_KEY, corrupt);
+  if (effects) await storeEffects(effects);
+  const written: RecorderState = { ...expected, ...next, seq: expected.seq + 1 };
+  await storage.set(RECORDER_STATE_KEY, JSON.stringify(written));
+  if (effects) await markDays(effects);
+  await storage.remove(OLD_OPEN_TRIP_KEY).catch(() => {});
+  return true;
+}
+
+async function storeEffects(effects: RecorderEffects): Promise<void> {
+  const now = Date.now();
+  const areStopsStored = await storeStops(effects, now);
+  const legs = effects.closed
+    .filter(({ fromRef, toRef, points }) => fromRef !== toRef && points.length > 1)
+    .map((leg) => recordedLegFrom(leg, effects.stops, areStopsStored && !effects.stopsDropped));
+  if (legs.length) await storeLegs(legs, now);
+}
+
+/** Answers whether none is lost. */
+async function storeStops({ stops, stopsDate }: RecorderEffects, now: number): Promise<boolean> {
+  if (!stops.length) return true;
+  const stored = await readStopsRaw();
+  if (!stored.ok && stored.raw === null) return false;
+  if (!stored.ok) await storage.set(STOPS_CORRUPT_KEY, stored.raw!);
+  await storage.set(STOPS_KEY, JSON.stringify(mergeStops(stored.stops, stopsDate, stops, keepCutoff(now))));
+  return true;
+}
+
+async function markDays({ closed, stops, stopsDate }: RecorderEffects): Promise<void> {
+  if (!closed.length && !stops.length) return;
+  await markMileageDaysDirty([...closed.map(({ date }) => date), ...(stopsDate ? [stopsDate] : [])]);
+}
+
+interface Change<Answer> {
+  answer: Answer;
+  /** Absent when nothing is to be written */
+  next?: Partial<RecorderState>;
+  effects?: RecorderEffects;
+}
+
+const MOST_TRIES = 3;
+
+/**
+ * Works a change out from the stored state and stores it. When that fails, or something else has changed the state
+ * meanwhile, it is worked out anew. Answers null after three tries in vain, and when the state can't be read. Call it in
+ * the recorder's lock.
+ */
+export async function changeState<Answer>(
+  workOut: (state: RecorderState, isFirstTry: boolean) => Change<Answer> | Promise<Change<Answer>>,
+): Promise<Answer | null> {
+  for (let tries = 0; tries < MOST_TRIES; tries += 1) {
+    const loaded = await loadState().catch(() => null);
+    if (!loaded) return null;
+    const { answer, next, effects } = await workOut(loaded.state, tries === 0);
+    if (!next || (await commit(loaded.state, next, effects).catch(() => false))) return answer;
+  }
+  return null;
 }

@@ -1,0 +1,48 @@
+import { z } from 'zod';
+import { storage } from '@/platform/storage';
+import {
+  currentRecorderOwner,
+  isSameOwner,
+  parseJson,
+  RECORDER_ARM_KEY,
+  RecorderOwner,
+} from '../recorderKeys';
+import { armedDayFor } from '../recorderRules';
+import { isRecorderOptedIn, recorderStatus } from './gate';
+import { hasRecorderSession } from './session';
+
+const ArmRecord = z.object({
+  /** The business's day for which the recorder is armed. It moves on with what the phone reports. */
+  date: z.string(),
+  tz: z.string(),
+  /** Whether the business counts in kilometres */
+  km: z.boolean().catch(false),
+  owner: RecorderOwner.optional(),
+});
+type ArmRecord = z.infer<typeof ArmRecord>;
+
+export const readArm = async (): Promise<ArmRecord | null> =>
+  ArmRecord.safeParse(parseJson(await storage.get(RECORDER_ARM_KEY))).data ?? null;
+
+/** Call it in the recorder's lock. */
+export const storeArm = (arm: ArmRecord): Promise<void> => storage.set(RECORDER_ARM_KEY, JSON.stringify(arm));
+
+/** Whether it was armed for the signed-in owner */
+export const isOwnArm = ({ owner }: ArmRecord): boolean => isSameOwner(owner ?? null, currentRecorderOwner());
+
+/** The day to which an instant belongs while the recorder is armed, else null. Call it in the recorder's lock. */
+export async function armedFor(instant: number): Promise<string | null> {
+  const arm = await readArm();
+  if (!arm || !isOwnArm(arm)) return null;
+  const day = armedDayFor(arm, instant);
+  // If that fails, the next report moves it on.
+  if (day?.rolled) await storeArm({ ...arm, date: day.date }).catch(() => {});
+  return day?.date ?? null;
+}
+
+/** Whether the recorder is armed, switched on and allowed to work for the signed-in owner */
+export const mayRecord = async (): Promise<boolean> =>
+  (await hasRecorderSession()) &&
+  (await isRecorderOptedIn()) &&
+  !!(await readArm()) &&
+  (await recorderStatus()) === 'ok';
