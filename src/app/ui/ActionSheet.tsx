@@ -28,10 +28,12 @@ interface Props {
   onClose: () => void;
   /** Between the title and the choices. */
   children?: ReactNode;
+  /** Below the choices. */
+  footer?: ReactNode;
 }
 
 /** A list of choices. */
-export function ActionSheet({ visible, title, items, dense, onClose, children }: Props) {
+export function ActionSheet({ visible, title, items, dense, onClose, children, footer }: Props) {
   useLanguage();
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
@@ -62,6 +64,7 @@ export function ActionSheet({ visible, title, items, dense, onClose, children }:
             </Pressable>
           ),
         )}
+        {footer}
         <Pressable role="button" onPress={onClose} style={styles.cancel}>
           <Text style={styles.label}>{t('common.cancel')}</Text>
         </Pressable>

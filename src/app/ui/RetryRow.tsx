@@ -5,13 +5,15 @@ import { t } from '@/i18n/messages';
 
 interface Props {
   message: string;
+  /** What the tap does, if not "Retry" */
+  action?: string;
   onRetry: () => void;
   /** Its place among its neighbours. */
   style?: StyleProp<ViewStyle>;
 }
 
 /** Says what could not be loaded; a tap tries again. */
-export function RetryRow({ message, onRetry, style }: Props) {
+export function RetryRow({ message, action = t('common.retry'), onRetry, style }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (
     <Pressable
@@ -21,7 +23,7 @@ export function RetryRow({ message, onRetry, style }: Props) {
     >
       <Icon name="refresh" size={18} color={styles.text.color} />
       <Text style={styles.text}>
-        {message} <Text style={styles.retry}>{t('common.retry')}</Text>
+        {message} <Text style={styles.retry}>{action}</Text>
       </Text>
     </Pressable>
   );

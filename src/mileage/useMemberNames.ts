@@ -1,0 +1,30 @@
+import { useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { loadTeamDirectory } from '@/crew/teamDirectory';
+import { canManageMileage } from '@/utils/mileage/member';
+import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
+
+type Trips = readonly MileageTrip[] | undefined;
+
+/** Members' names by their user ids, read once one of the lists holds a drive that isn't the owner's. */
+export function useMemberNames(ctx: MileageContext | null, week: Trips, toCheck: Trips, found: Trips) {
+  const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
+  const isAsked = useRef(false);
+
+  const ask = useStableCallback(async () => {
+    if (isAsked.current || !ctx || !canManageMileage(ctx)) return;
+    const { businessId } = ctx;
+    const lists = [week, toCheck, found];
+    if (!lists.some((trips) => trips?.some(({ driver_id }) => driver_id !== businessId))) return;
+    isAsked.current = true;
+    try {
+      const team = await loadTeamDirectory(businessId);
+      setNames(new Map(team.map(({ user_id, display_name }) => [user_id, display_name ?? ''])));
+    } catch {
+      // The trips keep the names of when they were driven. The next list asks again.
+      isAsked.current = false;
+    }
+  });
+  useEffect(() => void ask(), [ask, week, toCheck, found]);
+  return names;
+}

@@ -1,0 +1,160 @@
+import { useFocusEffect } from '@react-navigation/native';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import type { TextKey } from '@/i18n/messages';
+import { loadMileageContext } from '@/utils/mileage/context';
+import { isMileageCountry } from '@/utils/mileage/country';
+import { clampDay, rebuildPlan, weekRange } from '@/utils/mileage/dates';
+import type { RecordedLeg } from '@/utils/mileage/dayPlan';
+import { canManageMileage } from '@/utils/mileage/member';
+import { readStops } from '@/utils/mileage/phoneStops';
+import { MAX_REBUILD_DAYS, rebuildMileageDays, type RebuildResult } from '@/utils/mileage/rebuild';
+import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
+import { readRecordedLegs } from '@/utils/mileage/recorder/control';
+import { ensureMileageStarted, saveHomeOffice } from '@/utils/mileage/settingsData';
+import { businessToday } from '@/utils/mileage/totals';
+import { loadTrips } from '@/utils/mileage/tripData';
+import type { PhoneStop } from '@/utils/mileage/tripStops';
+
+interface Week {
+  /** For whom it was loaded */
+  ctx: MileageContext;
+  /** Its Monday */
+  start: string;
+  rows: MileageTrip[];
+  stops: PhoneStop[];
+}
+
+interface Log {
+  ctx: MileageContext | null;
+  /** The day whose trips are shown */
+  day: string | null;
+  week: Week | null;
+  weekLoads: number;
+  isLoading: boolean;
+  failure: TextKey | null;
+  /** Some days lack their automatic trips. */
+  isIncomplete: boolean;
+}
+
+const UNREAD: Log = {
+  ctx: null,
+  day: null,
+  week: null,
+  weekLoads: 0,
+  isLoading: true,
+  failure: null,
+  isIncomplete: false,
+};
+
+interface LoadOptions {
+  /** Makes the automatic trips anew, where the member may. */
+  rebuild?: boolean;
+  /** Reads the context anew. */
+  fresh?: boolean;
+  /** Without a spinner */
+  quiet?: boolean;
+  day?: string;
+  /** In place of the one that is known */
+  context?: MileageContext;
+}
+
+/** The log's viewed day and its week, read anew at each focus of the screen. */
+export function useMileageLog() {
+  const [log, setLog] = useState(UNREAD);
+  // What a running load goes by: a newer one, or a tap, may have changed it since the last drawing.
+  const latest = useRef(UNREAD);
+  const loads = useRef(0);
+  const isRecentPending = useRef(true);
+
+  const show = useCallback((change: Partial<Log>): void => {
+    latest.current = { ...latest.current, ...change };
+    setLog(latest.current);
+  }, []);
+
+  const load = useStableCallback(async (options: LoadOptions = {}): Promise<void> => {
+    const number = ++loads.current;
+    const isCurrent = () => number === loads.current;
+    show({ failure: null, ...(!options.quiet && { isLoading: true }) });
+    try {
+      await loadInSteps(options, isCurrent);
+    } catch {
+      if (isCurrent()) show({ failure: 'mileage.loadFailed' });
+    }
+    if (isCurrent()) show({ isLoading: false });
+  });
+
+  async function loadInSteps(options: LoadOptions, isCurrent: () => boolean): Promise<void> {
+    const { rebuild = true, fresh } = options;
+    const known = fresh ? null : (options.context ?? latest.current.ctx);
+    const ctx = await withStartedLog(known ?? (await loadMileageContext()));
+    if (!isCurrent()) return;
+    show({ ctx });
+    if (!isMileageCountry(ctx.country)) return;
+
+    const today = businessToday(ctx.tz);
+    const day = clampDay(options.day ?? latest.current.day, today);
+    show({ day });
+    const mayRebuild = rebuild && canManageMileage(ctx);
+    const plan = rebuildPlan(day, today, mayRebuild && isRecentPending.current, MAX_REBUILD_DAYS);
+    const legs = mayRebuild ? await readRecordedLegs() : [];
+    if (!isCurrent()) return;
+    if (mayRebuild) {
+      const { failed } = await rebuildDays(ctx, plan.now, legs);
+      if (!isCurrent()) return;
+      show({ isIncomplete: failed > 0 });
+    }
+
+    const { start, end } = weekRange(day);
+    const [rows, stops] = await Promise.all([loadTrips(ctx, start, end), readStops().catch(() => [])]);
+    if (!isCurrent()) return;
+    const weekLoads = latest.current.weekLoads + 1;
+    show({ week: { ctx, start, rows, stops }, weekLoads, isLoading: false });
+
+    if (!plan.later.length) return;
+    isRecentPending.current = false;
+    const { written, failed } = await rebuildDays(ctx, plan.later, legs);
+    if (!isCurrent()) return;
+    if (failed) show({ isIncomplete: true });
+    if (written) await load({ rebuild: false, quiet: true });
+  }
+
+  useFocusEffect(useCallback(() => void load({ fresh: true }), [load]));
+  useEffect(() => () => void (loads.current += 1), []);
+
+  return {
+    ...log,
+    load,
+    goToDay(picked: string): void {
+      const { ctx, day, week } = latest.current;
+      if (!ctx) return;
+      const next = clampDay(picked, businessToday(ctx.tz));
+      if (next === day) return;
+      show({ day: next });
+      void load({ day: next, quiet: week?.start === weekRange(next).start });
+    },
+    /** Answers whether it was saved. */
+    async saveStartPlace(isBusinessPlace: boolean): Promise<boolean> {
+      const { ctx } = latest.current;
+      if (!ctx) return false;
+      try {
+        const settings = await saveHomeOffice(ctx, isBusinessPlace);
+        void load({ context: { ...(latest.current.ctx ?? ctx), settings } });
+        return true;
+      } catch {
+        show({ failure: 'mileage.saveFailed' });
+        return false;
+      }
+    },
+  };
+}
+
+/** A log that can't be started now is started when the screen comes back. */
+async function withStartedLog(ctx: MileageContext): Promise<MileageContext> {
+  if (!isMileageCountry(ctx.country)) return ctx;
+  const settings = await ensureMileageStarted(ctx).catch(() => ctx.settings);
+  return settings === ctx.settings ? ctx : { ...ctx, settings };
+}
+
+const rebuildDays = (ctx: MileageContext, days: string[], legs: RecordedLeg[]): Promise<RebuildResult> =>
+  rebuildMileageDays(ctx, days, legs).catch(() => ({ days: days.length, written: 0, failed: 1 }));
