@@ -95,32 +95,29 @@ export interface DayWrites {
   deletes: string[];
 }
 
-/**
- * What makes the driver's trips of the day those of the plan. `existing` has the trips added by hand too. With
- * `keepRecorderRows`, what another phone recorded stays as it is.
- */
+interface WriteOptions {
+  /** What another phone recorded stays as it is. */
+  keepRecorderRows: boolean;
+  /** Today */
+  asOf: string;
+}
+
+/** What makes the driver's trips of the day those of the plan. `existing` has the trips added by hand too. */
 export function planDayWrites(
   rows: readonly TripRow[],
   existing: readonly MileageTrip[],
-  { keepRecorderRows, asOf }: { keepRecorderRows: boolean; asOf: string },
+  options: WriteOptions,
 ): DayWrites {
-  const stored = new Map(
-    existing
-      .filter(({ source, auto_key }) => source === 'auto' && auto_key)
-      .map((row) => [row.auto_key, row]),
-  );
-  const isLocked = (row: MileageTrip) =>
-    isProtectedTrip(row, asOf) || (keepRecorderRows && isRecorderRow(row));
-
+  const stored = automaticTrips(existing);
   const updates = rows.flatMap((row) => {
     const old = stored.get(row.auto_key);
-    if (!old || isLocked(old)) return [];
+    if (!old || isLocked(old, options)) return [];
     const changed = REBUILT_COLUMNS.filter((column) => !isSameValue(old[column], row[column]));
     const patch = Object.fromEntries(changed.map((column) => [column, row[column]]));
     return changed.length ? [{ id: old.id, patch }] : [];
   });
   const planned = new Set(rows.map(({ auto_key }) => auto_key));
-  const gone = [...stored.values()].filter((row) => !planned.has(row.auto_key) && !isLocked(row));
+  const gone = [...stored.values()].filter((row) => !planned.has(row.auto_key) && !isLocked(row, options));
   return {
     inserts: withoutAddedByHand(
       rows.filter(({ auto_key }) => !stored.has(auto_key)),
@@ -131,18 +128,51 @@ export function planDayWrites(
   };
 }
 
+/** The keys of the drives whose trips may be written: no other needs its road looked up. */
+export function keysToWrite(
+  legs: readonly PlannedLeg[],
+  existing: readonly MileageTrip[],
+  options: WriteOptions,
+): string[] {
+  const stored = automaticTrips(existing);
+  const added = legs
+    .filter(({ key }) => !stored.has(key))
+    .map(({ key, from, to }) => ({ key, from_label: shortened(from.label), to_label: shortened(to.label) }));
+  const changeable = legs.filter(({ key }) => {
+    const old = stored.get(key);
+    return old && !isLocked(old, options);
+  });
+  return [...withoutAddedByHand(added, existing), ...changeable].map(({ key }) => key);
+}
+
+/** By their keys */
+const automaticTrips = (existing: readonly MileageTrip[]): Map<string | null, MileageTrip> =>
+  new Map(
+    existing
+      .filter(({ source, auto_key }) => source === 'auto' && auto_key)
+      .map((row) => [row.auto_key, row]),
+  );
+
+const isLocked = (row: MileageTrip, { keepRecorderRows, asOf }: WriteOptions): boolean =>
+  isProtectedTrip(row, asOf) || (keepRecorderRows && isRecorderRow(row));
+
+type Places = Pick<MileageTrip, 'from_label' | 'to_label'>;
+
 /** A drive that was added by hand before it was planned would count twice. Each such trip stands for one drive. */
-function withoutAddedByHand(rows: readonly TripRow[], existing: readonly MileageTrip[]): TripRow[] {
+function withoutAddedByHand<Drive extends Places>(
+  drives: readonly Drive[],
+  existing: readonly MileageTrip[],
+): Drive[] {
   const byHand = existing.filter(({ source }) => source === 'manual').map(placesOf);
-  return rows.filter((row) => {
-    const same = byHand.indexOf(placesOf(row));
+  return drives.filter((drive) => {
+    const same = byHand.indexOf(placesOf(drive));
     if (same !== -1) byHand.splice(same, 1);
     return same === -1;
   });
 }
 
 /** Both labels, however they are spaced and capitalised */
-const placesOf = ({ from_label, to_label }: Pick<MileageTrip, 'from_label' | 'to_label'>): string =>
+const placesOf = ({ from_label, to_label }: Places): string =>
   [from_label, to_label].map((label) => label.trim().toLowerCase().replace(/\s+/g, ' ')).join('\n');
 
 /** Whether an automatic trip of that day is the same drive as the one being added */

@@ -1,16 +1,33 @@
+import { instantOf } from '@/timer/rules';
+import { getJobTimeVisits, refreshJobTimeVisits } from '@/timer/store/jobVisits';
+import { isHistoryTime } from '@/timer/visits';
 import type { VisitTimes } from './dayPlan';
 
 /** By worker, then by job */
 export type WorkerVisits = Record<string, Record<string, VisitTimes>>;
 
 /**
- * When each worker was at each job. With `days`, visits from before a job moved to its day are left out. Unless
+ * When each worker first came to each job. With `days`, visits from before a job moved to its day are left out. Unless
  * `strict`, a failure gives fewer visits.
  */
 export async function loadVisits(
-  _jobIds: readonly string[],
-  _strict = false,
-  _days?: { dayOfJob: Readonly<Record<string, string | null>>; tz: string },
+  jobIds: readonly string[],
+  strict = false,
+  days?: { dayOfJob: Readonly<Record<string, string | null>>; tz: string },
 ): Promise<WorkerVisits> {
-  throw new Error('not built yet');
+  const orNone = (failure: unknown) => {
+    if (strict) throw failure;
+    return [];
+  };
+  await refreshJobTimeVisits(jobIds).catch(orNone);
+  const visits: WorkerVisits = {};
+  for (const visit of await getJobTimeVisits(jobIds).catch(orNone)) {
+    const { job_id, worker_id, arrived_at } = visit;
+    if (visit.ignored || (days && isHistoryTime(arrived_at, days.dayOfJob[job_id], days.tz))) continue;
+    const ofWorker = (visits[worker_id] ??= {});
+    const first = ofWorker[job_id];
+    if (first && instantOf(first.arrivedAt) <= instantOf(arrived_at)) continue;
+    ofWorker[job_id] = { arrivedAt: arrived_at, departedAt: visit.departed_at };
+  }
+  return visits;
 }

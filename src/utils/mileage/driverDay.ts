@@ -1,0 +1,163 @@
+import type { Row } from '@/core/database';
+import { type Embedded, embeddedRow } from '@/core/embedded';
+import { t } from '@/i18n/messages';
+import {
+  type DayJob,
+  type PlannedLeg,
+  planDayLegs,
+  type RecordedLeg,
+  unresolvedStops,
+  visitsWithJobStamps,
+  workedJobs,
+} from './dayPlan';
+import type { LegEvidenceGaps } from './legEvidence';
+import type { LegEvidence, PricingStop } from './pricing';
+import type { MileageContext, MileageTrip } from './records';
+import type { PhoneStop } from './tripStops';
+import type { WorkerVisits } from './workerVisits';
+
+// What a rebuild knows of one driver's day: the drives that it should have, and what this phone noticed of them.
+
+export const DAY_JOB_SELECT = `id, status, sort_order, created_at, scheduled_date, scheduled_time:start_time,
+  duration_minutes, lat, lng, location_address, service_type, assigned_to, started_at, completed_at,
+  clients(name, lat, lng)`;
+
+export type DayJobRow = Pick<
+  Row<'jobs'>,
+  | 'id'
+  | 'status'
+  | 'sort_order'
+  | 'created_at'
+  | 'scheduled_date'
+  | 'duration_minutes'
+  | 'lat'
+  | 'lng'
+  | 'location_address'
+  | 'service_type'
+  | 'assigned_to'
+  | 'started_at'
+  | 'completed_at'
+> & {
+  scheduled_time: string | null;
+  clients: Embedded<Pick<Row<'clients'>, 'name' | 'lat' | 'lng'>>;
+};
+
+/** What this phone noticed of its user's drives */
+export interface PhoneRecord {
+  legs: readonly RecordedLeg[];
+  /** Null when they can't be read */
+  stops: readonly PhoneStop[] | null;
+  gaps: LegEvidenceGaps;
+}
+
+export interface DriverDay {
+  date: string;
+  driverId: string;
+  /** The business's own run, from its start place and back */
+  isOwner: boolean;
+  legs: PlannedLeg[];
+  /** The driver's trips of the day, those added by hand too */
+  trips: MileageTrip[];
+  recorded: readonly RecordedLeg[];
+  /** Those made at no known place */
+  stops: PricingStop[];
+  evidence: LegEvidence;
+  /** This phone may know more of the drives than the others. */
+  holdsRecorder: boolean;
+}
+
+export function toDayJob(job: DayJobRow): DayJob {
+  const client = embeddedRow(job.clients);
+  const name = client?.name.trim() || t('mileage.noClient');
+  const address = job.location_address?.trim();
+  const service = job.service_type?.trim() || t('mileage.jobVisit');
+  const place = [job, client].find((each) => each && each.lat !== null && each.lng !== null);
+  return {
+    id: job.id,
+    status: job.status,
+    sort_order: job.sort_order,
+    created_at: job.created_at,
+    scheduled_time: job.scheduled_time,
+    duration_minutes: job.duration_minutes,
+    lat: place?.lat ?? null,
+    lng: place?.lng ?? null,
+    label: address ? `${name}, ${address}` : name,
+    purpose: t('mileage.purposeJob', { service, name }),
+  };
+}
+
+interface DayInput {
+  ctx: MileageContext;
+  today: string;
+  date: string;
+  /** Of all drivers, like the trips */
+  jobs: readonly DayJobRow[];
+  trips: readonly MileageTrip[];
+  visits: WorkerVisits;
+  phone: PhoneRecord;
+}
+
+/** A job that is nobody's is the owner's, who has the business's id. */
+const driverOf = (job: DayJobRow, { businessId }: MileageContext): string => job.assigned_to || businessId;
+
+/** Everybody who has jobs or automatic trips on the day */
+export function driversOf({ ctx, jobs, trips }: DayInput): string[] {
+  const ofTrips = trips.flatMap(({ source, driver_id }) => (source === 'auto' && driver_id) || []);
+  return [...new Set([...jobs.map((job) => driverOf(job, ctx)), ...ofTrips])];
+}
+
+export function driverDay(input: DayInput, driverId: string): DriverDay {
+  const { ctx, date } = input;
+  const isOwner = driverId === ctx.businessId;
+  const start = isOwner ? ctx.start : null;
+  const rows = input.jobs.filter((job) => driverOf(job, ctx) === driverId);
+  const jobs = rows.map(toDayJob);
+  const visits = visitsWithJobStamps(input.visits[driverId] ?? {}, rows, { date, tz: ctx.tz });
+  const legs = planDayLegs({
+    driverId,
+    date,
+    tz: ctx.tz,
+    start,
+    useStart: isOwner,
+    jobs,
+    visits,
+    homeOffice: ctx.settings?.home_office ?? null,
+    dayOver: date < input.today,
+  });
+  const day = {
+    date,
+    driverId,
+    isOwner,
+    legs,
+    trips: input.trips.filter(({ driver_id }) => driver_id === driverId),
+  };
+  if (driverId !== ctx.userId)
+    return { ...day, recorded: [], stops: [], evidence: { known: true, stops: [] }, holdsRecorder: false };
+
+  const { phone } = input;
+  const stopsOfDay = (phone.stops ?? []).filter((stop) => stop.date === date);
+  const known = !!phone.stops && !phone.gaps.all && !phone.gaps.days.has(date);
+  const places = (list: readonly DayJob[]) =>
+    list.flatMap(({ id, lat, lng }) => (lat === null || lng === null ? [] : { id, lat, lng }));
+  const arrivals = places(jobs).flatMap(({ id, ...point }) => {
+    const visit = visits[id];
+    return visit ? { ...point, date, at: visit.arrivedAt } : [];
+  });
+  const unresolved = unresolvedStops(
+    stopsOfDay.filter(({ purpose }) => purpose !== 'job'),
+    { [date]: places(workedJobs({ jobs, visits })) },
+    start?.point ?? null,
+    arrivals,
+  );
+  return {
+    ...day,
+    recorded: phone.legs,
+    stops: unresolved.map(({ startedAt, endedAt, purpose }) => ({
+      startedAt,
+      endedAt,
+      purpose: purpose === 'supplies' || purpose === 'personal' ? purpose : null,
+    })),
+    evidence: { known, stops: stopsOfDay },
+    holdsRecorder: !known || stopsOfDay.length > 0 || phone.legs.some((leg) => leg.date === date),
+  };
+}
