@@ -1,4 +1,17 @@
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { ModalHeader } from '@/app/ui/ModalHeader';
+import { useTheme } from '@/app/ui/theme';
+import { useSameValue } from '@/app/ui/useSameValue';
+import { generateLocalUuid } from '@/core/net';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
+import { usePickerClients } from './places/pickerClients';
+import { TripPlacePicker } from './places/TripPlacePicker';
+import { endTitle, TripFields } from './tripForm/TripFields';
+import { type TripFormInput, useTripForm } from './tripForm/useTripForm';
 
 interface Props {
   visible: boolean;
@@ -12,7 +25,95 @@ interface Props {
   onSaved: () => void;
 }
 
-export function TripSheet({ visible }: Props): null {
-  if (visible) throw new Error('not built yet');
-  return null;
+const titleOf = (trip: MileageTrip | null): string => t(trip ? 'mileage.editTrip' : 'mileage.addTrip');
+
+/** Adds a trip by hand, or changes any. */
+export function TripSheet({ visible, ctx, trip, initialDate, onClose, onSaved }: Props) {
+  useLanguage();
+  const { bgCard } = useTheme();
+  const given = useSameValue({ ctx, trip, initialDate });
+  // The form begins anew at each opening, and when it is given something else meanwhile. While the sheet slides away
+  // it stays as it is.
+  const [opening, setOpening] = useState({ visible: false, given, id: '', fillings: 0 });
+  if (visible !== opening.visible || (visible && given !== opening.given)) {
+    setOpening({
+      visible,
+      given: visible ? given : opening.given,
+      id: visible && !opening.visible ? generateLocalUuid() : opening.id,
+      fillings: opening.fillings + Number(visible),
+    });
+  }
+  const editor = useRef<EditorHandle>(null);
+
+  return (
+    <ModalLayer
+      visible={visible}
+      animationType="slide"
+      presentationStyle="pageSheet"
+      aria-label={titleOf(opening.given.trip)}
+      onRequestClose={() => editor.current?.goBack()}
+    >
+      <View style={[styles.page, { backgroundColor: bgCard }]}>
+        <TripEditor
+          key={opening.fillings}
+          ref={editor}
+          {...opening.given}
+          id={opening.id}
+          onClose={onClose}
+          onSaved={onSaved}
+        />
+      </View>
+    </ModalLayer>
+  );
 }
+
+interface EditorHandle {
+  /** To the form, or out of the sheet. */
+  goBack: () => void;
+}
+
+interface EditorProps extends TripFormInput {
+  ref: Ref<EditorHandle>;
+  onClose: () => void;
+}
+
+function TripEditor({ ref, onClose, ...input }: EditorProps) {
+  const { ctx, trip } = input;
+  const editing = useTripForm(input);
+  const clients = usePickerClients(ctx.businessId);
+  const { picking, isBusy } = editing;
+
+  function goBack(): void {
+    if (picking) editing.closePicker();
+    else if (!isBusy) onClose();
+  }
+  useImperativeHandle(ref, () => ({ goBack }));
+
+  if (!picking) {
+    return (
+      <>
+        <ModalHeader
+          isPageSheet
+          title={titleOf(trip)}
+          backLabel={t('common.cancel')}
+          isLocked={isBusy}
+          onBack={goBack}
+        />
+        <TripFields editing={editing} ctx={ctx} trip={trip} />
+      </>
+    );
+  }
+  return (
+    <>
+      <ModalHeader isPageSheet title={endTitle(picking.end)} backLabel={t('common.back')} onBack={goBack} />
+      <TripPlacePicker
+        clients={clients}
+        home={ctx.start}
+        bias={ctx.start?.point ?? null}
+        onPick={(place) => editing.pick(picking, place)}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({ page: { flex: 1 } });

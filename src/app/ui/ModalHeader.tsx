@@ -9,6 +9,8 @@ interface Props {
   title: string;
   backLabel: string;
   onBack: () => void;
+  /** There is no way out for now. */
+  isLocked?: boolean;
   /** On the other side of the title. */
   action?: { label: string; disabled?: boolean; onPress: () => void; testID?: string };
   /** Of a `pageSheet`: on iOS it begins below the status bar. Elsewhere it fills the screen. */
@@ -16,13 +18,13 @@ interface Props {
 }
 
 /** The top of a modal that fills the screen: the way out, the title, and what the modal is for. */
-export function ModalHeader({ title, backLabel, onBack, action, isPageSheet }: Props) {
+export function ModalHeader({ title, backLabel, onBack, isLocked, action, isPageSheet }: Props) {
   const styles = useThemedStyles(makeStyles);
   const topInset = useContext(SafeAreaInsetsContext)?.top;
   const paddingTop = isPageSheet && Platform.OS === 'ios' ? 0 : topInset;
   return (
     <View style={[styles.header, { paddingTop }]}>
-      <LinkButton label={backLabel} onPress={onBack} style={styles.side} />
+      <LinkButton label={backLabel} disabled={isLocked} onPress={onBack} style={styles.side} />
       <Text role="heading" numberOfLines={1} style={styles.title}>
         {title}
       </Text>

@@ -78,7 +78,10 @@ export async function searchPlaces(
 }
 
 /** Raises when the service doesn't tell where the place is. */
-export async function fetchPlaceAddress(place: PlacePrediction, token: string): Promise<ChosenAddress> {
+export async function fetchPlaceAddress(
+  place: PlacePrediction,
+  token: string,
+): Promise<ChosenAddress & BiasPoint> {
   const { result } = Details.parse(await read(placeDetailsUrl(place.place_id, settings.placesKey(), token)));
   return {
     address: stripCountry(result.formatted_address) || place.description,

@@ -1,0 +1,132 @@
+import { useRef, useState } from 'react';
+import { Keyboard, StyleSheet, Text, View } from 'react-native';
+import { EmptyState } from '@/app/ui/EmptyState';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { newSessionToken, placeLines, type PlacePrediction } from '@/clients/address/places';
+import { fetchPlaceAddress } from '@/clients/address/placesData';
+import { PlaceRow } from '@/clients/address/ui/PlaceRow';
+import { QueryField } from '@/clients/address/ui/QueryField';
+import { filterClientsByQuery } from '@/clients/details/clientSearch';
+import { t } from '@/i18n/messages';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { shortAddress } from './tripLabels';
+import { clientPlace, type PickerClient, type TripPlace } from './tripPlace';
+import { usePredictions } from './usePredictions';
+
+const MOST_CLIENTS = 25;
+const LEAST_TYPED = 2;
+
+interface Props {
+  clients: readonly PickerClient[];
+  /** Where the owner's runs begin */
+  home: TripPlace | null;
+  /** Addresses near it come first. */
+  bias: MapPoint | null;
+  /** An address can take a while: it is also handed on when the picker has gone by then. */
+  onPick: (place: TripPlace) => void;
+}
+
+/** Home, a client, an address, or just what was typed */
+export function TripPlacePicker({ clients, home, bias, onPick }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const [query, setQuery] = useState('');
+  const [token] = useState(newSessionToken);
+  const [isResolving, setResolving] = useState(false);
+  const taps = useRef(0);
+  const { places, isSearching } = usePredictions(query, token, bias);
+
+  const text = query.trim();
+  const isHomeFound = `${t('mileage.homeShort')} ${home?.label}`.toLowerCase().includes(text.toLowerCase());
+  const shownHome = isHomeFound ? home : null;
+  const shownClients = (text ? filterClientsByQuery(clients, text) : byName(clients)).slice(0, MOST_CLIENTS);
+  const isTyped = text.length >= LEAST_TYPED;
+  const isEmpty = !shownHome && !shownClients.length && !places.length && !isSearching;
+
+  function pick(place: TripPlace): void {
+    taps.current += 1;
+    Keyboard.dismiss();
+    onPick(place);
+  }
+
+  async function pickAddress(prediction: PlacePrediction): Promise<void> {
+    const tap = ++taps.current;
+    Keyboard.dismiss();
+    setResolving(true);
+    const place = await addressPlace(prediction, token);
+    if (tap !== taps.current) return;
+    setResolving(false);
+    onPick(place);
+  }
+
+  return (
+    <View style={styles.picker}>
+      <QueryField
+        takesFocus
+        label={t('mileage.placeSearchLabel')}
+        placeholder={t('mileage.placePlaceholder')}
+        value={query}
+        isBusy={isSearching || isResolving}
+        onChange={setQuery}
+      />
+      <KeyboardSafeScrollView>
+        {shownHome ? (
+          <PlaceRow
+            icon="home-outline"
+            title={t('mileage.homeShort')}
+            detail={shortAddress(shownHome.label)}
+            onPress={() => pick(shownHome)}
+          />
+        ) : null}
+        {shownClients.map((client) => (
+          <PlaceRow
+            key={client.id}
+            icon="person-outline"
+            title={client.name}
+            detail={shortAddress(client.address_text ?? '')}
+            onPress={() => pick(clientPlace(client))}
+          />
+        ))}
+        {places.length ? (
+          <Text role="heading" style={styles.title}>
+            {t('mileage.placeAddresses')}
+          </Text>
+        ) : null}
+        {places.map((place) => (
+          <PlaceRow key={place.place_id} {...placeLines(place)} onPress={() => void pickAddress(place)} />
+        ))}
+        {isTyped ? (
+          <PlaceRow
+            icon="create-outline"
+            title={t('mileage.placeUseTyped', { text })}
+            detail={t('mileage.placeNoPinHint')}
+            onPress={() => pick({ label: text, point: null })}
+          />
+        ) : null}
+        {isTyped && isEmpty ? <EmptyState text={t('quickAdd.noMatches')} /> : null}
+      </KeyboardSafeScrollView>
+    </View>
+  );
+}
+
+function byName(clients: readonly PickerClient[]): PickerClient[] {
+  const { compare } = new Intl.Collator();
+  return [...clients].sort((a, b) => compare(a.name, b.name));
+}
+
+/** Without a point when the service doesn't tell where it is: then the user types the distance. */
+async function addressPlace(prediction: PlacePrediction, token: string): Promise<TripPlace> {
+  try {
+    const { address, lat, lng } = await fetchPlaceAddress(prediction, token);
+    return { label: address, point: { lat, lng } };
+  } catch {
+    return { label: prediction.description, point: null };
+  }
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    picker: { flex: 1, paddingTop: Spacing.md },
+    title: { ...textStyles(colors).label, paddingHorizontal: Spacing.md, paddingTop: Spacing.md },
+  });

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { resolvePlacesCountry, type BiasPoint, type PlacePrediction } from '@/clients/address/places';
+import { requestPlaces } from '@/clients/address/placesData';
+import { getClientRegion } from '@/core/backend/state';
+import { getCachedCountry } from '@/core/identity';
+import { settings } from '@/core/settings';
+
+const LEAST_LETTERS = 3;
+const MOST_PLACES = 4;
+const TYPING_PAUSE_MS = 250;
+
+const NONE: PlacePrediction[] = [];
+
+/** Addresses for what was typed, once the typing pauses. None when they can't be had: the user can type the place. */
+export function usePredictions(query: string, token: string, bias: BiasPoint | null) {
+  const text = query.trim();
+  const isSearched = text.length >= LEAST_LETTERS && !!settings.placesKey();
+  const [found, setFound] = useState({ text: '', places: NONE });
+
+  useEffect(() => {
+    if (!isSearched) return;
+    const running = new AbortController();
+    async function search(): Promise<void> {
+      const country = resolvePlacesCountry(getCachedCountry(), getClientRegion());
+      const places = await requestPlaces(text, { token, country, bias }, running.signal).catch(() => NONE);
+      if (!running.signal.aborted) setFound({ text, places: places.slice(0, MOST_PLACES) });
+    }
+    const pause = setTimeout(() => void search(), TYPING_PAUSE_MS);
+    return () => {
+      clearTimeout(pause);
+      running.abort();
+    };
+  }, [isSearched, text, token, bias]);
+
+  return { places: isSearched ? found.places : NONE, isSearching: isSearched && found.text !== text };
+}

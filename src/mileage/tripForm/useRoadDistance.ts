@@ -1,0 +1,53 @@
+import { useEffect, useRef, useState } from 'react';
+import { useSameValue } from '@/app/ui/useSameValue';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import type { MapPoint } from '@/scheduling/mapPoint';
+import { fetchMileageLegs, metresToMiles } from '@/utils/mileage/roadLegs';
+
+export type RoadLookup = 'idle' | 'working' | 'ok' | 'failed';
+
+interface Options {
+  from: MapPoint | null;
+  to: MapPoint | null;
+  /** There is a distance already, which stays until `release`. */
+  isKnown: boolean;
+  onFound: (miles: number) => void;
+}
+
+/** Looks up how far it is by road whenever an end of the trip moves. */
+export function useRoadDistance({ from, to, isKnown, onFound }: Options) {
+  const [lookup, setLookup] = useState<RoadLookup>('idle');
+  const isKept = useRef(isKnown);
+  const ends = useSameValue({ from, to });
+  const handOver = useStableCallback(onFound);
+
+  useEffect(() => {
+    if (isKept.current) return;
+    setLookup(ends.from && ends.to ? 'working' : 'idle');
+    if (!ends.from || !ends.to) return;
+    let hasMoved = false;
+    void roadMiles(ends.from, ends.to).then((miles) => {
+      if (hasMoved || isKept.current) return;
+      setLookup(miles ? 'ok' : 'failed');
+      if (miles) handOver(miles);
+    });
+    return () => void (hasMoved = true);
+  }, [ends, handOver]);
+
+  return {
+    lookup,
+    /** For a distance that the user types: no answer replaces it, not even one that is on its way. */
+    keep() {
+      isKept.current = true;
+      setLookup('idle');
+    },
+    release() {
+      isKept.current = false;
+    },
+  };
+}
+
+async function roadMiles(from: MapPoint, to: MapPoint): Promise<number | null> {
+  const road = (await fetchMileageLegs([from, to]))?.legs[0];
+  return road?.provider ? metresToMiles(road.metres) : null;
+}

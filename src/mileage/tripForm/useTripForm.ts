@@ -1,0 +1,143 @@
+import { useRef, useState } from 'react';
+import { useLoad } from '@/app/ui/useLoad';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { confirmDialog } from '@/core/dialogs';
+import { messageOf } from '@/core/net';
+import { t, type TextKey } from '@/i18n/messages';
+import { stopId } from '@/utils/mileage/phoneStops';
+import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
+import { formatTimeOfDay } from '@/utils/mileage/timeOfDay';
+import type { PhoneStop } from '@/utils/mileage/tripStops';
+import { addManualTrip, deleteManualTrip, editTrip } from '@/utils/mileage/tripWrites';
+import type { TripPlace } from '../places/tripPlace';
+import { loadRememberedStops, markStopTripAdded, stopsNear } from '../stopSuggestions';
+import { distanceText, openTripForm, readTripForm, type TripForm } from './tripForm';
+import { useRoadDistance } from './useRoadDistance';
+
+export interface TripFormInput {
+  /** Of a new trip. Saving again after a lost answer adds no second one. */
+  id: string;
+  ctx: MileageContext;
+  trip: MileageTrip | null;
+  initialDate: string;
+  onSaved: () => void;
+}
+
+/** One opening of the place picker */
+export interface Picking {
+  end: 'from' | 'to';
+  number: number;
+  /** As the field showed it then */
+  distance: string;
+}
+
+export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInput) {
+  const [form, setForm] = useState(() => openTripForm(ctx, trip, initialDate));
+  const [problem, setProblem] = useState<TextKey | null>(null);
+  const [isBusy, whileBusy] = useBusy();
+  const change = (fields: Partial<TripForm>) => setForm((before) => ({ ...before, ...fields }));
+  const road = useRoadDistance({
+    from: form.from.point,
+    to: form.to.point,
+    isKnown: !!form.distance,
+    onFound: (miles) => change({ distance: distanceText(miles, ctx) }),
+  });
+
+  const [picking, setPicking] = useState<Picking | null>(null);
+  const openings = useRef(0);
+  /** In which opening of the picker each end was last chosen */
+  const chosenIn = useRef({ from: 0, to: 0 });
+
+  function openPicker(end: Picking['end']): void {
+    openings.current += 1;
+    setPicking({ end, number: openings.current, distance: form.distance });
+  }
+
+  // An address may come long after its tap. By then the user may have left the picker, chosen another place for that
+  // end or typed the distance: what they did last holds.
+  const pick = useStableCallback(({ end, number, distance }: Picking, place: TripPlace) => {
+    setPicking((current) => (current?.number === number ? null : current));
+    if (number <= chosenIn.current[end]) return;
+    chosenIn.current[end] = number;
+    if (place.point && form.distance === distance) road.release();
+    change({ [end]: place });
+    if (end === 'to') setTakenStop(null);
+  });
+
+  const { data: remembered = [] } = useLoad(async () => (trip ? [] : loadRememberedStops(ctx)), [ctx, trip]);
+  const [refused, setRefused] = useState<string[]>([]);
+  const [takenStop, setTakenStop] = useState<PhoneStop | null>(null);
+  const suggestions = takenStop
+    ? []
+    : stopsNear(
+        remembered.filter((stop) => !refused.includes(stopId(stop))),
+        form.to.point,
+      );
+
+  function takeStop(stop: PhoneStop): void {
+    setTakenStop(stop);
+    change({ date: stop.date, time: formatTimeOfDay(stop.startedAt, ctx.tz) });
+    if (form.from.label || !ctx.start) return;
+    chosenIn.current.from = openings.current;
+    road.release();
+    change({ from: ctx.start });
+  }
+
+  const write = (task: () => Promise<void>) =>
+    whileBusy(async () => {
+      setProblem(null);
+      try {
+        await task();
+      } catch (failure) {
+        const isDuplicate = messageOf(failure) === 'mileage_duplicate_leg';
+        return setProblem(isDuplicate ? 'mileage.duplicateTrip' : 'mileage.saveFailed');
+      }
+      onSaved();
+    });
+
+  async function save(): Promise<void> {
+    const draft = readTripForm(form, { id, ctx, trip });
+    if (typeof draft === 'string') return setProblem(draft);
+    await write(async () => {
+      if (trip) return editTrip(ctx, trip, draft);
+      await addManualTrip(ctx, draft);
+      // The trip is saved. At worst its stop is suggested again.
+      if (takenStop) await markStopTripAdded(takenStop).catch(() => {});
+    });
+  }
+
+  async function remove(manualTrip: MileageTrip): Promise<void> {
+    const isSure = await confirmDialog({
+      title: t('mileage.deleteTripTitle'),
+      message: t('mileage.deleteTripBody'),
+      confirmText: t('mileage.deleteTrip'),
+      destructive: true,
+    });
+    if (isSure) await write(() => deleteManualTrip(ctx, manualTrip));
+  }
+
+  return {
+    form,
+    change,
+    changeDistance: (distance: string) => {
+      road.keep();
+      change({ distance });
+    },
+    lookup: road.lookup,
+    picking,
+    openPicker,
+    closePicker: () => setPicking(null),
+    pick,
+    suggestions,
+    refuseSuggestions: () => setRefused([...refused, ...suggestions.map(stopId)]),
+    takeStop,
+    takenStop,
+    problem,
+    isBusy,
+    save,
+    remove,
+  };
+}
+
+export type TripEditing = ReturnType<typeof useTripForm>;
