@@ -11,7 +11,7 @@ import { hideSplash, holdSplash } from '@/platform/splash';
 import { setSpokenLanguage } from '@/platform/spokenLanguage';
 import { registerAutoTimerTask } from '@/timer/fences/task';
 import { installHeadlessKeepAlive } from '@/timer/sync/headlessKeepAlive';
-import { mileageBoot } from '@/utils/mileage/recorder';
+import { mileageBoot } from '@/utils/mileage/boot';
 import { startBoot } from './boot';
 import { useDrivers } from './drivers';
 import { Frame } from './Frame';

@@ -28,7 +28,7 @@ import type { NetworkState } from '@/platform/network/types';
 import { onUnhandledFailure } from '@/platform/unhandled';
 import { syncTaxRemindersOnStart } from '@/tax/reminders';
 import { autoTimerForeground } from '@/timer/autoTimer';
-import { mileageForeground } from '@/utils/mileage/recorder';
+import { mileageForeground } from '@/utils/mileage/mileageForeground';
 import { followAuthEvents, sendWaitingChanges } from './authEvents';
 import { keepRetryingReplay } from './replayRetry';
 import type { Root, RootState } from './root';

@@ -1,2 +1,132 @@
-/** What there is time for when the system has woken the app with its position. Never throws. */
-export async function runMileageMaintenance(_deadline: number): Promise<void> {}
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { initRegionalClient } from '@/core/backend/client';
+import { withTimeout } from '@/core/net';
+import { isCurrent } from '@/timer/store/lists';
+import { runBackgroundTimerMaintenance } from '@/timer/sync/backgroundPass';
+import { loadMileageContext } from './context';
+import type { RecordedLeg } from './dayPlan';
+import { changeDirtyDays, type DirtyDays, markDirty, mileageToday } from './dirtyDays';
+import { drainMileageFences } from './fenceInbox';
+import { rebuildMileageDays } from './rebuild';
+import { readRecordedLegs } from './recorder/control';
+import { canRecordDrives } from './recorderDay';
+import { currentRecorderOwner } from './recorderKeys';
+import { findScope } from './scope';
+
+// The system wakes the app with its position and soon stops it again. What there is time for is done then, so that the
+// log is current though nobody opens the app. All deadlines are in milliseconds.
+
+const EVERY_MS = 60_000;
+const DRAIN_MS = 1500;
+const TIMER_MS = 6000;
+const LEAST_PASS_MS = 1000;
+
+let isMaintaining = false;
+let maintainedAt = 0;
+
+/** Ends at the deadline, and never throws. */
+export async function runMileageMaintenance(deadline: number): Promise<void> {
+  const start = Date.now();
+  if (isMaintaining || start - maintainedAt < EVERY_MS) return;
+  isMaintaining = true;
+  maintainedAt = start;
+  try {
+    await drainMileageFences(Math.min(deadline, start + DRAIN_MS));
+    await runBackgroundTimerMaintenance(Math.min(deadline, Date.now() + TIMER_MS));
+    if (deadline - Date.now() > LEAST_PASS_MS) await runMileageBackground({ deadline });
+  } finally {
+    isMaintaining = false;
+  }
+}
+
+const PASS_MS = 8000;
+/** A rebuild that starts later would hardly end in time. */
+const LEAST_REBUILD_MS = 4000;
+const RETRY_MS = 5 * 60_000;
+
+let isRunning = false;
+
+/** Plans the trips of one dirty day anew, and answers whether it did. Ends at the deadline, and never throws. */
+export async function runMileageBackground({ deadline = Infinity } = {}): Promise<boolean> {
+  const end = Math.min(deadline, Date.now() + PASS_MS);
+  if (!MILEAGE_ENABLED || isRunning || Date.now() >= end) return false;
+  isRunning = true;
+  const work = rebuildDirtyDay(end).finally(() => (isRunning = false));
+  // A request that is under way then goes on, and keeps the next pass out until it has ended.
+  return withTimeout(work, end - Date.now()).catch(() => false);
+}
+
+async function rebuildDirtyDay(deadline: number): Promise<boolean> {
+  const scope = await findScope();
+  if (!scope) return false;
+  const assertCurrent = (): void => {
+    // Null for who isn't the owner of a business that can have a log.
+    const isOwner = isCurrent(scope) && !!currentRecorderOwner();
+    if (!isOwner || Date.now() >= deadline) throw new Error('mileage_background_interrupted');
+  };
+  const current = async <Answer>(work: Promise<Answer>): Promise<Answer> => {
+    const answer = await work;
+    assertCurrent();
+    return answer;
+  };
+
+  assertCurrent();
+  const legs = await current(readRecordedLegs());
+  const recordings = textsByDay(legs);
+  const attempt = await current(changeDirtyDays(scope, (record) => chooseDay(record, recordings, deadline)));
+  if (!attempt) return false;
+
+  await current(initRegionalClient());
+  const ctx = await current(loadMileageContext());
+  const isOwn = ctx.userId === scope.user && ctx.businessId === scope.business;
+  if (!isOwn || !canRecordDrives(ctx) || !ctx.settings) return false;
+  const { day, revision } = attempt;
+  const options = { background: true, assertCurrent };
+  const { days, failed } = await current(rebuildMileageDays(ctx, [day], legs, options));
+  if (failed || days !== 1) return false;
+
+  await changeDirtyDays(scope, (record) => {
+    if (record.days[day] !== revision) return; // marked again meanwhile
+    delete record.days[day];
+    delete record.attempted[day];
+    record.recordings[day] = recordings[day] ?? NO_LEGS;
+  });
+  return true;
+}
+
+const NO_LEGS = '[]';
+
+/** Each day's recorded drives as JSON */
+function textsByDay(legs: readonly RecordedLeg[]): Record<string, string> {
+  const byDay: Record<string, RecordedLeg[]> = {};
+  for (const leg of legs) (byDay[leg.date] ??= []).push(leg);
+  return Object.fromEntries(Object.entries(byDay).map(([day, own]) => [day, JSON.stringify(own)]));
+}
+
+interface Attempt {
+  day: string;
+  /** That of the mark which it answers */
+  revision: number;
+}
+
+/** Notes the attempt at the day that has waited longest. */
+function chooseDay(
+  record: DirtyDays,
+  recordings: Record<string, string>,
+  deadline: number,
+): Attempt | undefined {
+  for (const [day, text] of Object.entries(recordings)) {
+    if (!record.days[day] && record.recordings[day] !== text) markDirty(record, day);
+  }
+  const now = Date.now();
+  if (now < record.nextAttempt || deadline - now < LEAST_REBUILD_MS) return;
+  const triedAt = (day: string) => record.attempted[day] ?? 0;
+  const today = mileageToday();
+  const [day] = Object.keys(record.days)
+    .filter((each) => each <= today)
+    .sort((a, b) => triedAt(a) - triedAt(b) || a.localeCompare(b));
+  if (!day) return;
+  record.attempted[day] = now;
+  record.nextAttempt = now + RETRY_MS;
+  return { day, revision: record.days[day]! };
+}

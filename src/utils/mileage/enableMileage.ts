@@ -1,4 +1,3 @@
-import { getIsoDateInTz } from '@/core/businessDay';
 import { logger } from '@/core/logging/logger';
 import { isAndroid } from '@/platform/device';
 import { links } from '@/platform/links';
@@ -6,14 +5,14 @@ import { storage } from '@/platform/storage';
 import { isAutoTimerEnabled, refreshAutoTimer, setAutoTimerEnabled } from '@/timer/autoTimer';
 import { autoTimerCapable, autoTimerDeliverySafe } from '@/timer/fences/permission';
 import { loadMileageContext } from './context';
-import { isMileageCountry } from './country';
-import { armMileageRecorder, type RecorderDay, setRecorderOptedIn } from './recorder/control';
+import { armMileageRecorder, setRecorderOptedIn } from './recorder/control';
 import {
   isRecorderOptedIn,
   recorderPermissionState,
   recorderStatus,
   requestRecorderPermission,
 } from './recorder/gate';
+import { canRecordDrives, recorderDay } from './recorderDay';
 import {
   AUTO_TIMER_BY_MILEAGE_KEY,
   AUTO_TIMER_PENDING_KEY,
@@ -22,7 +21,6 @@ import {
 } from './recorderKeys';
 import type { MileageContext } from './records';
 import { ensureMileageStarted } from './settingsData';
-import { usesKm } from './units';
 
 // Switching mileage on asks the owner, the phone and the backend in turn. When only the system settings can allow
 // the location, it ends there and is finished once the owner is back.
@@ -54,7 +52,7 @@ export type MileageEnableResult =
 
 /** What switching on needs of the phone and the backend. Tests give their own. */
 export const realEnableDeps = {
-  isAndroid: Boolean(isAndroid),
+  isAndroid,
   loadContext: loadMileageContext,
   ensureStarted: ensureMileageStarted,
   recorderStatus,
@@ -112,12 +110,9 @@ export const resumeMileageEnable = (
   deps = realEnableDeps,
 ): Promise<MileageEnableResult> => inFlight(() => resume(dialogs, deps));
 
-const canEnable = ({ country, role }: MileageContext): boolean =>
-  isMileageCountry(country) && role === 'owner';
-
 async function switchOn(dialogs: EnableDialogs, deps: EnableDeps): Promise<MileageEnableResult> {
   const ctx = await deps.loadContext();
-  if (!canEnable(ctx)) return { kind: 'not_eligible' };
+  if (!canRecordDrives(ctx)) return { kind: 'not_eligible' };
   await deps.ensureStarted(ctx);
 
   const gate = await deps.recorderStatus().catch(() => 'binary_lacks' as const);
@@ -147,7 +142,7 @@ async function resume(dialogs: EnableDialogs, deps: EnableDeps): Promise<Mileage
     return { kind: 'needs_settings', permission: await findShortfall(deps) };
   }
   const ctx = await deps.loadContext();
-  if (!canEnable(ctx)) return { kind: 'not_eligible' };
+  if (!canRecordDrives(ctx)) return { kind: 'not_eligible' };
   const consentedAt = Number((await deps.getItem(AUTO_TIMER_PENDING_KEY)) || Number.NaN);
   return finish(ctx, Date.now() - consentedAt < CONSENT_MS, dialogs, deps);
 }
@@ -189,14 +184,6 @@ async function offerBatterySettings(dialogs: EnableDialogs, deps: EnableDeps): P
   await store(deps, BATTERY_PROMPTED_KEY, '1');
   if (await dialogs.batteryPrompt()) await deps.openSettings();
 }
-
-/** What the recorder has to know of today */
-export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay => ({
-  date: getIsoDateInTz(tz, new Date()),
-  tz,
-  start: start && start.point,
-  km: usesKm(country),
-});
 
 /** The steps after it matter more. */
 const store = (deps: EnableDeps, key: string, text: string): Promise<void> =>

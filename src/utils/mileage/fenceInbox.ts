@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
 import { withTimeout } from '@/core/net';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { isCurrent } from '@/timer/store/lists';
+import { isRecorderInBuild } from './recorder/gate';
 import { KEEP_DAYS } from './recorderKeys';
 import { findScope } from './scope';
 
@@ -43,7 +43,7 @@ export async function queueMileageFence(
   businessId: string,
   event: JobCrossing,
 ): Promise<void> {
-  if (!MILEAGE_ENABLED || !MILEAGE_RECORDER_RUNTIME) return;
+  if (!isRecorderInBuild()) return;
   await change(keyOf(businessId, userId), (events) => {
     // The recorder never takes those of crew and office members.
     const recent = events.filter(({ at }) => Date.now() - Date.parse(at) <= KEEP_MS);

@@ -1,2 +1,121 @@
-/** What the mileage log does each time the app comes to the front. Never throws. */
-export async function mileageForeground(): Promise<void> {}
+import { MILEAGE_ENABLED } from '@/app/menu/switches';
+import { daysFrom, getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
+import { getCachedCountry, getCachedRole, getCachedUserId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { storage } from '@/platform/storage';
+import { currentScope, isCurrent } from '@/timer/store/lists';
+import { loadMileageContext } from './context';
+import { canManageMileage } from './member';
+import { isMileageCountry } from './country';
+import { drainMileageFences } from './fenceInbox';
+import { checkMileageHealth, realHealthDeps } from './health';
+import { MAX_REBUILD_DAYS, rebuildMileageDays } from './rebuild';
+import {
+  armMileageRecorder,
+  prepareRecorderForeground,
+  readRecordedLegs,
+  sweepRecorder,
+} from './recorder/control';
+import { takeRecorderDiags } from './recorder/diagnostics';
+import { isRecorderInBuild, isRecorderOptedIn, recorderStatus } from './recorder/gate';
+import { canRecordDrives, recorderDay } from './recorderDay';
+import { LAST_REBUILD_KEY, REBUILD_RETRY_KEY } from './recorderKeys';
+
+// While the app is in front, the recorder can be started and armed, and the log catches up on the last days.
+
+const DRAIN_MS = 1500;
+const REBUILD_EVERY_MS = 60 * 60_000;
+const REBUILD_RETRY_MS = 60_000;
+
+/** Call it each time the app comes to the front or somebody signs in. Never throws. */
+export async function mileageForeground(): Promise<void> {
+  await runMileageForeground().catch(() => {});
+}
+
+interface Pass {
+  /** For whom, and in which role */
+  member: string;
+  result: Promise<boolean>;
+}
+let running: Pass | undefined;
+
+/** Answers whether it planned the trips of the last days anew. A call during a pass gets that pass's answer. */
+export function runMileageForeground(now = Date.now()): Promise<boolean> {
+  const member = `${currentScope()?.key} ${getCachedRole()}`;
+  if (running?.member === member) return running.result;
+  // The pass for who was signed in before may have left out what the new member needs.
+  const earlier = running?.result.catch(() => {});
+  const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now)) };
+  running = pass;
+  return pass.result.finally(() => {
+    if (running === pass) running = undefined;
+  });
+}
+
+async function followForeground(now: number): Promise<boolean> {
+  if (!MILEAGE_ENABLED) return false;
+  await prepareRecorderForeground();
+  await drainMileageFences(Date.now() + DRAIN_MS);
+  const isRebuilt = await rebuildLastDays(now).catch(() => false); // a later pass tries again
+  await bringRecorderToFront();
+  await drainMileageFences(Date.now() + DRAIN_MS);
+  await reportRecorderDiags();
+  return isRebuilt;
+}
+
+const readMoment = async (key: string): Promise<number> => Number(await storage.get(key)) || 0;
+
+async function rebuildLastDays(now: number): Promise<boolean> {
+  const role = getCachedRole();
+  if (!isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office')) return false;
+  if (now - (await readMoment(LAST_REBUILD_KEY)) < REBUILD_EVERY_MS) return false;
+  if (now < (await readMoment(REBUILD_RETRY_KEY))) return false;
+
+  const scope = currentScope();
+  const assertCurrent = (): void => {
+    if (!scope || !isCurrent(scope)) throw new Error('mileage_foreground_interrupted');
+  };
+  await storage.set(REBUILD_RETRY_KEY, String(now + REBUILD_RETRY_MS));
+  const ctx = await loadMileageContext();
+  assertCurrent();
+  const hasLog = isMileageCountry(ctx.country) && canManageMileage(ctx) && !!ctx.settings;
+  if (hasLog) {
+    const first = getBusinessDateOffset(getIsoDateInTz(ctx.tz, new Date(now)), 1 - MAX_REBUILD_DAYS);
+    const days = daysFrom(first, MAX_REBUILD_DAYS);
+    const { failed } = await rebuildMileageDays(ctx, days, await readRecordedLegs(), { assertCurrent });
+    if (failed) throw new Error('mileage_rebuild_incomplete');
+  }
+  assertCurrent(); // the marks belong to whose recordings the phone holds now
+  await storage.set(LAST_REBUILD_KEY, String(now));
+  await storage.remove(REBUILD_RETRY_KEY);
+  return hasLog;
+}
+
+async function bringRecorderToFront(): Promise<void> {
+  if (!isRecorderInBuild()) return;
+  await sweepRecorder();
+  await prepareRecorderForeground();
+  await checkMileageHealth(realHealthDeps);
+  await armForToday().catch(() => {}); // the next pass tries again
+}
+
+async function armForToday(): Promise<void> {
+  if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
+  const ctx = await loadMileageContext();
+  if (canRecordDrives(ctx) && ctx.userId === getCachedUserId()) await armMileageRecorder(recorderDay(ctx));
+}
+
+/** Tells us what became of attempts to record. */
+async function reportRecorderDiags(): Promise<void> {
+  const diags = await takeRecorderDiags().catch(() => []);
+  for (const { outcome, via, detail = null, lagMs = null, at, appState } of diags) {
+    logger.logEvent('mileage_gps_start', {
+      outcome,
+      via,
+      detail,
+      lag_ms: lagMs,
+      at,
+      recording_app_state: appState,
+    });
+  }
+}
