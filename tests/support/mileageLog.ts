@@ -41,7 +41,10 @@ export function mileageLog(backend: TestBackend) {
     await sql('truncate mileage_trips, vehicles, mileage_settings, jobs, job_time_logs, road_legs cascade');
     await sql(
       'update profiles set home_lat = $2, home_lng = $3, home_address = $4 where id = $1',
-      ...[owner.id, home.lat, home.lng, '5 Home Road'],
+      owner.id,
+      home.lat,
+      home.lng,
+      '5 Home Road',
     );
     await backend.insert('vehicles', [{ id: ute, user_id: owner.id, name: 'Ute', is_default: true }]);
     await backend.insert('mileage_settings', [{ user_id: owner.id, started_on: '2025-01-01' }]);

@@ -1,7 +1,11 @@
+import { compareTexts } from '@/core/compareTexts';
+import { textCell } from '@/tax/csv';
 import type { YearOdometer } from './odometer';
-import type { MileageRate, MileageTrip } from './records';
-import type { InLog } from './totals';
-import type { DistanceUnit } from './units';
+import { mileageTaxYear, rateLabel } from './rates';
+import type { MileageRate, MileageTrip, OdometerReading } from './records';
+import { attributionsFor } from './summary';
+import { deductionLine, type InLog, mileageTotals, type PricedTrip, priceTrips } from './totals';
+import { type DistanceUnit, milesToUnit, rateInUnit } from './units';
 
 export interface MileageCsvInput {
   /** The tax year, by the calendar year in which it begins */
@@ -14,9 +18,9 @@ export interface MileageCsvInput {
   inLog: InLog;
   odometer: readonly YearOdometer[];
   currencySymbol: string;
-  unit?: DistanceUnit;
+  unit: DistanceUnit;
   /** Today in the business's zone */
-  asOf?: string;
+  asOf: string;
 }
 
 /** The words of the file, in the app's language */
@@ -39,13 +43,104 @@ export interface MileageCsvTexts {
   odometerTitle: string;
   /** Five columns, like those of the readings */
   odometerHeader: readonly string[];
-  odometerReadingsTitle?: string;
-  odometerReadingsHeader?: readonly string[];
+  odometerReadingsTitle: string;
+  odometerReadingsHeader: readonly string[];
   rateSources: string;
   distances: (sources: string) => string;
 }
 
+type Cell = string | number | null | undefined;
+
 /** The record of a tax year for the accountant */
-export function mileageCsv(_input: MileageCsvInput, _texts: MileageCsvTexts): string {
-  throw new Error('not built yet');
+export function mileageCsv(input: MileageCsvInput, texts: MileageCsvTexts): string {
+  const { rates, country, inLog, asOf } = input;
+  const { start, end } = mileageTaxYear(country, input.year);
+  const trips = input.trips
+    .filter(({ trip_date }) => start <= trip_date && trip_date <= end)
+    .sort((a, b) => compareTexts(a.trip_date, b.trip_date) || compareTexts(a.id, b.id));
+  const priced = priceTrips(trips, rates, country, inLog, asOf);
+  const sources = new Set(priced.flatMap(({ rate }) => rate?.source_url || []));
+  const credits = attributionsFor(trips.map(({ lookup_source }) => lookup_source));
+  const rows: Cell[][] = [
+    [texts.title],
+    [texts.notAdvice],
+    [],
+    [...texts.header],
+    ...priced.map((trip) => tripCells(trip, input, texts)),
+    [],
+    ...totalsRows(trips, input, texts),
+    [],
+    ...odometerRows(input, texts),
+    [],
+    [texts.rateSources, ...sources],
+    ...(credits.length ? [[texts.distances(credits.join('; '))]] : []),
+  ];
+  return rows.map((cells) => cells.map((cell) => textCell(String(cell ?? ''))).join()).join('\n');
+}
+
+const distanceCell = (miles: number, unit: DistanceUnit): string => milesToUnit(miles, unit).toFixed(2);
+
+const tripCells = (
+  { trip, miles, rate, counts }: PricedTrip<MileageTrip>,
+  { vehicleName, driverName, unit }: MileageCsvInput,
+  texts: MileageCsvTexts,
+): Cell[] => [
+  trip.trip_date,
+  trip.from_label,
+  trip.to_label,
+  trip.purpose,
+  miles === null ? null : distanceCell(miles, unit),
+  texts.methodLabel(trip.method),
+  texts.classLabel(trip.classification),
+  vehicleName(trip.vehicle_id),
+  driverName(trip.driver_id, trip.driver_name),
+  rate && rateInUnit(rate.cents_per_mile, unit),
+  counts ? texts.yes : texts.no,
+  trip.confirmed_at ? texts.yes : texts.no,
+];
+
+function totalsRows(
+  trips: readonly MileageTrip[],
+  { year, country, rates, inLog, asOf, unit, currencySymbol }: MileageCsvInput,
+  texts: MileageCsvTexts,
+): Cell[][] {
+  const { start, end } = mileageTaxYear(country, year);
+  const totals = mileageTotals(trips, inLog, asOf);
+  const line = deductionLine(trips, rates, country, start, end, inLog, asOf);
+  const deduction = (miles: number, centsPerMile: readonly number[], cents: number): Cell[] => [
+    texts.deduction,
+    distanceCell(miles, unit),
+    rateLabel(centsPerMile, unit),
+    currencySymbol + (cents / 100).toFixed(2),
+  ];
+  return [
+    [texts.totalsTitle],
+    ...(['business', 'commuting', 'personal', 'total'] as const).map((kind) => [
+      texts[kind],
+      distanceCell(totals[kind], unit),
+    ]),
+    ...line.bands.map(({ miles, cents_per_mile, cents }) => deduction(miles, [cents_per_mile], cents)),
+    deduction(line.miles, line.rates, line.cents),
+    ...(totals.stale ? [[texts.staleNote, totals.stale]] : []),
+  ];
+}
+
+function odometerRows({ odometer, vehicleName }: MileageCsvInput, texts: MileageCsvTexts): Cell[][] {
+  const dated = (reading: OdometerReading | null) => [reading?.reading_date, reading?.reading];
+  const readings = odometer.flatMap((vehicle) =>
+    vehicle.readings.map((reading) => [
+      vehicleName(vehicle.vehicleId),
+      ...dated(reading),
+      reading.kind,
+      reading.photo_path ? texts.yes : texts.no,
+    ]),
+  );
+  return [
+    [texts.odometerTitle],
+    [...texts.odometerHeader],
+    ...odometer.map(({ vehicleId, start, end }) => [vehicleName(vehicleId), ...dated(start), ...dated(end)]),
+    ...(readings.length
+      ? [[], [texts.odometerReadingsTitle], [...texts.odometerReadingsHeader], ...readings]
+      : []),
+  ];
 }

@@ -55,14 +55,19 @@ test('a day with many drives is built with as many requests as one with few, and
   const few = await asked(yesterday);
   expect(few).toMatchObject({ days: 1, written: 3, failed: 0 });
   expect(await asked('2025-01-05')).toEqual({ ...few, written: 30 });
-  expect([await log.tripWrites(), log.roadRequests()]).toEqual([1, 1]);
+  expect([log.tripWrites(), log.roadRequests()]).toEqual([1, 1]);
   expect(await asked('2025-01-05')).toMatchObject(nothing);
-  expect([await log.tripWrites(), log.roadRequests()]).toEqual([0, 0]);
+  expect([log.tripWrites(), log.roadRequests()]).toEqual([0, 0]);
 
   const [first, between, last] = await log.trips(`trip_date = '${yesterday}'`);
   expect(first).toMatchObject({
-    ...{ driver_id: owner.id, vehicle_id: ute, purpose: 'Lawn mowing for Client 1' },
-    ...{ classification: 'commuting', method: 'lookup', miles_counted: 2.49, lookup_source: 'geoapify' },
+    driver_id: owner.id,
+    vehicle_id: ute,
+    purpose: 'Lawn mowing for Client 1',
+    classification: 'commuting',
+    method: 'lookup',
+    miles_counted: 2.49,
+    lookup_source: 'geoapify',
   });
   expect([between?.classification, last?.to_kind]).toEqual(['business', 'end']);
 });
@@ -114,8 +119,14 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
   const rebuilding = rebuild();
   await vi.waitFor(() => expect(log.roadRequests()).toBe(2));
   const form = {
-    ...{ id: '', date: yesterday, purpose: 'By the bridge', miles: 7, classification: 'business' as const },
-    ...{ vehicleId: null, fromPoint: null, toPoint: null },
+    id: '',
+    date: yesterday,
+    purpose: 'By the bridge',
+    miles: 7,
+    classification: 'business' as const,
+    vehicleId: null,
+    fromPoint: null,
+    toPoint: null,
   };
   await editTrip(ctx, toFirst!, { ...form, fromLabel: '5 Home Road', toLabel: 'Client 1' });
   await approveTrip(ctx, toThird!);
