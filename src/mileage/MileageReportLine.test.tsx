@@ -13,16 +13,22 @@ offlinePhone(backend);
 
 const SUMMARY = { path: '/rest/v1/rpc/mileage_summary' };
 const none = {
-  ...{ business_miles: 0, commuting_miles: 0, personal_miles: 0, trip_count: 0, need_miles: 0 },
-  ...{ unconfirmed_business: 0, pending_business: 0, stale_trips: 0, no_rate_trips: 0, unbuilt_days: 0 },
-  ...{
-    deduction_miles: 0,
-    deduction_cents: 0,
-    deduction_trips: 0,
-    bands: [],
-    lookup_sources: [],
-    announced: [],
-  },
+  business_miles: 0,
+  commuting_miles: 0,
+  personal_miles: 0,
+  trip_count: 0,
+  need_miles: 0,
+  unconfirmed_business: 0,
+  pending_business: 0,
+  stale_trips: 0,
+  no_rate_trips: 0,
+  unbuilt_days: 0,
+  deduction_miles: 0,
+  deduction_cents: 0,
+  deduction_trips: 0,
+  bands: [],
+  lookup_sources: [],
+  announced: [],
 };
 
 beforeEach(async () => {
@@ -67,8 +73,12 @@ test('says what changed since a month was announced', async () => {
     ['2026-02-01', 120, 14_200],
     ['2026-03-01', 100, 15_049],
   ].map(([month, now_miles, now_cents]) => ({
-    ...{ month, sent_on: '2026-03-01', miles: 100, cents: 14_200 },
-    ...{ now_miles, now_cents },
+    month,
+    sent_on: '2026-03-01',
+    miles: 100,
+    cents: 14_200,
+    now_miles,
+    now_cents,
   }));
   backend.faults.next(SUMMARY, { status: 200, body: { ...none, announced } });
   render(line());
