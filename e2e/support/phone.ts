@@ -11,13 +11,17 @@ export interface Phone extends Page {
   setOnline(isOnline: boolean): Promise<void>;
   /** Takes it to another place. Only a phone that was opened at a place tells the app. */
   moveTo(place: Place): Promise<void>;
+  /** Where it is. */
+  place(): Place;
   /** What its user has decided about location in the phone's settings. */
   setLocation(change: Kept['location']): Promise<void>;
   /** The notices that it has shown, and those that it will. */
   notices(): Promise<Kept['notices']>;
+  /** How often the app has opened its page in the phone's settings. */
+  settingsOpened(): Promise<number>;
 }
 
-interface Place {
+export interface Place {
   lat: number;
   lng: number;
 }
@@ -59,6 +63,9 @@ export async function openPhone(
   const page = await context.newPage();
   await page.goto(addressOf('app'));
   const devtools = await context.newCDPSession(page);
+  const kept = async <Part extends keyof Kept>(part: Part): Promise<Kept[Part] | null> =>
+    JSON.parse((await page.evaluate((key) => localStorage.getItem(key), `phone.${part}`)) ?? 'null');
+  let current = place;
   return Object.assign(page, {
     async setOnline(isOnline: boolean) {
       const network = { offline: !isOnline, latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
@@ -67,14 +74,21 @@ export async function openPhone(
       });
       await devtools.send('Network.overrideNetworkState', network);
     },
-    moveTo: (to: Place) => context.setGeolocation(positionAt(to)),
+    async moveTo(to: Place) {
+      current = to;
+      await context.setGeolocation(positionAt(to));
+    },
+    place() {
+      if (!current) throw new Error('The phone was not opened at a place');
+      return current;
+    },
     setLocation: (change: Kept['location']) =>
       page.evaluate((changed) => {
         const kept = JSON.parse(localStorage.getItem('phone.location') ?? '{}');
         localStorage.setItem('phone.location', JSON.stringify({ ...kept, ...changed }));
       }, change),
-    notices: () =>
-      page.evaluate((): Kept['notices'] => JSON.parse(localStorage.getItem('phone.notices') ?? '[]')),
+    notices: async () => (await kept('notices')) ?? [],
+    settingsOpened: async () => (await kept('app'))?.settingsOpened ?? 0,
   });
 }
 
