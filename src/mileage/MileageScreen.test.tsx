@@ -1,0 +1,150 @@
+import 'fake-indexeddb/auto';
+import { cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import { freshBackend } from '../../tests/support/backend.ts';
+import { showAsHome } from '../../tests/support/homeRoute.tsx';
+import { mileageLog } from '../../tests/support/mileageLog.ts';
+import { people } from '../../tests/support/people.ts';
+import { phoneFrame } from '../../tests/support/phoneFrame.ts';
+import { aClient, aJob, aTrip } from '../../tests/support/records.ts';
+import { kmNorth } from '../../tests/support/runs.ts';
+import '../../tests/support/screens.ts';
+import { findAndPress, press } from '../../tests/support/taps.ts';
+import { MenuProvider } from '@/app/menu/menu';
+import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
+import { setCachedMemberPermissions } from '@/core/identity';
+import type { Row } from '@/core/database';
+import { MileageScreen } from './MileageScreen';
+
+const backend = freshBackend();
+const log = mileageLog(backend);
+const TODAY = '2025-01-07';
+afterEach(cleanup);
+
+const open = () =>
+  showAsHome(() => (
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <DialogProvider>
+        <MenuProvider>
+          <MileageScreen />
+        </MenuProvider>
+      </DialogProvider>
+    </SafeAreaProvider>
+  ));
+
+const tripTo = (client: string, trip_date: string, fields: Partial<Row<'mileage_trips'>> = {}) =>
+  aTrip({ source: 'manual', to_label: `${client}, 4 Oak Road`, trip_date, ...fields });
+const add = (...trips: Row<'mileage_trips'>[]) => backend.insert('mileage_trips', trips);
+const sees = (text: string | RegExp) => screen.findByText(text);
+const isShown = (text: string | RegExp) => screen.queryByText(text) !== null;
+/** Each request waits until the answer is called. */
+function holdRequests(): () => void {
+  const silence = backend.faults.next({ at: 'AU' }, 'stall', { times: Infinity });
+  const release = () => silence.release();
+  onTestFinished(release);
+  return release;
+}
+
+test('another day of the week is there at once, and a day of another week once it has come', async () => {
+  await add(tripTo('Ada', TODAY), tripTo('Bo', '2025-01-06'), tripTo('Cy', '2025-01-05'));
+  open();
+  await sees(/→ Ada$/);
+  const release = holdRequests();
+  press('Previous day');
+  expect(isShown(/→ Bo$/)).toBe(true);
+  expect(screen.queryByLabelText('Loading…')).toBeNull();
+
+  press('Previous day');
+  expect(isShown(/→ Bo$/)).toBe(false);
+  expect(isShown(/^No trips on this day/)).toBe(false);
+  screen.getByLabelText('Loading…');
+  // The answers for the days that were only passed come late, and change nothing.
+  release();
+  await sees(/→ Cy$/);
+  expect(screen.queryByLabelText('Loading…')).toBeNull();
+});
+
+test('opening the log fills in the last worked days, also those that nobody looks at', async () => {
+  const [near, far] = [aClient({ name: 'Near', ...kmNorth(4) }), aClient({ name: 'Far', ...kmNorth(8) })];
+  await backend.insert('clients', [near, far]);
+  await backend.insert(
+    'jobs',
+    [near, far].map(({ id }, sort_order) =>
+      aJob({ client_id: id, scheduled_date: '2025-01-06', status: 'completed', sort_order }),
+    ),
+  );
+  open();
+  await sees(/^Week: business [1-9]/);
+  expect(isShown(/^No trips on this day/)).toBe(true);
+});
+
+test('a day with thirty trips asks no more than one with three', async () => {
+  async function requestsWith(trips: number): Promise<number> {
+    await add(...Array.from({ length: trips }, (_, i) => tripTo(`Client ${i} of ${trips}`, TODAY)));
+    backend.faults.reset();
+    open();
+    await sees(`Ben Moss → Client 2 of ${trips}`);
+    await waitFor(() => expect(backend.faults.requests().every(({ status }) => status)).toBe(true));
+    cleanup();
+    return backend.faults.requests().length;
+  }
+  const few = await requestsWith(3);
+  expect(await requestsWith(27)).toBe(few);
+});
+
+test('a trip that waits to count is approved by a swipe, and leaves the list of trips to check', async () => {
+  await add(tripTo('Ada', '2025-01-02', { source: 'auto', missed_fence: true }));
+  open();
+  await findAndPress(/trip to check/);
+  await sees('Thu 2 Jan 2025');
+  press('Approve');
+  await sees('Trip approved');
+  await sees('Nothing to check.');
+  press('Back to Tue 7 Jan');
+  await sees(/^No trips on this day/);
+});
+
+test('whether the start place belongs to the business is asked until it is saved', async () => {
+  open();
+  backend.faults.next({ path: '/rest/v1/mileage_settings', method: 'POST' }, { status: 500 });
+  await findAndPress('Yes, a place of business');
+  await sees('Could not save. Check your connection and try again.');
+  await findAndPress('Yes, a place of business');
+  await sees('Start location: a place of business');
+  expect(isShown(/^Could not save/)).toBe(false);
+});
+
+test('a log that can’t be read says so, and comes with the next try', async () => {
+  await add(tripTo('Ada', TODAY));
+  const cut = backend.faults.next({ at: 'AU' }, 'cut', { times: Infinity });
+  open();
+  await sees('Could not load your trips. Check your connection and try again.');
+  cut.release();
+  press('Retry');
+  await sees(/→ Ada$/);
+});
+
+test('the office without the right to finances keeps the log, but has no report', async () => {
+  await add(tripTo('Ada', TODAY));
+  await log.signIn('office');
+  setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
+  open();
+  await findAndPress('More');
+  await findAndPress('Vehicles');
+  expect(screen.queryByRole('button', { name: 'Report and export' })).toBeNull();
+  await sees('Ute');
+});
+
+test('a crew member reads their own trips', async () => {
+  await add(tripTo('Ada', TODAY), tripTo('Bo', TODAY, { driver_id: people.crew.id }));
+  await log.signIn('crew');
+  open();
+  await sees(/→ Bo$/);
+  expect(isShown(/→ Ada$/)).toBe(false);
+  fireEvent.click(await sees(/→ Bo$/));
+  for (const name of ['Add a trip', 'More', 'Yes, a place of business']) {
+    expect(screen.queryByRole('button', { name }), name).toBeNull();
+  }
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
