@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { Refusal, type Env } from './answer.ts';
 import { limit } from './limits.ts';
 import { postJson } from './postJson.ts';
-import { AT_ONCE, keyOf, knownSince, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
+import { keyOf, knownSince, lookUp, nameOf, PROVIDER, type Leg, type Place } from './roads.ts';
 
 /** The provider answers no more at once. */
 const MOST_DRIVES = 1000;
@@ -39,17 +39,20 @@ export async function drivesBetween(
 
   const requests = missingBlocks(places, drives);
   const isCapped = requests.length > 0 && !(await mayLookUp(memberId, server));
-  while (requests.length && !isCapped) {
-    const answers = await Promise.all(requests.splice(0, AT_ONCE).map((block) => askProvider(block, env)));
-    // What is known may have its line too, which the map would lose.
-    const found = answers.flat().filter((drive) => !drives.has(keyOf(drive)));
-    const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
-    await server
-      .from('road_legs')
-      .upsert(found.map((drive) => ({ ...drive, ...fields })))
-      .throwOnError();
-    for (const drive of found) drives.set(keyOf(drive), drive);
-  }
+  await lookUp(
+    isCapped ? [] : requests,
+    (block) => askProvider(block, env),
+    async (answers) => {
+      // What is known may have its line too, which the map would lose.
+      const found = answers.filter((drive) => !drives.has(keyOf(drive)));
+      const fields = { provider: PROVIDER, line: null, fetched_at: new Date().toISOString() };
+      await server
+        .from('road_legs')
+        .upsert(found.map((drive) => ({ ...drive, ...fields })))
+        .throwOnError();
+      for (const drive of found) drives.set(keyOf(drive), drive);
+    },
+  );
 
   const table = (field: 'metres' | 'seconds') =>
     names.map((from_point) =>

@@ -16,7 +16,7 @@ export interface Leg {
 
 export const PROVIDER = 'geoapify';
 /** Its smaller plans take five requests a second. */
-export const AT_ONCE = 5;
+const AT_ONCE = 5;
 const KNOWN_FOR_DAYS = 90;
 /** For so many runs a day one member has new roads looked up. Each change of a run's order is one. */
 const RUNS_A_DAY = 300;
@@ -53,12 +53,14 @@ export async function roadsAlong(
   const wanted = [...new Map(missing.map((leg) => [keyOf(leg), leg])).values()];
   if (wanted.length)
     await limit(server, { kind: 'road_run', subject: memberId, most: RUNS_A_DAY, minutes: 24 * 60 });
-  while (wanted.length) {
-    const answers = await Promise.all(wanted.splice(0, AT_ONCE).map((leg) => askProvider(leg, env)));
-    const found = answers.filter((road) => road !== null);
-    await server.from('road_legs').upsert(found).throwOnError();
-    for (const road of found) roads.set(keyOf(road), road);
-  }
+  await lookUp(
+    wanted,
+    (leg) => askProvider(leg, env),
+    async (found) => {
+      await server.from('road_legs').upsert(found).throwOnError();
+      for (const road of found) roads.set(keyOf(road), road);
+    },
+  );
   return legs.map(
     (leg) =>
       roads.get(keyOf(leg)) ?? {
@@ -67,6 +69,20 @@ export async function roadsAlong(
         fetched_at: null,
       },
   );
+}
+
+/** Asks a few questions at a time. If one fails, the answers to the others are kept before this throws. */
+export async function lookUp<Question, Found>(
+  questions: readonly Question[],
+  ask: (question: Question) => Promise<Found[]>,
+  keep: (found: Found[]) => Promise<void>,
+): Promise<void> {
+  for (let asked = 0; asked < questions.length; asked += AT_ONCE) {
+    const answers = await Promise.allSettled(questions.slice(asked, asked + AT_ONCE).map(ask));
+    await keep(answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])));
+    const failed = answers.find((answer) => answer.status === 'rejected');
+    if (failed) throw failed.reason;
+  }
 }
 
 async function knownRoads(names: string[], server: SupabaseClient): Promise<Map<string, Road>> {
@@ -89,18 +105,20 @@ async function askProvider(leg: Leg, env: Env) {
     signal: AbortSignal.timeout(10_000),
   });
   // So it says that no road leads there.
-  if (response.status === 400) return null;
+  if (response.status === 400) return [];
   if (!response.ok) throw new Error(`The provider of roads answered ${response.status}`);
 
   const { properties, geometry } = Answer.parse(await response.json()).features[0];
-  return {
-    ...leg,
-    provider: PROVIDER,
-    metres: Math.round(properties.distance),
-    seconds: Math.round(properties.time),
-    line: geometry.coordinates[0].map(([lng, lat]): Place => ({ lat, lng })),
-    fetched_at: new Date().toISOString(),
-  };
+  return [
+    {
+      ...leg,
+      provider: PROVIDER,
+      metres: Math.round(properties.distance),
+      seconds: Math.round(properties.time),
+      line: geometry.coordinates[0].map(([lng, lat]): Place => ({ lat, lng })),
+      fetched_at: new Date().toISOString(),
+    },
+  ];
 }
 
 export const nameOf = ({ lat, lng }: Place): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;

@@ -123,10 +123,14 @@ test('the length of each leg', async () => {
   expect(legs).toEqual([{ metres: 0 }, { metres: 4072 }]);
 });
 
-test('while the provider fails there is no answer', async () => {
+test('when the provider fails for one road there is no answer, but the others aren’t looked up again', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  backend.faults.next(ROADS, { status: 429 });
-  expect(await ask({ points: [home, { lat: -27.2, lng: 153 }] })).toMatchObject({ success: false });
+  backend.faults.next(ROADS, { status: 429 }, { nth: 2 });
+  const points = [21, 22, 23, 24].map((lat) => ({ lat, lng: 153 }));
+  expect(await ask({ points })).toMatchObject({ success: false });
+  expect(timesAsked()).toBe(3);
+  expect((await ask({ points })).legs).toHaveLength(3);
+  expect(timesAsked()).toBe(4);
 });
 
 test('a project may have no provider', async () => {
