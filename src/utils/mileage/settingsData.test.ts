@@ -1,0 +1,30 @@
+import 'fake-indexeddb/auto';
+import { expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { mileageLog } from '../../../tests/support/mileageLog.ts';
+import { people } from '../../../tests/support/people.ts';
+import { loadMileageContext } from './context';
+import { ensureMileageStarted, saveHomeOffice } from './settingsData';
+
+const log = mileageLog(freshBackend());
+const { owner } = people;
+
+test('the log begins once, whichever device is first, and keeps the answer about home', async () => {
+  const ctx = await loadMileageContext();
+  expect(await ensureMileageStarted(ctx)).toBe(ctx.settings);
+
+  await log.sql('truncate mileage_settings');
+  const unstarted = await loadMileageContext();
+  // Another device has only said where the runs start.
+  expect(await saveHomeOffice(unstarted, true)).toMatchObject({
+    home_office: true,
+    answered_by: owner.id,
+    started_on: null,
+  });
+  const started = { home_office: true, started_on: '2025-01-07' };
+  expect(await ensureMileageStarted(unstarted)).toMatchObject(started);
+  await log.sql(`update mileage_settings set started_on = '2025-01-03'`);
+  expect(await ensureMileageStarted(unstarted)).toMatchObject({ ...started, started_on: '2025-01-03' });
+  await log.signIn('crew');
+  expect(await ensureMileageStarted(await loadMileageContext())).toBeNull();
+});
