@@ -1,8 +1,10 @@
 import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
 import { t } from '@/i18n/messages';
+import type { MapPoint } from '@/scheduling/mapPoint';
 import {
   type DayJob,
+  type DayPlanInput,
   type PlannedLeg,
   planDayLegs,
   type RecordedLeg,
@@ -10,6 +12,7 @@ import {
   visitsWithJobStamps,
   workedJobs,
 } from './dayPlan';
+import { staleTripIds, supersededTripIds, unplannedRecorderTripIds } from './dayWrites';
 import type { LegEvidenceGaps } from './legEvidence';
 import type { LegEvidence, PricingStop } from './pricing';
 import type { MileageContext, MileageTrip } from './records';
@@ -62,8 +65,12 @@ export interface DriverDay {
   /** Those made at no known place */
   stops: PricingStop[];
   evidence: LegEvidence;
-  /** This phone may know more of the drives than the others. */
-  holdsRecorder: boolean;
+  /** Trips that count no longer, but stay for somebody to look at */
+  retired: MileageTrip[];
+  /** Another phone may know more of the drives than this one. */
+  keepRecorderRows: boolean;
+  /** Today */
+  asOf: string;
 }
 
 export function toDayJob(job: DayJobRow): DayJob {
@@ -107,7 +114,7 @@ export function driversOf({ ctx, jobs, trips }: DayInput): string[] {
 }
 
 export function driverDay(input: DayInput, driverId: string): DriverDay {
-  const { ctx, date } = input;
+  const { ctx, today, date } = input;
   const isOwner = driverId === ctx.businessId;
   const start = isOwner ? ctx.start : null;
   const rows = input.jobs.filter((job) => driverOf(job, ctx) === driverId);
@@ -122,42 +129,61 @@ export function driverDay(input: DayInput, driverId: string): DriverDay {
     jobs,
     visits,
     homeOffice: ctx.settings?.home_office ?? null,
-    dayOver: date < input.today,
+    dayOver: date < today,
   });
-  const day = {
+  const trips = input.trips.filter(({ driver_id }) => driver_id === driverId);
+  const noticed = driverId === ctx.userId ? noticedOn(input, { jobs, visits }, start?.point ?? null) : null;
+  const keepRecorderRows = !noticed?.isWitness;
+  const retiredIds = new Set([
+    ...staleTripIds(trips, new Set(input.jobs.map(({ id }) => id)), today),
+    ...supersededTripIds(trips, legs, today),
+    ...(keepRecorderRows ? unplannedRecorderTripIds(trips, legs) : []),
+  ]);
+  return {
     date,
     driverId,
     isOwner,
     legs,
-    trips: input.trips.filter(({ driver_id }) => driver_id === driverId),
+    trips,
+    retired: trips.filter(({ id }) => retiredIds.has(id)),
+    keepRecorderRows,
+    asOf: today,
+    recorded: noticed?.recorded ?? [],
+    stops: noticed?.stops ?? [],
+    evidence: noticed?.evidence ?? { known: true, stops: [] },
   };
-  if (driverId !== ctx.userId)
-    return { ...day, recorded: [], stops: [], evidence: { known: true, stops: [] }, holdsRecorder: false };
+}
 
-  const { phone } = input;
-  const stopsOfDay = (phone.stops ?? []).filter((stop) => stop.date === date);
+/** What this phone noticed of its user's day */
+function noticedOn(
+  { date, phone }: DayInput,
+  { jobs, visits }: Pick<DayPlanInput, 'jobs' | 'visits'>,
+  start: MapPoint | null,
+) {
+  const stops = (phone.stops ?? []).filter((stop) => stop.date === date);
   const known = !!phone.stops && !phone.gaps.all && !phone.gaps.days.has(date);
-  const places = (list: readonly DayJob[]) =>
-    list.flatMap(({ id, lat, lng }) => (lat === null || lng === null ? [] : { id, lat, lng }));
-  const arrivals = places(jobs).flatMap(({ id, ...point }) => {
+  const arrivals = placesOf(jobs).flatMap(({ id, ...point }) => {
     const visit = visits[id];
     return visit ? { ...point, date, at: visit.arrivedAt } : [];
   });
-  const unresolved = unresolvedStops(
-    stopsOfDay.filter(({ purpose }) => purpose !== 'job'),
-    { [date]: places(workedJobs({ jobs, visits })) },
-    start?.point ?? null,
+  const elsewhere = unresolvedStops(
+    stops.filter(({ purpose }) => purpose !== 'job'),
+    { [date]: placesOf(workedJobs({ jobs, visits })) },
+    start,
     arrivals,
   );
   return {
-    ...day,
     recorded: phone.legs,
-    stops: unresolved.map(({ startedAt, endedAt, purpose }) => ({
+    stops: elsewhere.map(({ startedAt, endedAt, purpose }) => ({
       startedAt,
       endedAt,
       purpose: purpose === 'supplies' || purpose === 'personal' ? purpose : null,
     })),
-    evidence: { known, stops: stopsOfDay },
-    holdsRecorder: !known || stopsOfDay.length > 0 || phone.legs.some((leg) => leg.date === date),
+    evidence: { known, stops },
+    /** Whether it has recorded the day, or may have */
+    isWitness: !known || stops.length > 0 || phone.legs.some((leg) => leg.date === date),
   };
 }
+
+const placesOf = (jobs: readonly DayJob[]) =>
+  jobs.flatMap(({ id, lat, lng }) => (lat === null || lng === null ? [] : { id, lat, lng }));

@@ -9,8 +9,9 @@ import { aClient, aJob, aTrip } from '../../../tests/support/records.ts';
 import { kmNorth } from '../../../tests/support/runs.ts';
 import { loadMileageContext } from './context';
 import type { RecordedLeg } from './dayPlan';
-import { rebuildMileageDays, type RebuildOptions } from './rebuild';
+import { rebuildMileageDays } from './rebuild';
 import { approveTrip, editTrip } from './tripWrites';
+import type { RebuildOptions } from './writeDriverDay';
 
 const backend = freshBackend();
 const log = mileageLog(backend);
@@ -115,9 +116,10 @@ test('what a person confirms or edits while a rebuild runs stays as they left it
   await change(third, `status = 'skipped'`);
   await log.sql(`update clients set lat = lat + 0.01 where name = 'Client 1'`);
   await change(second, `service_type = 'Hedges'`);
-  const held = backend.faults.next({ path: '/functions/v1/mileage-distances' }, 'stall');
+  backend.faults.reset();
+  const held = backend.faults.next({ method: 'POST', path: '/rest/v1/mileage_trips' }, 'stall');
   const rebuilding = rebuild();
-  await vi.waitFor(() => expect(log.roadRequests()).toBe(2));
+  await vi.waitFor(() => expect(log.tripWrites()).toBe(1));
   const form = {
     id: '',
     date: yesterday,
@@ -206,6 +208,18 @@ test('a visit from before the job moved is no drive of its new day', async () =>
     { from_kind: 'start', ended_at: '2025-01-07T00:00:00+00:00' },
     { to_kind: 'end', started_at: '2025-01-07T00:40:00+00:00' },
   ]);
+});
+
+test('a drive that is added by hand while its road is looked up counts once', async () => {
+  await work(2);
+  const held = backend.faults.next({ path: '/functions/v1/mileage-distances' }, 'stall');
+  const rebuilding = rebuild();
+  await vi.waitFor(() => expect(log.roadRequests()).toBe(1));
+  const places = { from_label: 'Client 1', to_label: 'Client 2' };
+  await backend.insert('mileage_trips', [aTrip({ ...places, source: 'manual', method: 'manual' })]);
+  held.release();
+  expect(await rebuilding).toEqual({ ...nothing, written: 2 });
+  expect(await drives()).toHaveLength(3);
 });
 
 test('a drive that was added by hand, or edited, is neither added nor looked up again', async () => {
