@@ -88,7 +88,7 @@ export const tripRow = (scope: TripRowScope, leg: PricedLeg): TripRow => ({
 /** By whole characters: the database refuses half an emoji. */
 export const shortened = (text: string): string => Array.from(text).slice(0, LONGEST_TEXT).join('');
 
-export interface DayWrites {
+interface DayWrites {
   inserts: TripRow[];
   updates: { id: string; patch: Update<'mileage_trips'> }[];
   /** Ids */
@@ -198,7 +198,7 @@ function isSameValue(a: Value, b: Value): boolean {
 }
 
 /** Whether a rebuild must leave the trip's values alone. Without `asOf`, its age doesn't matter. */
-export const isProtectedTrip = (row: MileageTrip, asOf?: string): boolean =>
+const isProtectedTrip = (row: MileageTrip, asOf?: string): boolean =>
   row.source !== 'auto' || isTouched(row) || (!!asOf && countsByAge(row, asOf));
 
 /** Somebody has confirmed or edited it. */

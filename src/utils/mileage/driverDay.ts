@@ -25,7 +25,7 @@ export const DAY_JOB_SELECT = `id, status, sort_order, created_at, scheduled_dat
   duration_minutes, lat, lng, location_address, service_type, assigned_to, started_at, completed_at,
   clients(name, lat, lng)`;
 
-export type DayJobRow = Pick<
+type DayJobRow = Pick<
   Row<'jobs'>,
   | 'id'
   | 'status'
@@ -73,7 +73,7 @@ export interface DriverDay {
   asOf: string;
 }
 
-export function toDayJob(job: DayJobRow): DayJob {
+function toDayJob(job: DayJobRow): DayJob {
   const client = embeddedRow(job.clients);
   const name = client?.name.trim() || t('mileage.noClient');
   const address = job.location_address?.trim();
