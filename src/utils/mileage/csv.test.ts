@@ -98,9 +98,8 @@ test('the whole file of a year', () => {
     { ...pats, stale: true },
     { trip_date: '2027-01-01' },
   ];
-  expect(
-    fileOf(trips, { odometer: yearOdometer(readings, 2026, 'US', '2027-01-10') }),
-  ).toMatchInlineSnapshot(`
+  expect(fileOf(trips, { odometer: yearOdometer(readings, 2026, 'US', '2027-01-10') }))
+    .toMatchInlineSnapshot(`
     "Mileage record 2026
     "A record, not tax advice."
 
