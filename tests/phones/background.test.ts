@@ -108,6 +108,13 @@ test('an iPhone needs no permission of Android', async () => {
   expect(await holdsAndroidPermission('android.permission.RECEIVE_BOOT_COMPLETED')).toBe(isIos);
 });
 
+test('nor does an Android from before that permission', async () => {
+  build.holdsPermissions = false;
+  jest.spyOn(Platform, 'Version', 'get').mockReturnValue(33);
+  expect(await holdsAndroidPermission('android.permission.FOREGROUND_SERVICE_LOCATION', 34)).toBe(true);
+  expect(await holdsAndroidPermission('android.permission.FOREGROUND_SERVICE', 28)).toBe(isIos);
+});
+
 test('a notice is planned for its time, and can be taken back until then', async () => {
   const notice = { id: 'ending', channelId: 'jobs', title: 'Bay St up next', body: 'Mowing', data: {} };
   await localNotifications.setChannel('jobs', 'Next stop', { isPrivate: true });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { admitEvent, armedDayFor, recordedFlag, type HandledEvent } from './recorderRules';
+import { admitEvent, armedDayFor, recordedFlag, rememberSide, type HandledEvent } from './recorderRules';
 
 test.each([
   [9, 10, null],
@@ -48,4 +48,14 @@ test.each([
   const arm = { date: '2025-04-10', tz: 'Australia/Brisbane' };
   expect(armedDayFor(arm, Date.parse(instant))).toEqual(day);
   expect(armedDayFor({ ...arm, tz: 'Nowhere' }, Date.parse(instant))).toBeNull();
+});
+
+test('of the fences around jobs, the phone remembers the 300 that it crossed last', () => {
+  let sides = rememberSide({}, 'start', 'inside');
+  for (let job = 0; job < 300; job += 1) sides = rememberSide(sides, `job:${job}`, 'outside');
+  sides = rememberSide(sides, 'job:0', 'inside');
+  sides = rememberSide(sides, 'job:300', 'inside');
+  expect(Object.keys(sides)).toHaveLength(301);
+  expect(sides).toMatchObject({ start: 'inside', 'job:0': 'inside' });
+  expect(sides).not.toHaveProperty('job:1');
 });

@@ -4,9 +4,17 @@ import { clearAllAuthCaches } from '@/core/identity';
 import { backgroundLocation } from '@/platform/backgroundLocation';
 import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
+import { refreshAutoTimer } from '@/timer/autoTimer';
 import { autoTimerRegionCap } from '../jobFences';
 import { readStops } from '../phoneStops';
-import { LEGS_KEY, LEGS_MISSING_KEY, RECORDER_OPT_IN_KEY, RECORDER_STATE_KEY } from '../recorderKeys';
+import {
+  LEGS_KEY,
+  LEGS_MISSING_KEY,
+  RECORDER_ARM_KEY,
+  RECORDER_OPT_IN_KEY,
+  RECORDER_STATE_KEY,
+  withRecorderLock,
+} from '../recorderKeys';
 import {
   claimRecorderForSession,
   prepareRecorderForeground,
@@ -19,6 +27,8 @@ import { isRecorderOptedIn, recorderStatus } from './gate';
 import { onMileageFence } from './handlers';
 import { startFenceLost } from './nativeTasks';
 import { loadState, readOpenTrip } from './store';
+
+vi.mock('@/timer/autoTimer', { spy: true });
 
 const phone = drivingPhone();
 const HOUR = 60 * 60_000;
@@ -111,12 +121,33 @@ test('signing out ends the drive, and signing in again brings no false alarm', a
 });
 
 test('who signs out while the recorder is being claimed stays signed out', async () => {
-  const claim = claimRecorderForSession();
-  clearAllAuthCaches();
-  const signOut = recorderSignOut();
-  expect(await claim).toBe(false);
-  await signOut;
+  const { get } = storage;
+  vi.spyOn(storage, 'get').mockImplementation(async (key) => {
+    if (key === RECORDER_ARM_KEY) {
+      clearAllAuthCaches();
+      void recorderSignOut();
+    }
+    return get(key);
+  });
+  expect(await claimRecorderForSession()).toBe(false);
+  vi.restoreAllMocks();
+  await withRecorderLock(async () => {});
   expect(phone.running()).toBe('');
+});
+
+test('who has signed in meanwhile is not stopped by an earlier sign-out', async () => {
+  expect(await Promise.all([claimRecorderForSession(), recorderSignOut()])).toEqual([true, undefined]);
+  expect(phone.running()).toBe('ready, start-fence');
+});
+
+test('once its owner is back from another’s sign-in, the job timer makes room for the recorder again', async () => {
+  await phone.signIn('bea');
+  await prepareRecorderForeground();
+  await phone.signIn('ann');
+  vi.mocked(refreshAutoTimer).mockClear();
+  await phone.arm();
+  await phone.arm();
+  expect(vi.mocked(refreshAutoTimer).mock.calls).toEqual([['settings']]);
 });
 
 test('a crew member can’t switch it on, and the owner finds it as it was', async () => {

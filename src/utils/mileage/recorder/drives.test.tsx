@@ -1,6 +1,5 @@
 import { drivingPhone } from '../../../../tests/support/drivingPhone';
 import { expect, test, vi } from 'vitest';
-import { fences } from '@/platform/fences';
 import { locationUpdates } from '@/platform/locationUpdates';
 import { storage } from '@/platform/storage';
 import { readStops } from '../phoneStops';
@@ -167,13 +166,11 @@ test('another member on the phone neither sees the drive nor adds to it', async 
   expect(await legs()).toEqual(['start - a: 1630 m, 1 stops']);
 });
 
-test('a place that the phone has left is watched no longer, also when it is told twice', async () => {
+test('a place that the phone has left is watched no longer, however that is told', async () => {
   await phone.driveTo(1000);
   await phone.wait(6);
-  await onRecorderResume(new Date().toISOString());
-  expect(phone.running()).toBe('ready, recorder, start-fence');
-  const watch = vi.spyOn(fences!, 'stop');
-  await onRecorderResume(new Date().toISOString());
-  expect(watch).toHaveBeenCalledWith('tavrel-mileage-resume-fence');
-  expect(await readOpenTrip()).toMatchObject({ paused: false });
+  expect(phone.running()).toBe('ready, start-fence, resume-fence');
+  await phone.book({ a: 2000 });
+  await cross('a', 'enter');
+  expect(phone.running()).toBe('ready, start-fence');
 });
