@@ -1,6 +1,6 @@
-import { MILEAGE_ENABLED, MILEAGE_RECORDER_RUNTIME } from '@/app/menu/switches';
 import { fences } from '@/platform/fences';
 import { storage } from '@/platform/storage';
+import { isRecorderInBuild } from './recorder/gate';
 import { RECORDER_ARM_KEY, RECORDER_OPT_IN_KEY } from './recorderKeys';
 
 // The mileage recorder and the job timer share the phone's fences.
@@ -15,7 +15,7 @@ export async function autoTimerRegionCap(): Promise<number> {
 }
 
 async function isRecorderArmed(): Promise<boolean> {
-  if (!MILEAGE_ENABLED || !MILEAGE_RECORDER_RUNTIME) return false;
+  if (!isRecorderInBuild()) return false;
   try {
     const [on, armed] = await Promise.all([storage.get(RECORDER_OPT_IN_KEY), storage.get(RECORDER_ARM_KEY)]);
     return on === '1' && !!armed;

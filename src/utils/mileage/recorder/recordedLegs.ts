@@ -8,7 +8,7 @@ import { addMissingDays, daysFrom, parseMissingDays } from '../legEvidence';
 import type { ClosedLeg, TripStop } from '../openTrip';
 import { keepCutoff, LEGS_CORRUPT_KEY, LEGS_KEY, LEGS_MISSING_KEY, parseJson } from '../recorderKeys';
 
-// The drives that the phone has recorded in the last 14 days. All but the reader works in the recorder's lock.
+// The drives that the phone has recorded in the last 14 days. Call all but `readLegs` in the recorder's lock.
 
 const Leg = z.object({
   date: z.string(),

@@ -8,7 +8,7 @@ export const hasRecorderSession = async (): Promise<boolean> =>
 
 export const beginRecorderSession = (): void => void (isSignedOut = false);
 
-/** At once, so that what is being recorded at that moment stops too */
+/** Call it before the phone's tasks are stopped, so that a report which is being handled starts none of them again. */
 export const endRecorderSession = (): void => void (isSignedOut = true);
 
 /** False once somebody has signed in again */

@@ -19,7 +19,7 @@ import { recordedLegFrom, storeLegs } from './recordedLegs';
 
 // What the recorder remembers from one signal of the phone to the next. A change is worked out from the stored state
 // and stored with the legs and stops that it has brought. The store writes key after key, the state last: an app that
-// is killed in between works the same change out again, which brings the same legs and stops.
+// is killed in between works the same change out again later, and the same legs and stops replace those stored before.
 
 const Crossing = z.object({ fence: z.string(), type: z.enum(['enter', 'exit']), at: z.number() });
 
