@@ -12,7 +12,7 @@ beforeAll(async () => {
   await backend.regions.AU.db.query(`
     insert into storage.buckets (id, name, public, file_size_limit, allowed_mime_types) values
       ('photos', 'photos', false, 1000, array['image/*', 'application/pdf']),
-      ('logos', 'logos', true, null, null);
+      ('flyers', 'flyers', true, null, null);
     create policy "own folder" on storage.objects to authenticated
       using (storage.foldername(name) @> array[auth.uid()::text]);
     create function refuse() returns trigger language plpgsql as $$ begin raise 'Too late'; end $$;
@@ -235,9 +235,9 @@ test('a moved file is gone from its old name, a copied one lives on its own', as
 });
 
 test('everybody reads a public bucket, as text where it would be a page', async () => {
-  const bucket = await bucketOf('owner', 'logos');
-  await bucket.upload(`${owner}/logo.svg`, bytes('<script>'), { contentType: 'text/html' });
-  const { publicUrl } = bucket.getPublicUrl(`${owner}/logo.svg`).data;
+  const bucket = await bucketOf('owner', 'flyers');
+  await bucket.upload(`${owner}/flyer.svg`, bytes('<script>'), { contentType: 'text/html' });
+  const { publicUrl } = bucket.getPublicUrl(`${owner}/flyer.svg`).data;
   const answer = await fetch(publicUrl);
   expect(await answer.text()).toBe('<script>');
   expect(answer.headers.get('content-type')).toBe('text/plain');

@@ -53,6 +53,19 @@ export type Database = {
         ]
       >;
       app_events: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      app_updates: Table<
+        {
+          id: string;
+          title: string;
+          body: string;
+          cta_label: string | null;
+          cta_url: string | null;
+          published_at: string;
+          is_active: boolean;
+        },
+        'title' | 'body',
+        []
+      >;
       bank_feed_connections: Table<
         {
           id: string;
@@ -1785,6 +1798,61 @@ export type Database = {
             referencedColumns: ['id'];
           },
         ]
+      >;
+      support_messages: Table<
+        {
+          id: string;
+          thread_id: string;
+          sender: 'user' | 'system' | 'team';
+          body: string;
+          client_msg_id: string | null;
+          ai_context: Json | null;
+          client: Json | null;
+          created_at: string;
+          read_at: string | null;
+        },
+        'thread_id' | 'sender' | 'body',
+        [
+          {
+            foreignKeyName: 'support_messages_thread_id_fkey';
+            columns: ['thread_id'];
+            isOneToOne: false;
+            referencedRelation: 'support_threads';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      support_threads: Table<
+        {
+          id: string;
+          business_id: string;
+          user_id: string;
+          status: 'waiting' | 'answered' | 'sorted';
+          created_at: string;
+        },
+        'business_id' | 'user_id',
+        [
+          {
+            foreignKeyName: 'support_threads_business_id_fkey';
+            columns: ['business_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
+      support_tickets: Table<
+        {
+          id: string;
+          user_id: string;
+          type: 'bug' | 'feature' | 'support' | 'debug_log';
+          message: string;
+          platform: string | null;
+          app_version: string | null;
+          created_at: string;
+        },
+        'user_id' | 'type' | 'message',
+        []
       >;
       tax_set_aside_settings: Table<
         { business_id: string; pct: number | null; updated_at: string },

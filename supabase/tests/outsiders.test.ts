@@ -14,6 +14,7 @@ const backend = freshBackend();
 
 /** Tables that hold nothing of any business, and who may read them. */
 const PUBLIC_BY_DESIGN: Partial<Record<Table, 'everybody' | 'signed in'>> = {
+  app_updates: 'everybody',
   feature_flags: 'signed in',
   mileage_rates: 'signed in',
 };

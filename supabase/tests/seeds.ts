@@ -17,6 +17,7 @@ const changeId = randomUUID();
 const contractId = randomUUID();
 const hoursRequestId = randomUUID();
 const vehicleId = randomUUID();
+const threadId = randomUUID();
 const moment = '2025-01-06T08:00:00Z';
 
 /**
@@ -34,6 +35,7 @@ export const seedsFor = ({
   accountant_links: { user_id: business, accountant_email: 'ada@books.example' },
   account_setups: { user_id: business, via: 'hosted' },
   app_events: { body: {} },
+  app_updates: { title: 'Soon', body: 'Not published yet' },
   bank_feed_connections: { id: bankId, user_id: business, account_ref: 'acc_1' },
   bank_feed_transactions: {
     user_id: business,
@@ -179,6 +181,9 @@ export const seedsFor = ({
   },
   statement_refusals: { user_id: business, fingerprint: 'credit', candidate_key: client },
   sms_stops: { phone: '+61400000001', sender: '+61400000002' },
+  support_tickets: { user_id: business, type: 'bug', message: 'The map is empty' },
+  support_threads: { id: threadId, business_id: business, user_id: member },
+  support_messages: { thread_id: threadId, sender: 'user', body: 'Hello' },
   tax_set_aside_settings: { business_id: business },
   time_entry_auto_suppress: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
   time_entries: { business_id: business, user_id: member, scheduled_date: '2025-01-06' },
