@@ -1,0 +1,14 @@
+import { useSyncExternalStore } from 'react';
+import type { SettingsState, SettingsStore } from '../types';
+import { settingsStore } from './store';
+
+/** For any component of the settings. The screen itself keeps them fresh with `useFreshSettings`. */
+export function useSettingsStore(): { store: SettingsStore; settings: SettingsState } {
+  const store = settingsStore();
+  return { store, settings: useSyncExternalStore(store.subscribe, store.get) };
+}
+
+/** Loads the settings when the screen opens and when the app wakes, and saves waiting edits when it closes. */
+export function useFreshSettings(): void {
+  throw new Error('not built yet');
+}

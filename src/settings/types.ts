@@ -1,0 +1,155 @@
+import type { Row } from '@/core/database';
+import type { TextKey } from '@/i18n/messages';
+import type { InstructionErrors, PaymentInstructions } from '@/invoicing/howToPay/instructions';
+import type { AccountDefault } from '../../supabase/functions/_shared/invoices/sendChannels';
+import type { MessageTemplateMap } from '../../supabase/functions/_shared/templates/templateTypes';
+
+type Profile = Row<'profiles'>;
+
+/** The owner's `profiles` row as it is edited. Each field has its column's name; typed numbers are texts. */
+export interface ProfileForm {
+  full_name: string;
+  phone: string;
+  email: string;
+  business_name: string;
+  business_abn: string;
+  logo_url: string | null;
+  home_address: string;
+  home_lat: number | null;
+  home_lng: number | null;
+  country: string;
+  daily_goal: string;
+  bank_name: string;
+  bank_bsb: string;
+  bank_account: string;
+  pay_id: string;
+  show_bank_on_invoices: boolean;
+  payment_instructions: PaymentInstructions;
+  stripe_onboarded: boolean;
+  stripe_platform: Profile['stripe_platform'];
+  default_autopay_limit: string;
+  default_pass_fees: boolean;
+  referral_fee_credits: number;
+  is_gst_registered: boolean;
+  custom_tax_rate: string;
+  secondary_tax_label: string;
+  secondary_tax_rate: string;
+  gst_accounting_basis: Profile['gst_accounting_basis'];
+  bas_cycle: Profile['bas_cycle'];
+  optimize_direction: NonNullable<Profile['optimize_direction']>;
+  auto_clustering_enabled: boolean;
+  default_helper_id: string | null;
+  reminder_enabled: boolean;
+  reminder_cadence: Profile['reminder_cadence'];
+  reminder_schedule_days: number[];
+  reminder_operator_notify_day: number;
+  push_enabled: boolean;
+  notify_updates: boolean;
+  notify_payment_reminders: boolean;
+  notify_crew_alerts: boolean;
+  sms_copy_to_clipboard: boolean;
+}
+
+export type WorkSchedule = Row<'user_schedules'>;
+
+/** One weekday as it is edited; Sunday is 0. */
+export interface ScheduleDay {
+  day_of_week: number;
+  is_active: boolean;
+  max_minutes: number;
+  start_time: string;
+  /** The same length as `max_minutes`, as the owner types it. */
+  hours: string;
+}
+
+/** The working week and the morning briefing as they are edited. */
+export interface WeekForm {
+  /** Start of day, as typed. */
+  startTime: string;
+  /** The standard daily limit, as typed. */
+  defaultHours: string;
+  useCustomSchedule: boolean;
+  /** Seven days, or none before the first load. */
+  userSchedule: ScheduleDay[];
+  briefingEnabled: boolean;
+  briefingTime: string;
+}
+
+/** Why the last save wrote nothing. */
+export interface FieldErrors {
+  business_name?: TextKey;
+  email?: TextKey;
+  payment_instructions: InstructionErrors;
+}
+
+export interface SettingsState extends WeekForm {
+  profile: ProfileForm;
+  errors: FieldErrors;
+
+  /** The row as last loaded or saved. Null until a load has succeeded, as are the fields below that come from it. */
+  row: Profile | null;
+  services: Row<'user_services'>[];
+  /** Clients that aren't archived. */
+  clientCount: number | null;
+  /** Whether the stored instructions tell clients a way to pay. */
+  howToPayUsable: boolean;
+  /** Whether cards are swapped for PayTo. Null hides the switch. */
+  cardSwap: boolean | null;
+  /** Whether online payments are accepted. Null hides the switch. */
+  onlinePayments: boolean | null;
+  templates: MessageTemplateMap;
+  templatesReady: boolean;
+  canEditTemplates: boolean;
+  /** Null hides the row. */
+  quoteTerms: { text: string; requireSignature: boolean } | null;
+  /** Null: no expiry. Undefined hides the row. */
+  quoteValidDays?: number | null;
+  /** Null: automatic. Undefined hides the row. */
+  invoiceDelivery?: AccountDefault | null;
+
+  /** The first load has ended, well or not. */
+  hasLoadedOnce: boolean;
+  /** The last load failed for want of a network. */
+  isOffline: boolean;
+  /** Edits wait to be saved. */
+  isDirty: boolean;
+  /** A save is writing. */
+  isSaving: boolean;
+  /** How often "All changes saved" was to be shown. */
+  savedBanners: number;
+}
+
+export interface SettingsStore {
+  get(): SettingsState;
+  /** Returns how to stop. */
+  subscribe(listener: () => void): () => void;
+
+  /** Never throws: a failure is shown. */
+  fetchInitialData(): Promise<void>;
+  /** Saves now, or joins the save that is running. Never throws. `isSettled` tells afterwards whether all is saved. */
+  runSettingsSave(): Promise<void>;
+  /** Whether nothing waits to be saved, and no save runs. */
+  isSettled(): boolean;
+  /** Ends the waiting for the next save, which the next edit starts anew. */
+  cancelAutosave(): void;
+  markSettingsDirty(): void;
+  showSavedBanner(): void;
+
+  editProfile(change: ProfileForm | ((old: ProfileForm) => ProfileForm)): void;
+  setStartTime(text: string): void;
+  setDefaultHours(text: string): void;
+  setUseCustomSchedule(isOn: boolean): void;
+  setBriefingEnabled(isOn: boolean): void;
+  setBriefingTime(text: string): void;
+  updateScheduleDay<Field extends 'hours' | 'is_active'>(
+    day: number,
+    field: Field,
+    value: ScheduleDay[Field],
+  ): void;
+
+  /**
+   * For what saves by itself, such as the logo or a switch: takes over these columns of the row as they are now
+   * stored. They don't count as edits, and a load that began earlier doesn't bring the old values back.
+   */
+  noteSaved(columns: Partial<Profile>): void;
+}
