@@ -2108,6 +2108,10 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['card_payments']['Row'][];
       };
+      card_swap_card_autopay_clients: {
+        Args: Record<PropertyKey, never>;
+        Returns: string[];
+      };
       change_contract: {
         Args: {
           p_contract_id: string | null;
@@ -2559,6 +2563,14 @@ export type Database = {
         Args: Record<PropertyKey, never>;
         Returns: Database['public']['Tables']['seasonal_plans']['Row'][];
       };
+      set_business_country: {
+        Args: { p_country: string | null };
+        Returns: string | null;
+      };
+      set_card_payments_disabled: {
+        Args: { p_disabled: boolean | null };
+        Returns: Json | null;
+      };
       set_day_order: {
         Args: { p_target_date: string | null; p_ordered_ids: string[] | null };
         Returns: undefined;
@@ -2573,6 +2585,10 @@ export type Database = {
       };
       set_mail_tried: {
         Args: { p_mail_id: string | null; p_at: string | null };
+        Returns: undefined;
+      };
+      set_online_payments_disabled: {
+        Args: { p_disabled: boolean | null };
         Returns: undefined;
       };
       set_own_clock_pin: {

@@ -31,5 +31,21 @@ create trigger payment_authorities_server_columns before update on payment_autho
   for each row execute function private.keep_server_columns(
     'id', 'merchant_id', 'client_id', 'mandate_status', 'brand', 'platform_customer_id',
     'platform_payment_method_id', 'paused_by', 'created_at');
+
+/**
+ * Who changes the pause by hand takes it over: turning cards on again must not charge a client whom staff have paused
+ * since.
+ */
+create function private.take_over_pause() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.paused_by := null;
+  return new;
+end $$;
+-- By its name it runs after the trigger above, which puts a forged `paused_by` back.
+create trigger payment_authorities_taken_over before update on payment_authorities
+  for each row when (new.is_paused <> old.is_paused and new.paused_by is not distinct from old.paused_by)
+  execute function private.take_over_pause();
+
 create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();

@@ -196,7 +196,8 @@ create function card_payments_to_check() returns setof card_payments
   join public.profiles business on business.id = p.user_id
   where p.status = 'open' and case p.via
       when 'charge' then p.created_at < now() - interval '1 minute'
-      else i.checkout_expires_at < now() or business.online_payments_disabled
+      -- Elsewhere a client who is on the page already may finish: owners are told so when they switch payments off.
+      else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
         or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
     or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
     or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
