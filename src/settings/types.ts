@@ -120,36 +120,36 @@ export interface SettingsState extends WeekForm {
 }
 
 export interface SettingsStore {
-  get(): SettingsState;
+  get: () => SettingsState;
   /** Returns how to stop. */
-  subscribe(listener: () => void): () => void;
+  subscribe: (listener: () => void) => () => void;
 
   /** Never throws: a failure is shown. */
-  fetchInitialData(): Promise<void>;
-  /** Saves now, or joins the save that is running. Never throws. `isSettled` tells afterwards whether all is saved. */
-  runSettingsSave(): Promise<void>;
-  /** Whether nothing waits to be saved, and no save runs. */
-  isSettled(): boolean;
-  /** Ends the waiting for the next save, which the next edit starts anew. */
-  cancelAutosave(): void;
-  markSettingsDirty(): void;
-  showSavedBanner(): void;
+  fetchInitialData: () => Promise<void>;
+  /** Saves now, or joins the save that is running. Never throws. */
+  runSettingsSave: () => Promise<void>;
+  /** Saves whatever waits. False when that failed, which the user has then been told. */
+  saveAll: () => Promise<boolean>;
+  /** For a view or screen that closes: begins to save, and tells the user of a field that keeps it from saving. */
+  leave: () => void;
+  markSettingsDirty: () => void;
+  showSavedBanner: () => void;
 
-  editProfile(change: ProfileForm | ((old: ProfileForm) => ProfileForm)): void;
-  setStartTime(text: string): void;
-  setDefaultHours(text: string): void;
-  setUseCustomSchedule(isOn: boolean): void;
-  setBriefingEnabled(isOn: boolean): void;
-  setBriefingTime(text: string): void;
-  updateScheduleDay<Field extends 'hours' | 'is_active'>(
+  editProfile: (change: ProfileForm | ((old: ProfileForm) => ProfileForm)) => void;
+  setStartTime: (text: string) => void;
+  setDefaultHours: (text: string) => void;
+  setUseCustomSchedule: (isOn: boolean) => void;
+  setBriefingEnabled: (isOn: boolean) => void;
+  setBriefingTime: (text: string) => void;
+  updateScheduleDay: <Field extends 'hours' | 'is_active'>(
     day: number,
     field: Field,
     value: ScheduleDay[Field],
-  ): void;
+  ) => void;
 
   /**
-   * For what saves by itself, such as the logo or a switch: takes over these columns of the row as they are now
-   * stored. They don't count as edits, and a load that began earlier doesn't bring the old values back.
+   * For what saves by itself, such as the logo, a switch or a service: takes over these columns of the owner's row
+   * as they are now stored. They don't count as edits, and a load that began earlier doesn't bring old values back.
    */
-  noteSaved(columns: Partial<Profile>): void;
+  noteSaved: (columns?: Partial<Profile>) => void;
 }
