@@ -117,7 +117,7 @@ const makeStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       alignItems: 'center',
       paddingTop: Spacing.sm,
-      paddingRight: Spacing.md,
+      paddingRight: Spacing.sm,
       backgroundColor: colors.bgCard,
     },
     searchField: { flex: 1 },

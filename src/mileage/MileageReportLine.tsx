@@ -13,7 +13,8 @@ import { type AnnouncedChange, announcedChanges } from '@/utils/mileage/summary'
 import { loadMileageSummary } from '@/utils/mileage/tripData';
 import { distanceUnit } from '@/utils/mileage/units';
 import { deductionText, formatDay, formatWholeDistance, formatWholeMoney } from './format';
-import { ReportNote, SummaryNotes } from './report/SummaryNotes';
+import { ReportNote } from './report/ReportNote';
+import { SummaryNotes } from './report/SummaryNotes';
 
 interface Props {
   country?: string;

@@ -19,7 +19,8 @@ import { businessToday } from '@/utils/mileage/totals';
 import { usesKm } from '@/utils/mileage/units';
 import { deductionText, formatDistance } from './format';
 import { OdometerSection } from './report/OdometerSection';
-import { ReportNote, SummaryNotes } from './report/SummaryNotes';
+import { ReportNote } from './report/ReportNote';
+import { SummaryNotes } from './report/SummaryNotes';
 import { exportYear, loadYearReport, totalsTexts } from './report/yearReport';
 
 interface Props {
@@ -75,10 +76,10 @@ function Year({ ctx, year, today }: { ctx: MileageContext; year: number; today: 
   if (failure) return <InlineError message={t('mileage.loadFailed')} />;
   if (!report) return <Loading />;
 
-  async function share(): Promise<void> {
+  const share = async (): Promise<void> => {
     setExportFailed(false);
-    await exportYear(ctx, year, report!).catch(() => setExportFailed(true));
-  }
+    await exportYear(ctx, year, report).catch(() => setExportFailed(true));
+  };
 
   return (
     <>

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
@@ -39,39 +38,49 @@ export function TripCard({ trip, ctx, manage, names, phoneStops, swipes, ...prop
   const driver = trip.driver_id === businessId ? null : member || trip.driver_name;
   const reason = tripReason(trip, phoneStops, country);
 
-  const card = (
-    <Tappable onPress={manage ? () => props.onOpen(trip) : undefined}>
-      <View style={[styles.card, edge && { borderLeftWidth: 5, borderLeftColor: colors[edge] }]}>
-        <View style={styles.top}>
-          <Text numberOfLines={1} style={styles.title}>
-            {title}
-          </Text>
-          {figures ? <Text style={styles.figures}>{figures}</Text> : null}
-        </View>
-        {addresses ? (
-          <Text numberOfLines={1} style={styles.detail}>
-            {addresses}
-          </Text>
-        ) : null}
-        {driver ? (
-          <Text numberOfLines={1} style={styles.detail}>
-            {driver}
-          </Text>
-        ) : null}
-        {reason ? (
-          <Text numberOfLines={2} style={styles.detail}>
-            {reason}
-          </Text>
-        ) : null}
-        {tags.length ? (
-          <View style={styles.tags}>
-            {tags.map(({ key, tone }) => (
-              <Badge key={key} label={t(key)} tone={tone} />
-            ))}
-          </View>
-        ) : null}
+  const look = [styles.card, edge && [styles.edged, { borderLeftColor: colors[edge] }]];
+  const content = (
+    <>
+      <View style={styles.top}>
+        <Text numberOfLines={1} style={styles.title}>
+          {title}
+        </Text>
+        {figures ? <Text style={styles.figures}>{figures}</Text> : null}
       </View>
-    </Tappable>
+      {addresses ? (
+        <Text numberOfLines={1} style={styles.detail}>
+          {addresses}
+        </Text>
+      ) : null}
+      {driver ? (
+        <Text numberOfLines={1} style={styles.detail}>
+          {driver}
+        </Text>
+      ) : null}
+      {reason ? (
+        <Text numberOfLines={2} style={styles.detail}>
+          {reason}
+        </Text>
+      ) : null}
+      {tags.length ? (
+        <View style={styles.tags}>
+          {tags.map(({ key, tone }) => (
+            <Badge key={key} label={t(key)} tone={tone} />
+          ))}
+        </View>
+      ) : null}
+    </>
+  );
+  if (!manage) return <View style={look}>{content}</View>;
+
+  const card = (
+    <Pressable
+      role="button"
+      onPress={() => props.onOpen(trip)}
+      style={({ pressed }) => [look, pressed && styles.pressed]}
+    >
+      {content}
+    </Pressable>
   );
   if (!canApprove) return card;
   const approve = {
@@ -86,15 +95,6 @@ export function TripCard({ trip, ctx, manage, names, phoneStops, swipes, ...prop
   );
 }
 
-const Tappable = ({ onPress, children }: { onPress?: () => void; children: ReactNode }) =>
-  onPress ? (
-    <Pressable role="button" onPress={onPress} style={({ pressed }) => pressed && { opacity: 0.7 }}>
-      {children}
-    </Pressable>
-  ) : (
-    children
-  );
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {
@@ -106,6 +106,9 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       backgroundColor: colors.bgCard,
     },
+    // Not see-through, or a swipe would show what lies under the card.
+    pressed: { backgroundColor: colors.bgTertiary },
+    edged: { borderLeftWidth: 5, paddingLeft: Spacing.md - 4 },
     top: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     title: { ...textStyles(colors).label, flex: 1 },
     figures: textStyles(colors).label,

@@ -29,7 +29,7 @@ export function SearchField({ label, clearLabel, value, onChange, autoFocus }: P
         autoFocus={autoFocus}
         value={value}
         onChangeText={onChange}
-        style={styles.input}
+        style={[styles.input, value ? styles.besideClear : null]}
       />
       <View style={styles.glass}>
         <Icon name="search" size={20} color={textSecondary} />
@@ -54,7 +54,7 @@ const makeStyles = (colors: ThemePalette) =>
     input: {
       minHeight: 48,
       paddingLeft: 42,
-      paddingRight: 48,
+      paddingRight: Spacing.sm,
       borderWidth: 1,
       borderColor: colors.borderStrong,
       borderRadius: Radius.md,
@@ -62,6 +62,7 @@ const makeStyles = (colors: ThemePalette) =>
       color: colors.textPrimary,
       backgroundColor: colors.bgCard,
     },
+    besideClear: { paddingRight: 48 },
     glass: { position: 'absolute', left: 14, pointerEvents: 'none' },
     clear: { position: 'absolute', right: 0 },
   });

@@ -11,7 +11,7 @@ import { currentMileageTaxYear, mileageTaxYear } from '@/utils/mileage/rates';
 import type { MileageContext, OdometerReading, Vehicle } from '@/utils/mileage/records';
 import { formatDay, formatOdometer } from '../format';
 import { type OpenedReading, ReadingForm } from './ReadingForm';
-import { ReportNote } from './SummaryNotes';
+import { ReportNote } from './ReportNote';
 import type { YearReport } from './yearReport';
 
 interface Props {
@@ -29,7 +29,7 @@ interface Props {
 /** What each vehicle's odometer said at both ends of the tax year */
 export function OdometerSection({ ctx, year, today, report, onSaved, ...busy }: Props) {
   const styles = useThemedStyles(makeStyles);
-  const [entry, setEntry] = useState<(OpenedReading & { title: string }) | null>(null);
+  const [entry, setEntry] = useState<OpenedReading | null>(null);
   const { country } = ctx;
   const { start, end } = mileageTaxYear(country, year);
   const isRunning = year === currentMileageTaxYear(country, today);
@@ -50,19 +50,34 @@ export function OdometerSection({ ctx, year, today, report, onSaved, ...busy }: 
     const endLabel = isRunning ? 'mileage.odometerCurrent' : 'mileage.odometerEnd';
     const label = t(kind === 'year_start' ? 'mileage.odometerStart' : endLabel);
     const date = kind === 'year_start' ? start : isRunning ? today : end;
-    const title = `${label} · ${vehicle.name}`;
     return (
-      <Pressable
-        role="button"
-        onPress={() => setEntry({ id: generateLocalUuid(), vehicleId: vehicle.id, kind, date, title })}
-        style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-      >
-        <View style={styles.words}>
-          <Text style={styles.label}>{label}</Text>
-          <Text style={styles.value}>{reading ? inWords(reading) : t('mileage.odometerNone')}</Text>
-        </View>
-        <Icon name="create-outline" size={20} color={styles.value.color} />
-      </Pressable>
+      <>
+        <Pressable
+          role="button"
+          onPress={() => setEntry({ id: generateLocalUuid(), vehicleId: vehicle.id, kind, date })}
+          style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+        >
+          <View style={styles.words}>
+            <Text style={styles.label}>{label}</Text>
+            <Text style={styles.value}>{reading ? inWords(reading) : t('mileage.odometerNone')}</Text>
+          </View>
+          <Icon name="create-outline" size={20} color={styles.value.color} />
+        </Pressable>
+        {entry?.vehicleId === vehicle.id && entry.kind === kind ? (
+          <ReadingForm
+            key={entry.id}
+            {...busy}
+            ctx={ctx}
+            title={`${label} · ${vehicle.name}`}
+            opened={entry}
+            onSaved={async () => {
+              await onSaved();
+              close(entry);
+            }}
+            onCancel={() => close(entry)}
+          />
+        ) : null}
+      </>
     );
   }
 
@@ -80,20 +95,6 @@ export function OdometerSection({ ctx, year, today, report, onSaved, ...busy }: 
             {readings?.readings.map((reading) => (
               <ReportNote key={reading.id} text={inWords(reading)} />
             ))}
-            {entry?.vehicleId === vehicle.id ? (
-              <ReadingForm
-                key={entry.id}
-                {...busy}
-                ctx={ctx}
-                title={entry.title}
-                opened={entry}
-                onSaved={async () => {
-                  await onSaved();
-                  close(entry);
-                }}
-                onCancel={() => close(entry)}
-              />
-            ) : null}
           </View>
         );
       })}

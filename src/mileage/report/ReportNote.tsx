@@ -1,0 +1,34 @@
+import { StyleSheet, Text } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+
+/** A sentence under a figure. A warning says why the figure is not complete. */
+export function ReportNote({
+  text,
+  isWarning,
+  testID,
+}: {
+  text: string;
+  isWarning?: boolean;
+  testID?: string;
+}) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <Text testID={testID} style={isWarning ? styles.warning : styles.plain}>
+      {text}
+    </Text>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    plain: textStyles(colors).hint,
+    warning: {
+      ...boldText(14),
+      padding: Spacing.sm,
+      borderRadius: Radius.sm,
+      overflow: 'hidden',
+      color: colors.warningText,
+      backgroundColor: colors.warningBg,
+    },
+  });
