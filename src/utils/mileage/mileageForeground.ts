@@ -5,10 +5,10 @@ import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 import { currentScope, isCurrent } from '@/timer/store/lists';
 import { loadMileageContext } from './context';
-import { canManageMileage } from './member';
 import { isMileageCountry } from './country';
 import { drainMileageFences } from './fenceInbox';
 import { checkMileageHealth, realHealthDeps } from './health';
+import { canManageMileage } from './member';
 import { MAX_REBUILD_DAYS, rebuildMileageDays } from './rebuild';
 import {
   armMileageRecorder,
@@ -20,6 +20,7 @@ import { takeRecorderDiags } from './recorder/diagnostics';
 import { isRecorderInBuild, isRecorderOptedIn, recorderStatus } from './recorder/gate';
 import { canRecordDrives, recorderDay } from './recorderDay';
 import { LAST_REBUILD_KEY, REBUILD_RETRY_KEY } from './recorderKeys';
+import type { MileageContext } from './records';
 
 // While the app is in front, the recorder can be started and armed, and the log catches up on the last days.
 
@@ -54,10 +55,12 @@ export function runMileageForeground(now = Date.now()): Promise<boolean> {
 
 async function followForeground(now: number): Promise<boolean> {
   if (!MILEAGE_ENABLED) return false;
+  let loading: Promise<MileageContext> | undefined;
+  const loadContext = () => (loading ??= loadMileageContext());
   await prepareRecorderForeground();
   await drainMileageFences(Date.now() + DRAIN_MS);
-  const isRebuilt = await rebuildLastDays(now).catch(() => false); // a later pass tries again
-  await bringRecorderToFront();
+  const isRebuilt = await rebuildLastDays(now, loadContext).catch(() => false); // a later pass tries again
+  await bringRecorderToFront(loadContext);
   await drainMileageFences(Date.now() + DRAIN_MS);
   await reportRecorderDiags();
   return isRebuilt;
@@ -65,7 +68,7 @@ async function followForeground(now: number): Promise<boolean> {
 
 const readMoment = async (key: string): Promise<number> => Number(await storage.get(key)) || 0;
 
-async function rebuildLastDays(now: number): Promise<boolean> {
+async function rebuildLastDays(now: number, loadContext: typeof loadMileageContext): Promise<boolean> {
   const role = getCachedRole();
   if (!isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office')) return false;
   if (now - (await readMoment(LAST_REBUILD_KEY)) < REBUILD_EVERY_MS) return false;
@@ -76,7 +79,7 @@ async function rebuildLastDays(now: number): Promise<boolean> {
     if (!scope || !isCurrent(scope)) throw new Error('mileage_foreground_interrupted');
   };
   await storage.set(REBUILD_RETRY_KEY, String(now + REBUILD_RETRY_MS));
-  const ctx = await loadMileageContext();
+  const ctx = await loadContext();
   assertCurrent();
   const hasLog = isMileageCountry(ctx.country) && canManageMileage(ctx) && !!ctx.settings;
   if (hasLog) {
@@ -91,17 +94,17 @@ async function rebuildLastDays(now: number): Promise<boolean> {
   return hasLog;
 }
 
-async function bringRecorderToFront(): Promise<void> {
+async function bringRecorderToFront(loadContext: typeof loadMileageContext): Promise<void> {
   if (!isRecorderInBuild()) return;
   await sweepRecorder();
   await prepareRecorderForeground();
   await checkMileageHealth(realHealthDeps);
-  await armForToday().catch(() => {}); // the next pass tries again
+  await armForToday(loadContext).catch(() => {}); // the next pass tries again
 }
 
-async function armForToday(): Promise<void> {
+async function armForToday(loadContext: typeof loadMileageContext): Promise<void> {
   if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
-  const ctx = await loadMileageContext();
+  const ctx = await loadContext();
   if (canRecordDrives(ctx) && ctx.userId === getCachedUserId()) await armMileageRecorder(recorderDay(ctx));
 }
 
