@@ -111,8 +111,6 @@ export interface SettingsState extends WeekForm {
   hasLoadedOnce: boolean;
   /** The last load failed for want of a network. */
   isOffline: boolean;
-  /** Edits wait to be saved. */
-  isDirty: boolean;
   /** A save is writing. */
   isSaving: boolean;
   /** How often "All changes saved" was to be shown. */

@@ -1,6 +1,322 @@
-import type { SettingsStore } from '../types';
+import { getCachedUserId, isOwner, noteOnlinePaymentsFrom, setCachedSmsCopyMode } from '@/core/identity';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toast, toastError } from '@/core/dialogs';
+import { isOfflineFailure } from '@/core/net';
+import { DEFAULT_DAY_START } from '@/scheduling/clock';
+import { t, type TextKey } from '@/i18n/messages';
+import { setMessageTemplatesCache } from '@/messaging/templates/store';
+import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
+import { offerDayOffMoves } from './dayOff';
+import { formOf, ownRowsOf, readSettings, signedInUser, weekPartOf } from './load';
+import { checkSettings, editedColumns, saveProfile, saveWeek, startTimeOf } from './save';
+import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
-/** The signed-in owner's settings. They stay as long as an edit waits to be saved, also while no screen shows them. */
+// The owner's settings and their autosave. Edits wait until the owner pauses, and after a failure until they could
+// be sent, also when no screen shows them any more.
+
+const PAUSE_MS = 2000;
+const RETRY_MS = 15_000;
+
+const stores = new Map<string, SettingsStore>();
+
+/** The signed-in owner's settings. They stay as long as a screen shows them or an edit waits to be saved. */
 export function settingsStore(): SettingsStore {
-  throw new Error('not built yet');
+  const ownerId = getCachedUserId() ?? '';
+  const store = stores.get(ownerId) ?? createStore(ownerId);
+  stores.set(ownerId, store);
+  return store;
+}
+
+const NOTHING_LOADED: SettingsState = {
+  profile: formOf({}),
+  errors: { payment_instructions: {} },
+  startTime: DEFAULT_DAY_START,
+  defaultHours: '7',
+  useCustomSchedule: false,
+  userSchedule: seedSchedule7Days(null, 7, DEFAULT_DAY_START),
+  briefingEnabled: true,
+  briefingTime: '06:00',
+  row: null,
+  services: [],
+  clientCount: null,
+  howToPayUsable: false,
+  cardSwap: null,
+  onlinePayments: null,
+  templates: {},
+  templatesReady: false,
+  canEditTemplates: false,
+  quoteTerms: null,
+  hasLoadedOnce: false,
+  isOffline: false,
+  isSaving: false,
+  savedBanners: 0,
+};
+
+type Loaded = Awaited<ReturnType<typeof readSettings>>;
+
+/** Those fields whose names are meant. */
+const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => isMeant(name))) as Partial<Fields>;
+
+function createStore(ownerId: string): SettingsStore {
+  let state = NOTHING_LOADED;
+  const listeners = new Set<() => void>();
+
+  /** Rises with each edit. */
+  let revision = 0;
+  /** The last edit that has been saved. */
+  let savedRevision = 0;
+  /** The edited fields that aren't saved yet, each with its last edit. Those of a weekday are named like "6.hours". */
+  const edited = new Map<string, number>();
+  const isEdited = (name: string) => edited.has(name);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let running: Promise<void> | null = null;
+  let isLoading = false;
+  /** Rises with each write: what was read before may be old. */
+  let writes = 0;
+  /** The week as it was last loaded or saved. */
+  let savedWeek: DayRow[] = [];
+  /** Whether the owner knows that the edits aren't being saved. */
+  let wasTold = false;
+
+  const isDirty = () => revision > savedRevision;
+  const isSignedIn = () => getCachedUserId() === ownerId;
+
+  function set(change: Partial<SettingsState>): void {
+    state = { ...state, ...change };
+    for (const listener of listeners) listener();
+  }
+
+  /** Nobody needs it any more. */
+  function dropIfIdle(): void {
+    if (!listeners.size && !running && !isDirty()) stores.delete(ownerId);
+  }
+
+  // Loading
+
+  async function fetchInitialData(): Promise<void> {
+    if (isLoading) return;
+    isLoading = true;
+    try {
+      let writesBefore: number;
+      let loaded: Loaded;
+      do {
+        writesBefore = writes;
+        loaded = await readSettings(ownerId);
+      } while (writes !== writesBefore);
+      if (isSignedIn()) takeOver(loaded);
+    } catch (failure) {
+      if (isOfflineFailure(failure)) set({ isOffline: true });
+      else if (isSignedIn()) toastError(humanizeDbError(failure, t('settings.couldNotLoad')));
+    }
+    isLoading = false;
+    set({ hasLoadedOnce: true });
+  }
+
+  /** Edits that aren't saved yet stay. */
+  function takeOver({ email, row, services, week, clientCount }: Loaded): void {
+    const { userSchedule, ...loaded } = { ...weekPartOf(row, state), ...readWeek(week, state) };
+    // While an edited day waits, a save whose answer was lost may have reached the backend. The days that it switched
+    // off must still count as worked, or nobody would ask about their visits.
+    if (!state.row || !isEdited('useCustomSchedule')) savedWeek = week;
+    set({
+      ...ownRowsOf(row),
+      ...loaded,
+      ...only(state, isEdited),
+      userSchedule: withEditedDays(userSchedule),
+      profile: { ...formOf(row, email), ...only(state.profile, isEdited) },
+      services,
+      clientCount: clientCount ?? state.clientCount,
+      isOffline: false,
+    });
+    setCachedSmsCopyMode(row.sms_copy_to_clipboard);
+    if (!isOwner()) return;
+    noteOnlinePaymentsFrom(row);
+    if (state.templatesReady) setMessageTemplatesCache(ownerId, state.templates);
+  }
+
+  const withEditedDays = (days: ScheduleDay[]): ScheduleDay[] =>
+    days.map((day, weekday) => ({
+      ...day,
+      ...only(state.userSchedule[weekday]!, (name) => isEdited(`${weekday}.${name}`)),
+    }));
+
+  // Editing
+
+  function edit(change: Partial<SettingsState>, names: string[]): void {
+    revision += 1;
+    for (const name of names) edited.set(name, revision);
+    set(change);
+    saveIn(PAUSE_MS);
+  }
+
+  function saveIn(ms: number): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => void runSettingsSave(), ms);
+  }
+
+  const setterOf =
+    <Name extends keyof WeekForm>(name: Name) =>
+    (value: WeekForm[Name]) =>
+      edit({ [name]: value }, [name]);
+
+  function editProfile(change: ProfileForm | ((old: ProfileForm) => ProfileForm)): void {
+    const { profile: old } = state;
+    const profile = typeof change === 'function' ? change(old) : change;
+    edit(
+      { profile },
+      Object.keys(
+        only(profile, (name) => profile[name as keyof ProfileForm] !== old[name as keyof ProfileForm]),
+      ),
+    );
+  }
+
+  // Saving
+
+  function runSettingsSave(): Promise<void> {
+    running ??= run();
+    return running;
+  }
+
+  async function run(): Promise<void> {
+    const begunAt = revision;
+    await save();
+    running = null;
+    set({ isSaving: false });
+    if (isDirty() && revision !== begunAt) void runSettingsSave();
+    else dropIfIdle();
+  }
+
+  async function save(): Promise<void> {
+    if (!isDirty()) return;
+    if (!state.row) return tellOnce('settings.savedSettingsNotLoadedBody');
+    clearTimeout(timer);
+    const { errors, problem } = checkSettings(state);
+    set({ errors, isSaving: !problem });
+    if (problem) return;
+
+    const form = state;
+    const begunAt = revision;
+    const fields = new Set(edited.keys());
+    let week: DayRow[] | null;
+    try {
+      // What one owner typed must never reach the next one who signs in on this phone.
+      if ((await signedInUser()).id !== ownerId) return forget();
+      await writeColumns(form, fields);
+      week = await writeWeek(form, fields);
+    } catch {
+      saveIn(RETRY_MS);
+      return tellOnce('settings.settingsNotSavedBody');
+    }
+    savedRevision = begunAt;
+    for (const [name, editedAt] of edited) if (editedAt <= begunAt) edited.delete(name);
+    wasTold = false;
+    showSavedBanner();
+    if (week) await takeOverWeek(week);
+  }
+
+  async function writeColumns(form: SettingsState, fields: ReadonlySet<string>): Promise<void> {
+    const columns = editedColumns(form, fields);
+    if (!Object.keys(columns).length) return;
+    await saveProfile(ownerId, columns);
+    writes += 1;
+    const { howToPayUsable } = state;
+    set(ownRowsOf({ ...state.row!, ...columns }));
+    if (state.howToPayUsable && !howToPayUsable) {
+      toast(t(form.profile.reminder_enabled ? 'howToPay.savedReminders' : 'howToPay.savedNoReminders'));
+    }
+    if (isSignedIn()) setCachedSmsCopyMode(state.row!.sms_copy_to_clipboard);
+  }
+
+  /** Returns the week if it had to be written. */
+  async function writeWeek(form: SettingsState, fields: ReadonlySet<string>): Promise<DayRow[] | null> {
+    const week = weekToWrite(form, startTimeOf(form));
+    const isWeekEdited = ['startTime', 'defaultHours', 'useCustomSchedule'].some((name) => fields.has(name));
+    if (!isWeekEdited && isSameWeek(week, savedWeek)) return null;
+    await saveWeek(ownerId, week);
+    writes += 1;
+    return week;
+  }
+
+  async function takeOverWeek(week: DayRow[]): Promise<void> {
+    const wasOff = (weekday: number) =>
+      savedWeek.some((day) => day.day_of_week === weekday && day.is_active === false);
+    const daysOff = week
+      .filter(({ day_of_week, is_active }) => !is_active && !wasOff(day_of_week))
+      .map(({ day_of_week }) => day_of_week);
+    savedWeek = week;
+    set({ userSchedule: withEditedDays(seedSchedule7Days(week, 7, state.startTime)) });
+    if (daysOff.length) await offerDayOffMoves(ownerId, week, daysOff);
+  }
+
+  /** Says so once until a save succeeds, and to nobody else. */
+  function tellOnce(key: TextKey): void {
+    if (wasTold || !isSignedIn()) return;
+    wasTold = true;
+    toastError(t(key));
+  }
+
+  function forget(): void {
+    savedRevision = revision;
+    edited.clear();
+    state = NOTHING_LOADED;
+  }
+
+  async function saveAll(): Promise<boolean> {
+    clearTimeout(timer);
+    await running;
+    if (isDirty()) await runSettingsSave();
+    await running;
+    if (!isDirty() && !running) return true;
+    toastError(t('settings.settingsNotSavedBody'));
+    return false;
+  }
+
+  function leave(): void {
+    clearTimeout(timer);
+    if (!isDirty()) return;
+    const { problem } = checkSettings(state);
+    if (problem && state.row && isSignedIn()) toastError(t(problem));
+    void runSettingsSave();
+  }
+
+  const showSavedBanner = () => set({ savedBanners: state.savedBanners + 1 });
+
+  return {
+    get: () => state,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+        dropIfIdle();
+      };
+    },
+    fetchInitialData,
+    runSettingsSave,
+    saveAll,
+    leave,
+    markSettingsDirty: () => edit({}, []),
+    showSavedBanner,
+    editProfile,
+    setStartTime: setterOf('startTime'),
+    setDefaultHours: setterOf('defaultHours'),
+    setUseCustomSchedule: setterOf('useCustomSchedule'),
+    setBriefingEnabled: setterOf('briefingEnabled'),
+    setBriefingTime: setterOf('briefingTime'),
+    updateScheduleDay(weekday, field, value) {
+      const userSchedule = state.userSchedule.map((day) =>
+        day.day_of_week === weekday ? { ...day, [field]: value } : day,
+      );
+      edit({ userSchedule }, [`${weekday}.${field}`, 'useCustomSchedule']);
+    },
+    noteSaved(columns = {}) {
+      writes += 1;
+      if (!state.row) return;
+      const row = { ...state.row, ...columns };
+      set({
+        ...ownRowsOf(row),
+        profile: { ...state.profile, ...only(formOf(row), (name) => name in columns) },
+      });
+    },
+  };
 }

@@ -1,14 +1,19 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useRefetchOnAppWake } from '@/run/home/appWake';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
 
 /** For any component of the settings. The screen itself keeps them fresh with `useFreshSettings`. */
 export function useSettingsStore(): { store: SettingsStore; settings: SettingsState } {
-  const store = settingsStore();
+  const [store] = useState(settingsStore);
   return { store, settings: useSyncExternalStore(store.subscribe, store.get) };
 }
 
 /** Loads the settings when the screen opens and when the app wakes, and saves waiting edits when it closes. */
-export function useFreshSettings(): void {
-  throw new Error('not built yet');
+export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): void {
+  useEffect(() => {
+    void fetchInitialData();
+    return leave;
+  }, [fetchInitialData, leave]);
+  useRefetchOnAppWake(fetchInitialData);
 }

@@ -1,0 +1,66 @@
+import {
+  type DayOffMovePlan,
+  findDayOffBookings,
+  moveDayOffBookings,
+  prepareDayOffMoves,
+} from '@/bulk/move/dayOff';
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
+import { isOfflineFailure } from '@/core/net';
+import { nameOfWeekday } from '@/i18n/dates';
+import { t, type TextKey } from '@/i18n/messages';
+import type { WorkSchedule } from '../types';
+
+type Week = Omit<WorkSchedule, 'user_id'>[];
+
+/** For weekdays that the owner has just switched off: offers to move their visits. Never throws. */
+export async function offerDayOffMoves(businessId: string, week: Week, daysOff: number[]): Promise<void> {
+  const activeDays = new Set(week.filter((day) => day.is_active).map((day) => day.day_of_week));
+  try {
+    const bookings = await findDayOffBookings(businessId, new Set(daysOff));
+    if (!bookings.length) return;
+    const dayMinutes = new Map(week.map((day) => [day.day_of_week, day.max_minutes]));
+    const plan = await prepareDayOffMoves(businessId, bookings, activeDays, dayMinutes);
+    const isAgreed = await confirmDialog({
+      title: t('settings.dayOffBookedTitle'),
+      message: messageFor(plan, bookings.length, daysOff),
+      confirmText: t('settings.dayOffMoveThem'),
+      cancelText: t('settings.dayOffLeaveThem'),
+    });
+    if (!isAgreed) return;
+    if (activeDays.size) await move(businessId, plan);
+    else toastError(t('settings.dayOffNoActiveDays'));
+  } catch (failure) {
+    toastError(wordsFor(failure, 'settings.dayOffCheckFailed'));
+  }
+}
+
+function messageFor(plan: DayOffMovePlan, count: number, daysOff: number[]): string {
+  const { moves, skipped } = plan;
+  const day = daysOff.map((weekday) => nameOfWeekday(weekday, 'long')).join(', ');
+  const warnings: [count: number, key: TextKey][] = [
+    [plan.daily, 'settings.dayOffDailyWarning'],
+    [plan.confirmed, 'settings.dayOffConfirmedWarning'],
+    [plan.fixed, 'settings.dayOffFixedWarning'],
+    [plan.today, 'settings.dayOffTodayWarning'],
+    [plan.capacityDays, 'settings.dayOffCapacityWarning'],
+  ];
+  return [
+    t('settings.dayOffBookedBody', { count, day, movable: moves.length, skipped }),
+    ...warnings.filter(([number]) => number > 0).map(([number, key]) => t(key, { count: number })),
+    t('settings.dayOffNoAutoNotice'),
+  ].join('\n');
+}
+
+async function move(businessId: string, plan: DayOffMovePlan): Promise<void> {
+  try {
+    const { moved, skipped } = await moveDayOffBookings(businessId, plan);
+    toast(t('settings.dayOffMoveResult', { moved, skipped }));
+  } catch (failure) {
+    toastError(wordsFor(failure, 'settings.dayOffMoveFailed'));
+  }
+}
+
+/** The usual words for a lost connection say that nothing was changed, but the working days were saved. */
+const wordsFor = (failure: unknown, key: TextKey): string =>
+  isOfflineFailure(failure) ? t(key) : humanizeDbError(failure, t(key));

@@ -1,0 +1,131 @@
+import { isLikelyEmail } from '@/clients/form/contactText';
+import { isValidTimeHHMM, normalizeClockInput } from '@/core/businessDay';
+import { getClient } from '@/core/backend/state';
+import type { Update } from '@/core/database';
+import { dataOf } from '@/core/net';
+import type { TextKey } from '@/i18n/messages';
+import { normalizePaymentInstructions, validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
+import type { FieldErrors, ProfileForm, SettingsState, WorkSchedule } from '../types';
+import { REMINDER_DAYS } from './load';
+
+const WRITE_MS = 10_000;
+
+type ProfileUpdate = Update<'profiles'>;
+
+const timeOf = (typed: string): string => normalizeClockInput(typed) ?? typed.trim();
+export const startTimeOf = ({ startTime }: SettingsState): string => timeOf(startTime);
+
+/** What keeps the settings from being saved: for each field, and the first of them all. */
+export function checkSettings(state: SettingsState): { errors: FieldErrors; problem?: TextKey } {
+  const { profile, row } = state;
+  const takesInstructions = !!row && 'payment_instructions' in row;
+  const errors: FieldErrors = {
+    business_name: profile.business_name.trim() ? undefined : 'settings.enterBusinessName',
+    email: isLikelyEmail(profile.email) ? undefined : 'settings.enterValidEmail',
+    payment_instructions: takesInstructions ? validatePaymentInstructions(profile.payment_instructions) : {},
+  };
+  const areTimesValid =
+    isValidTimeHHMM(startTimeOf(state)) &&
+    (!state.briefingEnabled || isValidTimeHHMM(timeOf(state.briefingTime)));
+  const problem = areTimesValid
+    ? (errors.business_name ?? errors.email ?? Object.values(errors.payment_instructions)[0])
+    : 'quickAdd.manualTimeInvalid';
+  return { errors, problem };
+}
+
+/** The columns to write for the edited fields, by their names in the form. */
+export function editedColumns(state: SettingsState, edited: ReadonlySet<string>): ProfileUpdate {
+  const { profile, row, briefingEnabled, briefingTime } = state;
+  const columns: ProfileUpdate = {
+    ...pick(heldColumns(profile), edited),
+    ...dirtyTaxProfilePatch(profile, edited),
+  };
+  // The form shows the address that the owner signs in with while the row has none.
+  if (!row?.email && profile.email) columns.email = profile.email.trim();
+  if (edited.has('startTime')) columns.default_start_time = startTimeOf(state);
+  if (edited.has('briefingEnabled') || edited.has('briefingTime')) {
+    columns.briefing_enabled = briefingEnabled;
+    columns.briefing_time = briefingEnabled ? timeOf(briefingTime) : briefingTime;
+  }
+  if (edited.has('payment_instructions') && row && 'payment_instructions' in row) {
+    columns.payment_instructions = normalizePaymentInstructions(profile.payment_instructions);
+  }
+  return columns;
+}
+
+const pick = (columns: ProfileUpdate, names: ReadonlySet<string>): ProfileUpdate =>
+  Object.fromEntries(Object.entries(columns).filter(([name]) => names.has(name)));
+
+/** Without the columns that are the server's alone, and those with rules of their own in `editedColumns`. */
+const heldColumns = (form: ProfileForm): ProfileUpdate => ({
+  full_name: form.full_name,
+  phone: form.phone,
+  email: form.email.trim(),
+  business_name: form.business_name.trim(),
+  logo_url: form.logo_url,
+  home_address: form.home_address,
+  home_lat: form.home_lat,
+  home_lng: form.home_lng,
+  daily_goal: Number(form.daily_goal.replace(/\D/g, '')) || 500,
+  bank_name: form.bank_name,
+  bank_bsb: form.bank_bsb,
+  bank_account: form.bank_account,
+  pay_id: form.pay_id,
+  show_bank_on_invoices: form.show_bank_on_invoices,
+  default_autopay_limit: autopayLimitOf(form.default_autopay_limit),
+  default_pass_fees: form.default_pass_fees,
+  optimize_direction: form.optimize_direction,
+  auto_clustering_enabled: form.auto_clustering_enabled,
+  default_helper_id: form.default_helper_id,
+  reminder_enabled: form.reminder_enabled,
+  reminder_cadence: form.reminder_cadence,
+  reminder_schedule_days: form.reminder_schedule_days.length ? form.reminder_schedule_days : REMINDER_DAYS,
+  reminder_operator_notify_day: notifyDayOf(form.reminder_operator_notify_day),
+  push_enabled: form.push_enabled,
+  notify_updates: form.notify_updates,
+  notify_payment_reminders: form.notify_payment_reminders,
+  notify_crew_alerts: form.notify_crew_alerts,
+  sms_copy_to_clipboard: form.sms_copy_to_clipboard,
+});
+
+function autopayLimitOf(typed: string): number {
+  const limit = Number(typed.replace(/[^\d.]/g, ''));
+  return limit >= 50 && limit <= 10_000 ? limit : 200;
+}
+
+const notifyDayOf = (day: number): number => Math.min(Math.max(Math.round(day || 14), 1), 90);
+
+/** The tax columns of the edited fields. The others may have changed meanwhile in the tax details. */
+export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>): ProfileUpdate {
+  const ownRate = rateOf(form.custom_tax_rate);
+  const columns: ProfileUpdate = {
+    business_abn: form.business_abn,
+    is_gst_registered: form.is_gst_registered,
+    custom_tax_rate: ownRate !== null && ownRate > 0 && ownRate <= 30 ? ownRate : null,
+    secondary_tax_label: form.secondary_tax_label || null,
+    secondary_tax_rate: rateOf(form.secondary_tax_rate),
+    gst_accounting_basis: form.gst_accounting_basis,
+    bas_cycle: form.bas_cycle,
+  };
+  return pick(columns, new Set(edited));
+}
+
+/** A rate has no thousands, so a comma is always its decimal point: some keypads have no other. */
+function rateOf(typed: string): number | null {
+  const rate = Number.parseFloat(typed.replace(',', '.'));
+  return Number.isFinite(rate) ? rate : null;
+}
+
+export const saveProfile = (ownerId: string, columns: ProfileUpdate): Promise<unknown> =>
+  dataOf(getClient().from('profiles').update(columns).eq('id', ownerId).select('id').single(), WRITE_MS);
+
+export const saveWeek = (ownerId: string, rows: Omit<WorkSchedule, 'user_id'>[]): Promise<unknown> =>
+  dataOf(
+    getClient()
+      .from('user_schedules')
+      .upsert(
+        rows.map((row) => ({ ...row, user_id: ownerId })),
+        { onConflict: 'user_id,day_of_week' },
+      ),
+    WRITE_MS,
+  );

@@ -1,0 +1,72 @@
+import type { ScheduleDay, WeekForm, WorkSchedule } from '../types';
+
+// The working week as it is stored, and as the owner types it. Weekdays count from Sunday, 0.
+
+const STANDARD_HOURS = 7;
+
+export type DayRow = Omit<WorkSchedule, 'user_id'>;
+
+export function normalizeHours(text: string, fallback = STANDARD_HOURS): number {
+  const hours = Number.parseFloat(text.replace(',', '.'));
+  return Number.isFinite(hours) ? Math.min(Math.max(hours, 0), 24) : fallback;
+}
+
+const minutesOf = (hours: number) => Math.round(hours * 60);
+const hoursText = (minutes: number) => String(Math.round(minutes / 6) / 10);
+
+/** A whole week: days without a row are worked for so many hours. */
+export function seedSchedule7Days(
+  rows: readonly DayRow[] | null,
+  hours: number,
+  startTime: string,
+): ScheduleDay[] {
+  return Array.from({ length: 7 }, (_, day_of_week) => {
+    const row = rows?.findLast((each) => each.day_of_week === day_of_week);
+    const max_minutes = row?.max_minutes ?? minutesOf(hours);
+    return {
+      day_of_week,
+      is_active: row?.is_active !== false,
+      max_minutes,
+      start_time: row?.start_time || startTime,
+      hours: row ? hoursText(max_minutes) : String(hours),
+    };
+  });
+}
+
+type Week = Pick<WeekForm, 'defaultHours' | 'useCustomSchedule' | 'userSchedule'>;
+
+/** `held` is what the screen shows so far. Whether the days differ isn't stored: the rows tell. */
+export function readWeek(rows: readonly DayRow[], held: Pick<WeekForm, 'defaultHours' | 'startTime'>): Week {
+  const lengths = rows.map(({ max_minutes }) => max_minutes ?? minutesOf(STANDARD_HOURS));
+  const [length = 0] = lengths;
+  const useCustomSchedule =
+    rows.some(({ is_active }) => is_active === false) || lengths.some((minutes) => minutes !== length);
+  const isStandard = !useCustomSchedule && length > 0;
+  const hours = isStandard ? length / 60 : normalizeHours(held.defaultHours);
+  return {
+    useCustomSchedule,
+    defaultHours: isStandard ? hoursText(length) : held.defaultHours,
+    userSchedule: seedSchedule7Days(rows, hours, held.startTime),
+  };
+}
+
+export function weekToWrite(week: Week, startTime: string): DayRow[] {
+  const standard = normalizeHours(week.defaultHours);
+  return week.userSchedule.map(({ day_of_week, is_active, hours }) => ({
+    day_of_week,
+    is_active: !week.useCustomSchedule || is_active,
+    max_minutes: minutesOf(week.useCustomSchedule ? normalizeHours(hours, standard) : standard),
+    start_time: startTime,
+  }));
+}
+
+/** Whether the rows already stand as they would be written. */
+export const isSameWeek = (written: readonly DayRow[], rows: readonly DayRow[]): boolean =>
+  written.every((day) => {
+    const row = rows.find(({ day_of_week }) => day_of_week === day.day_of_week);
+    return (
+      row?.is_active === day.is_active &&
+      row.max_minutes === day.max_minutes &&
+      row.start_time === day.start_time
+    );
+  });
