@@ -12,11 +12,13 @@ const AT_FIRST = {
 };
 
 const listeners: ((tap: NoticeTap) => void)[] = [];
+const receivers = new Set<(data: unknown) => void>();
 
 /** A played phone, for `vi.mock('@/platform/push', () => import('…/pushPhone'))`. */
 export const phone = {
   ...AT_FIRST,
   tap: (tap: NoticeTap) => listeners.forEach((listener) => listener(tap)),
+  receive: (data: unknown) => receivers.forEach((receiver) => receiver(data)),
   reset: (): void => void Object.assign(phone, AT_FIRST),
 };
 
@@ -35,6 +37,10 @@ export const push: Push = {
   token: async () => phone.token,
   setCategoryButton: async () => {},
   onTap: (listener) => void listeners.push(listener),
+  onReceive(receiver) {
+    receivers.add(receiver);
+    return () => void receivers.delete(receiver);
+  },
   takeLaunchTap() {
     const { launchTap } = phone;
     phone.launchTap = null;

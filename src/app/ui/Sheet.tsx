@@ -22,6 +22,8 @@ import { useSheetDrag } from './useSheetDrag';
 interface Props {
   visible: boolean;
   title?: string;
+  /** Before the title. */
+  icon?: ReactNode;
   animationType?: ModalProps['animationType'];
   /** Asked for by a tap beside the sheet or the system's way back. */
   onClose: () => void;
@@ -50,7 +52,7 @@ interface Props {
 
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
-  const { visible, title, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
+  const { visible, title, icon, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
   const {
     closeButton,
     closeDisabled,
@@ -95,6 +97,7 @@ export function Sheet(props: Props) {
             <View aria-hidden style={styles.handle} />
             {title ? (
               <View style={styles.header}>
+                {icon}
                 <Text role="heading" style={styles.title}>
                   {title}
                 </Text>
@@ -152,7 +155,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: 3,
       backgroundColor: colors.borderStrong,
     },
-    header: { flexDirection: 'row', alignItems: 'center', marginBottom: 8 },
+    header: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 8 },
     title: { flex: 1, ...boldText(18), color: colors.textPrimary },
     close: { marginRight: -10 },
     body: { paddingBottom: 2 },

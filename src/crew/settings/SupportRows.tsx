@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { FeedbackModal, type FeedbackType } from '@/help/FeedbackModal';
+import { FeedbackModal } from '@/help/feedback/FeedbackModal';
+import type { FeedbackType } from '@/help/feedback/sendFeedback';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/settings/ui/SettingRow';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';

@@ -15,6 +15,12 @@ export const push: Push | null = {
   onTap(listener) {
     Notifications.addNotificationResponseReceivedListener((response) => listener(tapOf(response)));
   },
+  onReceive(listener) {
+    const subscription = Notifications.addNotificationReceivedListener(({ request }) =>
+      listener(request.content.data),
+    );
+    return () => subscription.remove();
+  },
   takeLaunchTap() {
     const response = Notifications.getLastNotificationResponse();
     if (!response) return null;

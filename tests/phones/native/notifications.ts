@@ -38,3 +38,4 @@ export const getLastNotificationResponse = () => null;
 export function addNotificationResponseReceivedListener(listener: typeof onResponse): void {
   onResponse = listener;
 }
+export const addNotificationReceivedListener = () => ({ remove() {} });

@@ -274,7 +274,6 @@ export const settings = {
   feedbackBugTitle: 'Report a Bug',
   feedbackFeaturePlaceholder: 'What would make Tavrel better for you?',
   feedbackFeatureTitle: 'Suggest a Feature',
-  feedbackNotYet: "Messages to Tavrel can't be sent from the app yet.",
   feedbackSendFailed: 'Could not send feedback. Please check your connection.',
   feedbackSent: 'Thanks for the feedback.',
   feedbackSupportPlaceholder: 'How can we help you today?',

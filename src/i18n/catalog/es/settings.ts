@@ -282,7 +282,6 @@ export const settings: Translation<typeof english> = {
   feedbackBugTitle: 'Reportar un error',
   feedbackFeaturePlaceholder: '¿Qué haría que Tavrel te sirviera más?',
   feedbackFeatureTitle: 'Sugerir una función',
-  feedbackNotYet: 'Todavía no se pueden enviar mensajes a Tavrel desde la app.',
   feedbackSendFailed: 'No se pudieron enviar tus comentarios. Revisa tu conexión.',
   feedbackSent: 'Gracias por tus comentarios.',
   feedbackSupportPlaceholder: '¿En qué te podemos ayudar hoy?',

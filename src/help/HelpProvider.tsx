@@ -1,0 +1,49 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { registerOpenSupportThread } from '@/app/navigation/ref';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { push } from '@/platform/push';
+import type { FeedbackType } from './feedback/sendFeedback';
+import { type Help, HelpContext, type HelpTab } from './help';
+import { rememberHasThread } from './support/marks';
+import { useSupportUnread } from './support/useSupportUnread';
+
+/** Holds which help is open over the screens, and whether support has replied. */
+export function HelpProvider({ children }: { children: ReactNode }) {
+  const [helpVisible, setHelpVisible] = useState(false);
+  const [helpThread, setHelpThread] = useState<HelpTab>('assistant');
+  const [attachAssistantChat, setAttachAssistantChat] = useState(false);
+  const [feedbackType, setFeedbackType] = useState<FeedbackType | null>(null);
+  const unread = useSupportUnread();
+  const { supportUnread, refreshSupportUnread } = unread;
+
+  const openHelp = useStableCallback<Parameters<Help['openHelp']>, void>((tab, options) => {
+    setHelpThread(tab ?? (supportUnread > 0 ? 'human' : 'assistant'));
+    setAttachAssistantChat(options?.attachAssistantChat === true);
+    setHelpVisible(true);
+  });
+
+  useEffect(() => {
+    registerOpenSupportThread(() => {
+      void rememberHasThread();
+      openHelp('human');
+    });
+    return push?.onReceive((data) => {
+      if (Object(data).type === 'support_reply') void rememberHasThread().then(refreshSupportUnread);
+    });
+  }, [openHelp, refreshSupportUnread]);
+
+  const help: Help = {
+    ...unread,
+    helpVisible,
+    helpThread,
+    attachAssistantChat,
+    feedbackType,
+    openHelp,
+    closeHelp: () => setHelpVisible(false),
+    setHelpThread,
+    setAttachAssistantChat,
+    openFeedback: setFeedbackType,
+    closeFeedback: () => setFeedbackType(null),
+  };
+  return <HelpContext value={help}>{children}</HelpContext>;
+}

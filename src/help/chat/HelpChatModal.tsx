@@ -1,0 +1,2 @@
+/** The help chat, over any screen. */
+export const HelpChatModal = () => null;

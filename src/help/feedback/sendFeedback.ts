@@ -1,0 +1,38 @@
+import { getClient } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { messageOf, withTimeout } from '@/core/net';
+import { settings } from '@/core/settings';
+
+export type FeedbackType = 'bug' | 'feature' | 'support';
+
+/** Of each of the two steps */
+const STEP_MS = 10_000;
+
+/**
+ * Stores a ticket, and tells our team in its chat. Either is enough. Throws when both were refused, or when one
+ * didn't answer in time.
+ */
+export async function sendFeedback(type: FeedbackType, title: string, message: string): Promise<void> {
+  const user_id = getCachedUserId();
+  const about = { type, platform: 'android', app_version: settings.appVersion() || 'unknown' };
+  const client = getClient();
+
+  const isStored = await worked(
+    'insert',
+    client.from('support_tickets').insert({ ...about, user_id: user_id!, message }),
+  );
+  const notice = {
+    category: type === 'bug' ? 'error' : 'feedback',
+    text: `*${title}:*\n${message}`,
+    user_id,
+    metadata: about,
+  };
+  const isTold = await worked('slack-notify', client.functions.invoke('slack-notify', { body: notice }));
+  if (!isStored && !isTold) throw new Error('Neither the backend nor the team took the feedback');
+}
+
+async function worked(step: string, call: PromiseLike<{ error: unknown }>): Promise<boolean> {
+  const { error } = await withTimeout(call, STEP_MS);
+  if (error) console.warn(`[FeedbackModal] ${step} error:`, messageOf(error));
+  return !error;
+}

@@ -1,0 +1,36 @@
+import { getRegion } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { storage } from '@/platform/storage';
+
+// What the phone remembers of a member's support thread, so that it needn't ask the server at each start.
+
+const CHECK_EVERY_MS = 6 * 60 * 60 * 1000;
+
+const markOf = (kind: 'has' | 'checked', userId: string) =>
+  `tavrel.support.${kind}.v1.${getRegion()}.${userId}`;
+
+async function write(kind: 'has' | 'checked', value: string): Promise<void> {
+  const userId = getCachedUserId();
+  // Without the mark, the phone only asks again.
+  if (userId) await storage.set(markOf(kind, userId), value).catch(() => {});
+}
+
+/** From now on every check asks the server. */
+export const rememberHasThread = (): Promise<void> => write('has', '1');
+
+export const rememberCheck = (): Promise<void> => write('checked', String(Date.now()));
+
+/** Whether to ask the server for unread replies. Who never wrote to support is asked about every 6 hours. */
+export async function shouldCheckSupport(): Promise<boolean> {
+  const userId = getCachedUserId();
+  if (!userId) return false;
+  try {
+    const [has, checked] = await Promise.all([
+      storage.get(markOf('has', userId)),
+      storage.get(markOf('checked', userId)),
+    ]);
+    return has === '1' || Date.now() - (Number(checked) || 0) > CHECK_EVERY_MS;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,16 @@
+import type { OutboxItem, ThreadMessage, ThreadRow } from './types';
+
+/** The messages in the server's order, then those of the outbox that aren't among them yet. */
+export function mergeSupportRows(messages: ThreadMessage[], outbox: OutboxItem[]): ThreadRow[] {
+  const arrived = arrivedIds(messages);
+  return [
+    ...messages.map((message) => ({ kind: 'message' as const, message })),
+    ...outbox
+      .filter((item) => !arrived.has(item.client_msg_id))
+      .map((item) => ({ kind: 'pending' as const, item })),
+  ];
+}
+
+/** Of messages that came from a phone's outbox */
+export const arrivedIds = (messages: ThreadMessage[]) =>
+  new Set(messages.flatMap(({ client_msg_id }) => client_msg_id || []));

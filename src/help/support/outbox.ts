@@ -1,0 +1,81 @@
+import { z } from 'zod';
+import { getRegion } from '@/core/backend/state';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { storage } from '@/platform/storage';
+import type { OutboxItem } from './types';
+
+// The messages to support that wait on the phone, for each member and business
+
+const MOST_ITEMS = 20;
+
+const StoredItem = z.object({
+  client_msg_id: z.string(),
+  business_id: z.string(),
+  body: z.string(),
+  ai_context: z
+    .array(z.object({ role: z.enum(['user', 'assistant']), content: z.string() }))
+    .nullable()
+    .catch(null),
+  created_at: z.string().catch(''),
+  // Whatever was under way when the app went away
+  state: z.any().transform(() => 'failed' as const),
+});
+
+/** Outboxes that couldn't be read. What they hold isn't on the screen, and must outlast the next save. */
+const unread = new Set<string>();
+
+function place() {
+  const [userId, businessId] = [getCachedUserId(), getCachedBusinessId()];
+  if (!userId || !businessId) return null;
+  return { key: `tavrel.support.outbox.v1.${getRegion()}.${userId}.${businessId}`, businessId };
+}
+
+async function read({ key, businessId }: NonNullable<ReturnType<typeof place>>): Promise<OutboxItem[]> {
+  return parsed(await storage.get(key))
+    .flatMap((entry) => StoredItem.safeParse(entry).data ?? [])
+    .filter(({ business_id }) => business_id === businessId)
+    .slice(-MOST_ITEMS);
+}
+
+function parsed(text: string | null): unknown[] {
+  try {
+    const value: unknown = JSON.parse(text ?? '[]');
+    return Array.isArray(value) ? value : [];
+  } catch {
+    return [];
+  }
+}
+
+/** The signed-in member's, in their business; empty when the phone's store can't be read. */
+export async function loadOutbox(): Promise<OutboxItem[]> {
+  const own = place();
+  if (!own) return [];
+  try {
+    const items = await read(own);
+    unread.delete(own.key);
+    return items;
+  } catch {
+    unread.add(own.key);
+    return [];
+  }
+}
+
+/** Whether the phone has stored them. */
+export async function saveOutbox(items: OutboxItem[]): Promise<boolean> {
+  const own = place();
+  if (!own) return false;
+  try {
+    const given = items.filter(({ business_id }) => business_id === own.businessId);
+    const known = new Set(given.map(({ client_msg_id }) => client_msg_id));
+    const unseen = unread.has(own.key) ? await read(own) : [];
+    const kept = [...unseen.filter(({ client_msg_id }) => !known.has(client_msg_id)), ...given];
+    await storage.set(own.key, JSON.stringify(kept.slice(-MOST_ITEMS)));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** For a message that may be sent twice, and is stored once. */
+export const newClientMsgId = (): string =>
+  `m-${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 10)}`;

@@ -1,0 +1,31 @@
+import { z } from 'zod';
+
+/** As the assistant and our support people get it. */
+export interface ChatTurn {
+  role: 'user' | 'assistant';
+  content: string;
+}
+
+export const ThreadMessage = z.object({
+  id: z.string(),
+  /** "user" for the member, "system" for a note of the service; else our support people. */
+  sender: z.string(),
+  body: z.string(),
+  /** Made on the phone that sent it. */
+  client_msg_id: z.string().nullish(),
+});
+export type ThreadMessage = z.infer<typeof ThreadMessage>;
+
+/** A message that the server hasn't confirmed yet. */
+export interface OutboxItem {
+  client_msg_id: string;
+  business_id: string;
+  body: string;
+  /** The chat with the assistant, if it goes along. */
+  ai_context: ChatTurn[] | null;
+  created_at: string;
+  state: 'sending' | 'failed';
+}
+
+/** What the conversation shows, one below the other. */
+export type ThreadRow = { kind: 'message'; message: ThreadMessage } | { kind: 'pending'; item: OutboxItem };

@@ -1,0 +1,46 @@
+import { useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { getCachedUserId } from '@/core/identity';
+import { onAppStateChange } from '@/platform/appState';
+import { identityText } from '../identityText';
+import { shouldCheckSupport } from './marks';
+import { fetchSupportUnread } from './supportData';
+
+const NOBODY = { owner: '', count: 0 };
+
+/** The replies of our support people that the member hasn't read, asked for anew at each return to the app. */
+export function useSupportUnread() {
+  const [unread, setUnread] = useState(NOBODY);
+  const isChecking = useRef(false);
+  const identity = identityText();
+
+  const refreshSupportUnread = useStableCallback(async (): Promise<void> => {
+    if (isChecking.current) return;
+    const owner = identityText();
+    if (!getCachedUserId()) return setUnread(NOBODY);
+    isChecking.current = true;
+    try {
+      if (await shouldCheckSupport()) {
+        const count = await fetchSupportUnread();
+        if (identityText() === owner) setUnread({ owner, count });
+      }
+    } catch {
+      // The count stays, and the next occasion tries again.
+    }
+    isChecking.current = false;
+    // Calls for the next member were dropped meanwhile.
+    if (identityText() !== owner) setTimeout(() => void refreshSupportUnread(), 0);
+  });
+
+  useEffect(() => void refreshSupportUnread(), [identity, refreshSupportUnread]);
+  useEffect(
+    () => onAppStateChange((state) => state === 'active' && void refreshSupportUnread()),
+    [refreshSupportUnread],
+  );
+
+  return {
+    supportUnread: unread.owner === identity ? unread.count : 0,
+    refreshSupportUnread,
+    clearSupportUnread: useStableCallback(() => setUnread(NOBODY)),
+  };
+}
