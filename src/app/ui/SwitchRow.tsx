@@ -32,11 +32,19 @@ export function SwitchRow({ title, hint, value, disabled, busy, onChange }: Prop
       {busy ? (
         <ActivityIndicator color={styles.title.color} style={styles.spinner} />
       ) : (
-        <View style={[styles.track, value && styles.trackOn]}>
-          <View style={styles.thumb} />
-        </View>
+        <SwitchMark isOn={value} />
       )}
     </Pressable>
+  );
+}
+
+/** The switch itself, for a row that holds more than a title. */
+export function SwitchMark({ isOn }: { isOn: boolean }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <View style={[styles.track, isOn && styles.trackOn]}>
+      <View style={styles.thumb} />
+    </View>
   );
 }
 

@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react';
+import { Animated, Platform, StyleSheet, Text } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { boldText, Spacing, useTheme } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
+import { useSettingsStore } from './useSettingsStore';
+
+const SHOWN_MS = 800;
+const FADE_MS = 2000;
+
+/** "All changes saved", for a moment after each save. */
+export function SavedBanner() {
+  const { savedBanners } = useSettingsStore().settings;
+  // Those of before were another view's.
+  const [gone, setGone] = useState(savedBanners);
+  const [opacity] = useState(() => new Animated.Value(1));
+  const { successStrong } = useTheme();
+
+  useEffect(() => {
+    if (savedBanners === gone) return;
+    opacity.setValue(1);
+    const fade = Animated.timing(opacity, {
+      toValue: 0,
+      delay: SHOWN_MS,
+      duration: FADE_MS,
+      useNativeDriver: Platform.OS !== 'web',
+    });
+    fade.start(({ finished }) => finished && setGone(savedBanners));
+    return () => fade.stop();
+  }, [savedBanners, gone, opacity]);
+
+  if (savedBanners === gone) return null;
+  return (
+    <Animated.View role="status" style={[styles.banner, { opacity }]}>
+      <Icon name="checkmark-circle" size={18} color={successStrong} />
+      <Text style={[styles.text, { color: successStrong }]}>{t('settings.allSaved')}</Text>
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.sm },
+  text: boldText(14),
+});
