@@ -506,6 +506,11 @@ export type Database = {
         ]
       >;
       debug_reports: Table<{ id: string; body: Json; created_at: string }, 'body', []>;
+      deleted_businesses: Table<
+        { id: string; banks: Json; mailboxes: Json; deleted_at: string; tried_at: string | null },
+        'id' | 'banks' | 'mailboxes',
+        []
+      >;
       deletion_answers: Table<
         { id: string; role: string; reason: string; details: string | null; created_at: string },
         'role' | 'reason',
@@ -2135,6 +2140,10 @@ export type Database = {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['bank_holders']['Row'][];
       };
+      claim_deleted_business: {
+        Args: Record<PropertyKey, never>;
+        Returns: Database['public']['Tables']['deleted_businesses']['Row'][];
+      };
       claim_invoice_mail: {
         Args: {
           p_invoice_id: string | null;
@@ -2250,6 +2259,10 @@ export type Database = {
       ensure_job_recurrence_horizon: {
         Args: { p_job_id: string | null; p_horizon_days: number | null; p_anchor_date?: string | null };
         Returns: undefined;
+      };
+      files_left_behind: {
+        Args: { p_business_id: string | null };
+        Returns: { bucket_id: string; name: string }[];
       };
       finish_frequency_change: {
         Args: { p_change_id: string | null };

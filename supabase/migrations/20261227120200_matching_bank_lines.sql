@@ -59,6 +59,13 @@ create function private.add_bank_fee(business uuid, cents bigint, day date, desc
     returning id
 $$;
 
+/** For the length of the transaction, the line's business can't be deleted. */
+create function private.hold_bank_lines(line uuid) returns void
+  language sql set search_path = '' as $$
+  select pg_advisory_xact_lock_shared(hashtextextended('bank lines of ' || user_id, 0))
+  from public.bank_feed_transactions where id = line
+$$;
+
 /**
  * Lets a line pay invoices, as `private.receive_deposit` takes them, at noon of its day. `p_match` is {action, reason,
  * kind, difference_cents, fee_description, payer_key, payer_client, is_provisional}. Answers whether it did so now:
@@ -73,6 +80,7 @@ declare
   before json;
   expense uuid;
 begin
+  perform private.hold_bank_lines(p_line_id);
   perform from public.invoices where id = any(paid) order by id for no key update;
   select * into line from public.bank_feed_transactions where id = p_line_id for no key update;
   if not found then
@@ -132,6 +140,7 @@ declare
   paid uuid[] := (select invoice_ids from public.bank_feed_transactions where id = p_line_id);
   line public.bank_feed_transactions;
 begin
+  perform private.hold_bank_lines(p_line_id);
   perform from public.invoices where id = any(paid) order by id for no key update;
   select * into line from public.bank_feed_transactions where id = p_line_id for no key update;
   if not found then

@@ -1,12 +1,10 @@
 import { escapeIdentifier } from 'pg';
 import { beforeAll, expect, test } from 'vitest';
 import { asCaller } from '../../local/db.ts';
-import { businesses } from '../../local/demo/businesses.ts';
-import { loadDemo } from '../../local/demo/loadDemo.ts';
-import { insertRows, type Table } from '../../local/rows.ts';
+import type { Table } from '../../local/rows.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people } from '../../tests/support/people.ts';
-import { seedsFor, type DemoIds } from './seeds.ts';
+import { seedDemo, type DemoIds } from './seeds.ts';
 
 // The tables are read from the database's catalog, so a new one is tested without being listed here.
 
@@ -30,20 +28,8 @@ let demo: DemoIds;
 
 beforeAll(async () => {
   const { db } = backend.regions.AU;
-  await loadDemo(backend.regions.AU);
-  const office = businesses.AU.people.find((person) => person.role === 'office')!;
-  const ids = await db.query<DemoIds>(
-    `update business_members m set is_active = false
-    where user_id = (select id from profiles where email = $1)
-    returning business_id as business, user_id as member,
-      (select id from clients where user_id = m.business_id order by id limit 1) as client,
-      (select id from jobs where user_id = m.business_id order by id limit 1) as job,
-      (select id from invoices where user_id = m.business_id order by id limit 1) as invoice,
-      (select id from prepaid_balances where user_id = m.business_id order by id limit 1) as balance`,
-    [office.email],
-  );
-  demo = ids.rows[0]!;
-  for (const [table, row] of Object.entries(seedsFor(demo))) await insertRows(db, table as Table, [row]);
+  demo = await seedDemo(backend.regions.AU);
+  await db.query('update business_members set is_active = false where user_id = $1', [demo.member]);
 
   const catalog = await db.query(`
     select relname as name, relrowsecurity as "hasRowSecurity" from pg_class

@@ -1,4 +1,5 @@
 import { startSession } from '../../local/auth/sessions.ts';
+import type { Region } from '../../local/region.ts';
 import type { TestBackend } from './backend.ts';
 import { people, type PersonName } from './people.ts';
 
@@ -8,8 +9,9 @@ export async function callFunction(
   who: PersonName | 'nobody',
   name: string,
   body: object,
+  region?: Region,
 ) {
-  const app = await backend.clientFor(who);
+  const app = await backend.clientFor(who, region);
   const { data, error } = await app.functions.invoke(name, { body });
   return error ? await (error.context as Response).json() : data;
 }

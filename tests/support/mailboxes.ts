@@ -1,3 +1,4 @@
+import type { Region } from '../../local/region.ts';
 import type { MailboxKind } from '../../supabase/functions/_shared/mail/mailboxWire.ts';
 import type { TestBackend } from './backend.ts';
 import { callFunction } from './functions.ts';
@@ -14,9 +15,14 @@ export async function consent(url: string, choice = 'allow', email = 'olive@own.
 export async function connectMailbox(
   backend: TestBackend,
   kind: MailboxKind,
-  { who = 'owner', choice, email }: { who?: PersonName; choice?: string; email?: string } = {},
+  {
+    who = 'owner',
+    choice,
+    email,
+    region,
+  }: { who?: PersonName; choice?: string; email?: string; region?: Region } = {},
 ) {
-  const { url } = await callFunction(backend, who, `${kind}-sender/init`, {});
+  const { url } = await callFunction(backend, who, `${kind}-sender/init`, {}, region);
   const result = (await consent(url, choice, email)).searchParams.get('result');
-  return callFunction(backend, who, `${kind}-sender/complete`, { result });
+  return callFunction(backend, who, `${kind}-sender/complete`, { result }, region);
 }

@@ -1,0 +1,131 @@
+-- How people leave: members alone, an owner with the whole business.
+
+-- Why people delete their account. Who they were isn't kept.
+create table deletion_answers (
+  id uuid primary key default gen_random_uuid(),
+  role text not null,
+  reason text not null,
+  details text,
+  created_at timestamptz not null default now()
+);
+alter table deletion_answers enable row level security;
+
+-- What a deleted business has left outside the database. `clean-up-business` removes it, and then the row.
+create table deleted_businesses (
+  id uuid primary key,
+  -- Of the linked accounts: {country, account_ref, consent_ref}
+  banks json not null,
+  -- Rows of `mailbox_senders`
+  mailboxes json not null,
+  deleted_at timestamptz not null default now(),
+  tried_at timestamptz
+);
+alter table deleted_businesses enable row level security;
+
+/** Whether money or mail of the business is under way: the reason in words that the app knows, or null. */
+create function private.why_not_deletable(business uuid) returns text
+  language sql stable set search_path = '' as $$
+  select coalesce(
+    (select 'seasonal_charge_in_progress' from public.seasonal_plans
+      where user_id = business and billing_status = 'processing' limit 1),
+    (select case via when 'charge' then 'autopay_payment' when 'sheet' then 'payment_sheet' else 'invoice_payment' end
+        || '_in_progress'
+      from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
+    (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
+    -- The owner's app disconnects Australian banks itself, and no others.
+    (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
+      join public.profiles p on p.id = bank.user_id and p.country = 'AU'
+      where bank.user_id = business and bank.status <> 'disconnected' limit 1))
+$$;
+
+/** Raises an error while the business can't go yet. From then on no payment can begin, until the transaction ends. */
+create function private.hold_for_deletion(business uuid) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  obstacle text;
+begin
+  if not pg_try_advisory_xact_lock(hashtextextended('bank lines of ' || business, 0)) then
+    raise exception 'bank_feed_operation_in_progress';
+  end if;
+  perform from public.invoices where user_id = business order by id for update;
+  obstacle := private.why_not_deletable(business);
+  if obstacle is not null then
+    raise exception '%', obstacle;
+  end if;
+end $$;
+
+/**
+ * Deletes the caller's sign-in and profile. An owner's business goes with them, and so do the sign-ins of its team,
+ * but for those who also belong to another business: without one, people would count as new owners. Where the caller
+ * is a member only, their hours and visits are the business's and stay, under the name of the membership, which is
+ * switched off.
+ *
+ * Sent again, it succeeds: the first answer may have been lost.
+ */
+create function delete_user_account(p_reason text, p_details text) returns void
+  language plpgsql security definer set search_path = ''
+  -- A business of many years takes longer than the few seconds that members' requests get. REST honours this.
+  set statement_timeout = '60s' as $$
+declare
+  person uuid := auth.uid();
+  own_role text := coalesce(public.get_member_role(), 'none');
+  leaving uuid[] := array[person];
+begin
+  perform private.require(person is not null);
+  perform private.lock_series(business) from private.member_of() business order by business;
+  if exists (select from public.business_members where business_id = person) then
+    perform private.hold_for_deletion(person);
+    leaving := leaving || array(
+      select user_id from public.business_members team
+      where business_id = person and user_id <> person
+        and not exists (select from public.business_members where user_id = team.user_id and business_id <> person));
+    insert into public.deleted_businesses (id, banks, mailboxes)
+      select person,
+        (select coalesce(json_agg(json_build_object('country', holder.country, 'account_ref', bank.account_ref,
+            'consent_ref', bank.consent_ref)), '[]')
+          from public.bank_feed_connections bank join public.bank_holders holder using (user_id)
+          where user_id = person and bank.status <> 'disconnected'),
+        (select coalesce(json_agg(mailbox), '[]') from public.mailbox_senders mailbox where user_id = person);
+    perform private.call_function('clean-up-business');
+  end if;
+
+  -- The business's rows refer to each other, and all of them go.
+  set constraints all deferred;
+  delete from auth.users where id = any (leaving);
+  if not found then
+    return;
+  end if;
+  delete from public.support_tickets where user_id = any (leaving);
+  delete from public.support_threads where user_id = any (leaving);
+  delete from public.rate_hits where subject = any (leaving::text[]);
+  insert into public.deletion_answers (role, reason, details)
+    values (own_role, left(coalesce(p_reason, 'other'), 100), left(p_details, 2000));
+  update public.business_members set is_active = false where user_id = person;
+end $$;
+
+/** Takes the next deleted business to clean up after. Should that fail, it is its turn again in an hour. */
+create function claim_deleted_business() returns setof deleted_businesses
+  language sql set search_path = '' as $$
+  update public.deleted_businesses set tried_at = now()
+    where id = (
+      select id from public.deleted_businesses where tried_at is null or tried_at < now() - interval '1 hour'
+      order by deleted_at limit 1 for update skip locked)
+    returning *
+$$;
+
+/** Files of a deleted business, whose id is the first folder in each bucket. Only as many as can be removed at once. */
+create function files_left_behind(p_business_id uuid) returns table (bucket_id text, name text)
+  language sql stable security definer set search_path = '' as $$
+  select bucket_id, name from storage.objects
+  where name like p_business_id || '/%' and exists (select from public.deleted_businesses where id = p_business_id)
+  limit 1000
+$$;
+
+select cron.schedule('clean-up-business', '* * * * *', $$
+  select private.call_function('clean-up-business')
+  where exists (
+    select from public.deleted_businesses where tried_at is null or tried_at < now() - interval '1 hour')
+$$);
+
+revoke execute on function claim_deleted_business, files_left_behind from public, anon, authenticated;
+grant execute on function claim_deleted_business, files_left_behind to service_role;
