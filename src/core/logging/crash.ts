@@ -12,13 +12,17 @@ let isStarted = false;
 /** Once, as early as the app's code runs. A build without the service, or its address, reports no crashes. */
 export function initCrashReporting(): void {
   if (isStarted || !crashService) return;
-  const { updateId, channel, runtimeVersion } = updates.installed;
+  const { updateId, isEmbedded, channel, runtimeVersion } = updates.installed;
   try {
     crashService.start({
       address: settings.crashReportAddress(),
-      environment: channel === 'none' ? 'development' : channel,
+      environment: channel ?? 'development',
       tracedShare: 0.1,
-      tags: { ota_update: updateId, ota_channel: channel, runtime: runtimeVersion },
+      tags: {
+        ota_update: (!isEmbedded && updateId) || 'embedded',
+        ota_channel: channel ?? 'none',
+        runtime: runtimeVersion ?? 'unknown',
+      },
       currentTags: () => ({
         user_id: getCachedUserId() ?? 'signed-out',
         business_id: getCachedBusinessId() ?? 'none',

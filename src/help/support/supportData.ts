@@ -79,7 +79,7 @@ export function supportClientInfo() {
   return {
     platform: 'android',
     app_version: settings.appVersion() || undefined,
-    runtime: runtimeVersion.slice(0, MOST_LETTERS) || undefined,
-    update_id: updateId.slice(0, MOST_LETTERS) || undefined,
+    runtime: runtimeVersion?.slice(0, MOST_LETTERS),
+    update_id: updateId?.slice(0, MOST_LETTERS),
   };
 }

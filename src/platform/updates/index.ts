@@ -1,12 +1,33 @@
 import { reloadAppAsync } from 'expo';
-import { channel, isEmbeddedLaunch, isEnabled, reloadAsync, runtimeVersion, updateId } from 'expo-updates';
-import type { Updates } from './types';
+import * as Updates from 'expo-updates';
+import type { UpdateService, Updates as UpdatesSeam } from './types';
 
-export const updates: Updates = {
-  installed: {
-    updateId: (!isEmbeddedLaunch && updateId) || 'embedded',
-    channel: channel || 'none',
-    runtimeVersion: runtimeVersion || 'unknown',
+const service: UpdateService = {
+  async check() {
+    const { isAvailable, isRollBackToEmbedded, manifest, reason } = await Updates.checkForUpdateAsync();
+    // A step back to the app's own code is downloaded like an update.
+    return { isAvailable: isAvailable || isRollBackToEmbedded, updateId: manifest?.id, reason };
   },
-  reload: () => (isEnabled ? reloadAsync() : reloadAppAsync()),
+  async download() {
+    const { isNew, manifest } = await Updates.fetchUpdateAsync();
+    return { isNew, updateId: manifest?.id };
+  },
+};
+
+export const updates: UpdatesSeam = {
+  installed: {
+    updateId: Updates.updateId,
+    createdAt: Updates.createdAt,
+    channel: Updates.channel || null,
+    runtimeVersion: Updates.runtimeVersion || null,
+    isEmbedded: Updates.isEmbeddedLaunch,
+    isEmergency: Updates.isEmergencyLaunch,
+    emergencyReason: Updates.emergencyLaunchReason,
+  },
+  service: Updates.isEnabled ? service : null,
+  useWaitingUpdate() {
+    const { isUpdatePending, downloadedUpdate, isRestarting } = Updates.useUpdates();
+    return { updateId: (isUpdatePending && downloadedUpdate?.updateId) || null, isRestarting };
+  },
+  reload: () => (Updates.isEnabled ? Updates.reloadAsync() : reloadAppAsync()),
 };
