@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows';
 import { freshBackend } from '../../../tests/support/backend';
 import { offlinePhone } from '../../../tests/support/offlinePhone';
 import { people } from '../../../tests/support/people';
+import { day } from '../../../supabase/tests/visits';
+import { isoDayWeekday } from '@/core/businessDay';
+import { __registerDialogHost } from '@/core/dialogs';
 import { t } from '@/i18n/messages';
 import type { SettingsStore } from '../types';
 import { settingsStore } from './store';
@@ -126,6 +129,22 @@ test('a day that is switched off without a signal stays off when the app wakes b
   expect(phone.toasts).toHaveLength(1);
   expect(await daysOff()).toEqual([SATURDAY]);
   expect(await profile()).toMatchObject({ default_start_time: '06:45' });
+});
+
+test('the visits of a new day off are asked about, though the answer to its save was lost', async () => {
+  const today = isoDayWeekday(day(0));
+  await phone.job({ scheduled_date: day(7) });
+  const asked: unknown[] = [];
+  const leave = __registerDialogHost(async (request) => void asked.push(request));
+  onTestFinished(leave);
+  backend.faults.next({ ...WEEK, method: 'POST' }, 'lost-answer');
+  settings.setUseCustomSchedule(true);
+  settings.updateScheduleDay(today, 'is_active', false);
+  expect(await settings.saveAll()).toBe(false);
+  await settings.fetchInitialData();
+  expect([await daysOff(), asked]).toEqual([[today], []]);
+  expect(await settings.saveAll()).toBe(true);
+  expect(asked).toMatchObject([{ title: t('settings.dayOffBookedTitle') }]);
 });
 
 test('after a lost answer the owner’s last word counts, though it is what was there before', async () => {

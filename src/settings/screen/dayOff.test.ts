@@ -1,0 +1,77 @@
+import { beforeEach, expect, test } from 'vitest';
+import { __registerDialogHost, type DialogRequest } from '@/core/dialogs';
+import { isoDayWeekday } from '@/core/businessDay';
+import { nameOfWeekday } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { day } from '../../../supabase/tests/visits';
+import { freshBackend } from '../../../tests/support/backend';
+import { movePhone } from '../../../tests/support/movePhone';
+import { people } from '../../../tests/support/people';
+import { offerDayOffMoves } from './dayOff';
+
+const backend = freshBackend();
+const phone = movePhone(backend);
+const JOBS = { path: '/rest/v1/jobs' };
+const weekday = (offset: number) => isoDayWeekday(day(offset));
+
+const asked: DialogRequest[] = [];
+let agrees: boolean;
+beforeEach(() => {
+  asked.length = 0;
+  agrees = true;
+  __registerDialogHost(async (request) => (asked.push(request), agrees));
+});
+
+/** The weekdays of these days have just been switched off. */
+function switchOff(...offsets: number[]) {
+  const off = offsets.map(weekday);
+  const week = Array.from({ length: 7 }, (_, day_of_week) => ({
+    day_of_week,
+    is_active: !off.includes(day_of_week),
+    max_minutes: 60,
+    start_time: '07:30',
+  }));
+  return offerDayOffMoves(people.owner.id, week, off);
+}
+
+test('the owner is told what can move, and the visits go to the nearest working day', async () => {
+  const { id } = await phone.book('Abe', { scheduled_date: day(2), fixed_start_time: '09:00' });
+  const invoiced = await phone.book('Ben', { scheduled_date: day(2), payment_status: 'invoiced' });
+  await switchOff(2);
+  const name = nameOfWeekday(weekday(2), 'long');
+  expect(asked.map(({ message }) => message?.split('\n'))).toEqual([
+    [
+      `2 visits on ${name}: 1 can move; 1 stay booked.`,
+      t('settings.dayOffFixedWarning', { count: 1 }),
+      t('settings.dayOffNoAutoNotice'),
+    ],
+  ]);
+  expect(phone.toasts).toEqual([t('settings.dayOffMoveResult', { moved: 1, skipped: 1 })]);
+  expect(await phone.read(id)).toMatchObject({ scheduled_date: day(3) });
+  expect(await phone.read(invoiced.id)).toMatchObject({ scheduled_date: day(2) });
+});
+
+test('nothing moves without visits, without the owner’s word or without a working day', async () => {
+  await switchOff(2);
+  expect(asked).toEqual([]);
+  const { id } = await phone.book('Abe', { scheduled_date: day(2) });
+  agrees = false;
+  await switchOff(2);
+  agrees = true;
+  await switchOff(0, 1, 2, 3, 4, 5, 6);
+  expect(phone.toasts).toEqual([t('settings.dayOffNoActiveDays')]);
+  expect(await phone.read(id)).toMatchObject({ scheduled_date: day(2) });
+});
+
+test.each([
+  ['the visits could not be read', JOBS, 'settings.dayOffCheckFailed'],
+  ['the move was refused', { path: '/rest/v1/rpc/bulk_move_jobs' }, 'settings.dayOffMoveFailed'],
+] as const)('when %s, the owner knows that the working days are saved', async (_case, call, key) => {
+  await phone.book('Abe', { scheduled_date: day(2) });
+  const isMove = call !== JOBS;
+  backend.faults.next(call, isMove ? { status: 400, body: { code: 'P0001', message: '' } } : 'cut', {
+    times: 9,
+  });
+  await switchOff(2);
+  expect(phone.toasts).toEqual([t(key)]);
+});
