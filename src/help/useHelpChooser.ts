@@ -4,7 +4,7 @@ import { type Choice, chooseDialog } from '@/core/dialogs';
 import { isOffice, isOperator } from '@/core/identity';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { useAppUpdates } from './appUpdates';
+import { useAppUpdates } from './updates/appUpdates';
 import { type Help, useHelp } from './help';
 
 /** The chooser answers at the tap, before its sheet has gone. */

@@ -14,7 +14,7 @@ import { OperatorHomeScreen } from '@/crew/run/OperatorHomeScreen';
 import { OperatorSettingsScreen } from '@/crew/settings/OperatorSettingsScreen';
 import { TeamManagementScreen } from '@/crew/team/TeamManagementScreen';
 import { ExpensesScreen } from '@/expenses/ExpensesScreen';
-import { WhatCanTavrelDoScreen } from '@/help/WhatCanTavrelDoScreen';
+import { WhatCanTavrelDoScreen } from '@/help/capabilities/WhatCanTavrelDoScreen';
 import { MyHoursScreen } from '@/hours/MyHoursScreen';
 import { TimesheetsScreen } from '@/hours/TimesheetsScreen';
 import { useLanguage } from '@/i18n/language';

@@ -18,7 +18,7 @@ import { isNetReachable } from '@/core/net';
 import { loadMemberPermissions } from '@/core/permissions';
 import { resumeEvents } from '@/core/session';
 import { syncExpenseReviewActions } from '@/expenses/reviewQueue';
-import { maybeCheckForUpdates } from '@/help/otaUpdates';
+import { maybeCheckForUpdates } from '@/help/updates/checkForUpdates';
 import { intlPartsRepairState } from '@/i18n/intlParts';
 import { t } from '@/i18n/messages';
 import { registerForPushNotifications } from '@/messaging/push/registration';

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { usePaymentAttention } from '@/bankfeed/usePaymentAttention';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '@/help/appUpdates';
+import { useAppUpdates } from '@/help/updates/appUpdates';
 import { useLanguage } from '@/i18n/language';
 import { useSeasonals } from '@/seasonal/useSeasonals';
 import { alertsFor } from './alerts';

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { getCachedUserId } from '@/core/identity';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '@/help/appUpdates';
+import { useAppUpdates } from '@/help/updates/appUpdates';
 import { shortDate } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { dismissSetupItem } from '@/onboarding/checklist';

@@ -2,7 +2,7 @@ import { useNavigation, useRoute } from '@react-navigation/native';
 import { Animated, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isOperator } from '@/core/identity';
-import { usePendingAppUpdate } from '@/help/otaUpdates';
+import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
 import { t, type TextKey } from '@/i18n/messages';
 import { headerHomeRoute } from '../navigation/routes';
 import { useNeedsYou } from '../attention/needsYou';

@@ -2,7 +2,7 @@ import { useFocusEffect } from '@react-navigation/native';
 import { useCallback, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { useOfficePermissions } from '@/core/permissions';
-import { useAppUpdates } from '@/help/appUpdates';
+import { useAppUpdates } from '@/help/updates/appUpdates';
 import { useHelp } from '@/help/help';
 import { useHelpChooser } from '@/help/useHelpChooser';
 import { t } from '@/i18n/messages';

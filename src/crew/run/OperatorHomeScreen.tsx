@@ -7,7 +7,7 @@ import { type ThemePalette, Spacing, useThemedStyles } from '@/app/ui/theme';
 import { useSameValue } from '@/app/ui/useSameValue';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isOperator } from '@/core/identity';
-import { LegacyVersionBanner } from '@/help/appUpdates';
+import { LegacyVersionBanner } from '@/help/updates/LegacyVersionBanner';
 import { t } from '@/i18n/messages';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { PullToReload } from '@/platform/pullToReload';

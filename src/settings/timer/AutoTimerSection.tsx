@@ -5,7 +5,7 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { isOffice } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { settings } from '@/core/settings';
-import { apkDownloadUrl } from '@/help/appPackage';
+import { apkDownloadUrl } from '@/help/updates/appPackage';
 import { useLanguage } from '@/i18n/language';
 import { t, tPlural } from '@/i18n/messages';
 import { links } from '@/platform/links';

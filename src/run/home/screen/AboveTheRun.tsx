@@ -2,7 +2,7 @@ import { useIsFocused } from '@react-navigation/native';
 import { useMemo } from 'react';
 import { getBusinessDateOffset } from '@/core/businessDay';
 import { getCachedCountry, isAdmin, isOffice } from '@/core/identity';
-import { LegacyVersionBanner } from '@/help/appUpdates';
+import { LegacyVersionBanner } from '@/help/updates/LegacyVersionBanner';
 import { MAP_DEBUG_DISABLED } from '@/jobs/frequencies';
 import { FirstLoginRoleCard } from '@/onboarding/FirstLoginRoleCard';
 import { MapCalendarToggle } from '@/run/calendar/MapCalendarToggle';

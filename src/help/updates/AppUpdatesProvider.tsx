@@ -1,0 +1,55 @@
+import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
+import { registerOpenWhatsNew } from '@/app/navigation/ref';
+import { storage } from '@/platform/storage';
+import { type AppUpdateNotice, AppUpdatesContext } from './appUpdates';
+import { fetchAppUpdates } from './appUpdatesData';
+
+const LAST_SEEN_KEY = 'tavrel_updates_last_seen';
+
+const remember = (lastSeen: string) => void storage.set(LAST_SEEN_KEY, lastSeen).catch(() => {});
+
+interface Notes {
+  updates: AppUpdateNotice[];
+  /** When the newest note was published that the member has seen. Empty while there are no notes. */
+  lastSeen: string;
+}
+
+/** Loads the notes once. After a failure there are none until the next start. */
+async function loadNotes(): Promise<Notes> {
+  const lastSeen = await storage.get(LAST_SEEN_KEY).catch(() => null);
+  const updates = await fetchAppUpdates().catch(() => []);
+  const newest = updates[0]?.published_at ?? '';
+  // To somebody new, what the app could do already is no news.
+  if (!lastSeen && newest) remember(newest);
+  return { updates, lastSeen: lastSeen || newest };
+}
+
+/** Holds what is new in the app, and whether the member is reading it. */
+export function AppUpdatesProvider({ children }: { children: ReactNode }) {
+  const [{ updates, lastSeen }, setNotes] = useState<Notes>({ updates: [], lastSeen: '' });
+  const [modalVisible, setModalVisible] = useState(false);
+
+  useEffect(() => {
+    let isShown = true;
+    void loadNotes().then((notes) => isShown && setNotes(notes));
+    return () => void (isShown = false);
+  }, []);
+
+  const open = useCallback(() => setModalVisible(true), []);
+  useEffect(() => registerOpenWhatsNew(open), [open]);
+
+  const newest = updates[0]?.published_at;
+  const close = useCallback(() => {
+    setModalVisible(false);
+    if (!newest) return;
+    setNotes((notes) => ({ ...notes, lastSeen: newest }));
+    remember(newest);
+  }, [newest]);
+
+  const value = useMemo(() => {
+    const seenAt = Date.parse(lastSeen);
+    const unreadCount = updates.filter((note) => Date.parse(note.published_at) > seenAt).length;
+    return { updates, unreadCount, modalVisible, open, close };
+  }, [updates, lastSeen, modalVisible, open, close]);
+  return <AppUpdatesContext value={value}>{children}</AppUpdatesContext>;
+}
