@@ -20,7 +20,7 @@ export interface ScrollHandle {
 }
 
 // In a browser it would act on every scroll, and the browser itself scrolls to a field that is tapped.
-const DISMISS_MODE = Platform.OS === 'web' ? 'none' : 'on-drag';
+export const DISMISS_MODE = Platform.OS === 'web' ? 'none' : 'on-drag';
 
 type Props = ScrollViewProps & { ref?: Ref<ScrollHandle> };
 

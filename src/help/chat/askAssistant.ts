@@ -1,0 +1,46 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
+import type { ChatTurn } from '../support/types';
+
+/** The request itself ends before. */
+const ANSWER_MS = 80_000;
+
+const UNREACHED = "Sorry, I couldn't connect right now. Try again in a moment.";
+const FAILED = 'Sorry, something went wrong. Try again in a moment.';
+
+const Reply = z
+  .object({
+    success: z.literal(true).or(z.unknown().transform(() => false)),
+    response: z.string().catch(''),
+    offer_human: z.unknown(),
+    error: z.string().catch(''),
+  })
+  .catch({ success: false, response: '', offer_human: false, error: '' });
+
+interface Answer {
+  content: string;
+  /** The assistant sends the member to a person. */
+  offerHuman?: true;
+}
+
+/** Always answers: what went wrong is said in the assistant's place. */
+export async function askAssistant(message: string, history: ChatTurn[]): Promise<Answer> {
+  try {
+    const body = { message, history, support_inbox: true };
+    const call = getClient().functions.invoke('help-assistant', { body });
+    const { data, error } = await withTimeout(call, ANSWER_MS);
+    if (error) return unreached('edge_function_error');
+    const { success, response, offer_human, error: refusal } = Reply.parse(data);
+    if (!success || !response) return { content: refusal || FAILED };
+    return offer_human === true ? { content: response, offerHuman: true } : { content: response };
+  } catch {
+    return unreached('network_exception');
+  }
+}
+
+function unreached(reason: string): Answer {
+  logger.logEvent('help_error', { reason });
+  return { content: UNREACHED };
+}

@@ -1,0 +1,106 @@
+import { z } from 'zod';
+import { getRegion } from '@/core/backend/state';
+import { getCachedUserId } from '@/core/identity';
+import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { logger } from '@/core/logging/logger';
+import { storage } from '@/platform/storage';
+import type { ChatTurn } from '../support/types';
+import { askAssistant } from './askAssistant';
+
+export interface HelpMessage extends ChatTurn {
+  id: string;
+  /** Below it the member can go on with a person. */
+  offerHuman?: true;
+}
+
+/** Stands first in every chat. Its words come from the catalogue, and it is neither sent nor stored. */
+export const WELCOME: HelpMessage = { id: 'welcome', role: 'assistant', content: '' };
+export const NO_MESSAGES: HelpMessage[] = [WELCOME];
+
+const MOST_SAVED = 60;
+/** With the question itself */
+const MOST_SENT = 20;
+
+const StoredTurn = z.object({ role: z.enum(['user', 'assistant']), content: z.string() });
+
+/** Where the signed-in member's chat lies on the phone; null while nobody is signed in. */
+export function chatKey(): string | null {
+  const userId = getCachedUserId();
+  return userId && `tavrel.helpChat.v1.${getRegion()}.${userId}`;
+}
+
+const turnsOf = (messages: HelpMessage[]): ChatTurn[] =>
+  messages.filter((message) => message !== WELCOME).map(({ role, content }) => ({ role, content }));
+
+/** What goes along with a message to support. */
+export const transcriptOf = (messages: HelpMessage[]): ChatTurn[] =>
+  turnsOf(messages)
+    .filter(({ content }) => content.trim())
+    .slice(-MOST_SENT);
+
+function storedTurns(text: string | null): ChatTurn[] {
+  try {
+    const turns = z.array(z.unknown()).parse(JSON.parse(text ?? '[]'));
+    return turns.flatMap((turn) => StoredTurn.safeParse(turn).data ?? []).slice(-MOST_SAVED);
+  } catch {
+    return [];
+  }
+}
+
+/** One member's chat with the assistant. */
+export function createHelpChat(key: string | null | undefined) {
+  const listeners = new Set<() => void>();
+  let state = { messages: NO_MESSAGES, loading: false };
+  let isRestored = false;
+  let made = 0;
+
+  function change(next: Partial<typeof state>): void {
+    state = { ...state, ...next };
+    for (const listener of listeners) listener();
+    // Not before what the phone holds is known, nor once the member has signed out.
+    if (key && isRestored && key === chatKey()) {
+      storage.set(key, JSON.stringify(turnsOf(state.messages).slice(-MOST_SAVED))).catch(() => {});
+    }
+  }
+
+  const added = (message: Omit<HelpMessage, 'id'>) => [
+    ...state.messages,
+    { ...message, id: `msg-${++made}` },
+  ];
+
+  /** Brings back what the phone has kept. Where that fails, the next opening tries again. */
+  async function restore(): Promise<void> {
+    if (!key || isRestored) return;
+    try {
+      const turns = storedTurns(await storage.get(key));
+      if (isRestored) return;
+      isRestored = true;
+      const saved = turns.map((turn, place) => ({ ...turn, id: `saved-${place}` }));
+      change({ messages: [WELCOME, ...saved, ...state.messages.slice(1)] });
+    } catch {
+      // The chat goes on in memory.
+    }
+  }
+
+  async function sendMessage(text: string): Promise<void> {
+    const question = text.trim();
+    if (!question || state.loading) return;
+    breadcrumb('action', 'help_chat_send');
+    logger.logEvent('help_query', { queryLength: question.length });
+    change({ messages: added({ role: 'user', content: question }), loading: true });
+    const history = turnsOf(state.messages).slice(-MOST_SENT, -1);
+    const answer = await askAssistant(question, history);
+    change({ messages: added({ role: 'assistant', ...answer }), loading: false });
+  }
+
+  return {
+    key,
+    get: () => state,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    restore,
+    sendMessage,
+  };
+}

@@ -1,0 +1,15 @@
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { chatKey, createHelpChat, NO_MESSAGES } from './helpChat';
+
+/** The signed-in member's chat with the assistant. Another member's is loaded once the chat is `active` again. */
+export function useHelpChat(active = true) {
+  const key = chatKey();
+  const [chat, setChat] = useState(() => createHelpChat(undefined));
+  if (active && chat.key !== key) setChat(createHelpChat(key));
+  useEffect(() => {
+    if (active) void chat.restore();
+  }, [active, chat]);
+
+  const { messages, loading } = useSyncExternalStore(chat.subscribe, chat.get);
+  return { messages: chat.key === key ? messages : NO_MESSAGES, loading, sendMessage: chat.sendMessage };
+}
