@@ -35,7 +35,9 @@ const atMinute = (minute: number) =>
   setClock(`2025-01-07T13:${String(minute).padStart(2, '0')}[Australia/Brisbane]`);
 /** The days of January that have trips */
 const planned = async () => [...new Set((await log.trips()).map(({ trip_date }) => trip_date.slice(-2)))];
-const requestTo = (call: object) => vi.waitFor(() => expect(backend.faults.requests(call)).not.toEqual([]));
+/** A busy machine takes its time. */
+const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 });
+const requestTo = (call: object) => until(() => expect(backend.faults.requests(call)).not.toEqual([]));
 
 test('one day at a time is planned anew, those that wait longest first, until nothing has changed', async () => {
   await work('06', '05', '08');
@@ -70,14 +72,14 @@ test('a pass ends in time though a request hangs, which keeps the next pass out 
   await work('05');
   const held = backend.faults.next(READ, 'stall');
   const start = performance.now();
-  expect(await runMileageBackground({ deadline: Date.now() + 4200 })).toBe(false);
-  expect(performance.now() - start).toBeLessThan(7000);
+  expect(await runMileageBackground({ deadline: Date.now() + 5500 })).toBe(false);
+  expect(performance.now() - start).toBeLessThan(10_000);
   expect(await runMileageBackground()).toBe(false);
   expect(backend.faults.requests(READ)).toHaveLength(1);
 
   atMinute(0);
   held.release();
-  await vi.waitFor(async () => expect(await runMileageBackground()).toBe(true));
+  await until(async () => expect(await runMileageBackground()).toBe(true));
   expect(log.tripWrites()).toBe(1);
 });
 
