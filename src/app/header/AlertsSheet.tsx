@@ -46,7 +46,7 @@ export function AlertsSheet({ visible, onClose }: Props) {
 
   function readUpdates(): void {
     onClose();
-    openUpdates();
+    setTimeout(openUpdates, CLOSING_MS);
   }
 
   return (
