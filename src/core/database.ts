@@ -1226,6 +1226,26 @@ export type Database = {
           },
         ]
       >;
+      notices: Table<
+        {
+          user_id: string;
+          kind: 'briefing' | 'unpaid' | 'news' | 'support';
+          about: string;
+          facts: Json;
+          created_at: string;
+          sent_at: string | null;
+        },
+        'user_id' | 'kind' | 'about' | 'facts',
+        [
+          {
+            foreignKeyName: 'notices_user_id_fkey';
+            columns: ['user_id'];
+            isOneToOne: false;
+            referencedRelation: 'profiles';
+            referencedColumns: ['id'];
+          },
+        ]
+      >;
       orvane_placement_log: Table<
         { id: string; user_id: string; job_id: string; ideal_date: string | null; created_at: string },
         'user_id' | 'job_id',
@@ -2158,6 +2178,10 @@ export type Database = {
       claim_invoice_to_collect: {
         Args: { p_charges: boolean | null };
         Returns: Database['public']['Tables']['invoices_to_collect']['Row'][];
+      };
+      claim_notices: {
+        Args: { p_most: number | null };
+        Returns: Database['public']['Tables']['notices']['Row'][];
       };
       claim_queued_mail: {
         Args: Record<PropertyKey, never>;

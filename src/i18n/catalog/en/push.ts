@@ -1,7 +1,17 @@
 export const push = {
+  briefing: {
+    one: '{count} job today, worth {amount}.',
+    other: '{count} jobs today, worth {amount}.',
+  },
   frequencyChanged: 'Some of your repeating jobs have a new frequency. Check your next days.',
   jobLine: '{client} — {service} on {date}',
   jobRemovedTitle: 'Job removed from your run',
   matchedToInvoice: 'Matched to invoice #{number}',
   newJobTitle: 'New job added',
+  supportReply: 'Our support team has answered',
+  unpaid: {
+    one: 'Invoice #{number} to {client} is still not paid.',
+    other: '{count} invoices are still not paid.',
+  },
+  unpaidTitle: 'Time to follow up',
 };

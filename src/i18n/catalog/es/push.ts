@@ -2,9 +2,19 @@ import type { push as english } from '../en/push';
 import type { Translation } from '../translation';
 
 export const push: Translation<typeof english> = {
+  briefing: {
+    one: '{count} trabajo hoy, por {amount}.',
+    other: '{count} trabajos hoy, por {amount}.',
+  },
   frequencyChanged: 'Algunos de tus trabajos recurrentes cambiaron de frecuencia. Revisa tus próximos días.',
   jobLine: '{client} — {service}, {date}',
   jobRemovedTitle: 'Se quitó un trabajo de tu ruta',
   matchedToInvoice: 'Emparejado con la factura #{number}',
   newJobTitle: 'Nuevo trabajo',
+  supportReply: 'Nuestro equipo de soporte respondió',
+  unpaid: {
+    one: 'La factura #{number} de {client} sigue sin pagarse.',
+    other: '{count} facturas siguen sin pagarse.',
+  },
+  unpaidTitle: 'Hora de hacer seguimiento',
 };

@@ -1,0 +1,166 @@
+import { randomUUID } from 'node:crypto';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
+import type { Row } from '../../../local/rows.ts';
+import { businessDayOf, daysAfter } from '../_shared/businessDay.ts';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { setBusiness } from '../../../tests/support/cards.ts';
+import { people } from '../../../tests/support/people.ts';
+import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+
+const backend = freshBackend();
+const { owner, office, crew, stranger } = people;
+const region = () => backend.regions.AU;
+const tokenOf = ({ email }: { email: string }) => `ExponentPushToken[${email}]`;
+
+beforeAll(async () => {
+  await tellSecrets(region());
+  await region().db.query(
+    `update profiles set push_token = 'ExponentPushToken[' || email || ']' where id <> $1`,
+    [office.id],
+  );
+});
+beforeEach(async () => {
+  await region().db.query(`delete from notices; delete from invoices; delete from jobs;
+    update profiles set briefing_enabled = false, language = 'en'`);
+});
+
+const pushes = () =>
+  region()
+    .outbox.list()
+    .filter(({ kind }) => kind === 'push');
+
+/** What reaches phones once the server has done its work. */
+async function delivered(): Promise<ReturnType<typeof pushes>> {
+  const before = pushes().length;
+  await sendRequests(region());
+  const waiting = () => region().db.query('select from notices where sent_at is null');
+  await vi.waitFor(async () => expect((await waiting()).rowCount).toBe(0), 10_000);
+  await vi.waitFor(async () => {
+    const requests = backend.faults.requests({ path: /send-notices$/ });
+    expect(requests.filter(({ status }) => !status)).toEqual([]);
+  }, 10_000);
+  return pushes().slice(0, pushes().length - before);
+}
+
+test.each([
+  ['at its time', '06:00', '2026-03-03', '2026-03-03T13:00Z'],
+  ['which the clocks skip', '02:30', '2026-03-08', '2026-03-08T09:00Z'],
+  ['which comes twice', '01:30', '2026-11-01', '2026-11-01T07:30Z'],
+  ['late in the evening', '23:50', '2026-03-03', '2026-03-04T06:50Z'],
+  ['as typed while it was off', '6 in the morning', '2026-03-03', null],
+  ['that is no time of day', '24:10', '2026-03-03', null],
+])('the briefing comes once a day, %s: %s', async (_case, briefing_time, day, expected) => {
+  await setBusiness(backend, { briefing_enabled: true, briefing_time, tzid: 'America/Denver' });
+  await backend.insert('jobs', [
+    aJob({ scheduled_date: day, price: 60.5 }),
+    aJob({ scheduled_date: day, price: 40, status: 'completed' }),
+    aJob({ scheduled_date: day, price: 80, status: 'skipped' }),
+    aJob({ scheduled_date: day, price: 80, archived: true }),
+  ]);
+
+  const told: string[] = [];
+  const midnight = Date.parse(`${day}T07:00Z`);
+  for (let minutes = -60; minutes < 25 * 60; minutes += 10) {
+    const at = new Date(midnight + minutes * 60_000).toISOString();
+    await region().db.query('select private.queue_briefings($1)', [at]);
+    const { rows } = await region().db.query<Row<'notices'>>(
+      'delete from notices where about = $1 and sent_at is null returning *',
+      [day],
+    );
+    for (const { facts } of rows) {
+      told.push(at.replace(':00.000Z', 'Z'));
+      expect(facts).toEqual({ count: 2, revenue: 100.5, country: 'AU' });
+      const sent = { user_id: owner.id, kind: 'briefing', about: day, facts: {}, sent_at: at } as const;
+      await backend.insert('notices', [sent]);
+    }
+  }
+  expect(told).toEqual(expected ? [expected] : []);
+});
+
+test("today's briefing reaches the owner alone, in their language", async () => {
+  const now = await region().db.query(`select to_char(now() at time zone 'Asia/Tokyo', 'HH24:MI') as time`);
+  await setBusiness(backend, {
+    briefing_enabled: true,
+    briefing_time: now.rows[0].time,
+    tzid: 'Asia/Tokyo',
+    language: 'es',
+  });
+  await runJobs(region(), new Date());
+  expect(await delivered()).toMatchObject([
+    {
+      to: tokenOf(owner),
+      subject: 'Resumen de la mañana',
+      body: '0 trabajos hoy, por $0.00.',
+      data: { screen: 'Home' },
+    },
+  ]);
+  await runJobs(region(), new Date());
+  expect(await delivered()).toEqual([]);
+});
+
+const daysAgo = (days: number) =>
+  daysAfter(businessDayOf({ country: 'AU', tzid: 'Australia/Brisbane' }), -days);
+
+test('the owner hears once of invoices that stay unpaid for too long', async () => {
+  await setBusiness(backend, { tzid: 'Australia/Brisbane', reminder_operator_notify_day: 10 });
+  const client = aClient({ name: 'Ada Fern' });
+  await backend.insert('clients', [client]);
+  const add = (days: number, fields: Partial<Row<'invoices'>> = {}) =>
+    backend.insert('invoices', [anInvoice({ client_id: client.id, issue_date: daysAgo(days), ...fields })]);
+  const hourly = async () => {
+    await runJobs(region(), new Date('2026-03-02T06:00Z'));
+    await runJobs(region(), new Date('2026-03-02T06:01Z'));
+    return delivered();
+  };
+
+  await add(9);
+  await add(17);
+  await add(10, { status: 'draft' });
+  await add(10, { status: 'paid', paid_at: '2026-03-01T00:00Z' });
+  await add(10, { type: 'quote' });
+  await add(10, { status: 'processing', processing_at: '2026-03-01T00:00Z' });
+  expect(await hourly()).toEqual([]);
+
+  await add(10, { invoice_number: 77 });
+  await setBusiness(backend, { reminder_enabled: false });
+  expect(await hourly()).toEqual([]);
+  await setBusiness(backend, { reminder_enabled: true });
+  expect(await hourly()).toMatchObject([
+    { to: tokenOf(owner), body: 'Invoice #77 to Ada Fern is still not paid.', category: 'invoice' },
+  ]);
+
+  await add(10);
+  await add(12);
+  expect(await hourly()).toMatchObject([{ to: tokenOf(owner), body: '2 invoices are still not paid.' }]);
+  expect(await hourly()).toEqual([]);
+});
+
+test('a note reaches everybody who works for a business, once it is out', async () => {
+  const note = { id: randomUUID(), title: 'Routes', body: 'Plan your day', is_active: false };
+  const publish = async (is_active: boolean) => {
+    await region().db.query('update app_updates set is_active = $1 where id = $2', [is_active, note.id]);
+    return delivered();
+  };
+  await backend.insert('app_updates', [note]);
+  expect(await delivered()).toEqual([]);
+
+  await region().db.query('update profiles set notify_updates = false where id = $1', [stranger.id]);
+  const told = await publish(true);
+  expect(told.map(({ to }) => to).toSorted()).toEqual([tokenOf(crew), tokenOf(owner)]);
+  expect(told[0]).toMatchObject({ subject: 'Routes', body: 'Plan your day', data: { screen: 'WhatsNew' } });
+  expect([await publish(false), await publish(true)]).toEqual([[], []]);
+});
+
+test("our team's answers reach the member who asked, and nobody hears of their own words", async () => {
+  const thread = { id: randomUUID(), business_id: owner.id, user_id: crew.id };
+  await backend.insert('support_threads', [thread]);
+  const write = async (sender: 'user' | 'system' | 'team', body: string) => {
+    await backend.insert('support_messages', [{ thread_id: thread.id, sender, body }]);
+    return delivered();
+  };
+  expect([await write('user', 'Hello?'), await write('system', 'Sorted')]).toEqual([[], []]);
+  expect(await write('team', 'Try again now')).toMatchObject([
+    { to: tokenOf(crew), body: 'Try again now', data: { type: 'support_reply' } },
+  ]);
+});

@@ -1,0 +1,75 @@
+import { z } from 'zod';
+import type { Handler } from '../_shared/answer.ts';
+import { amountText } from '../_shared/cards/terms.ts';
+import { serverClient } from '../_shared/clients.ts';
+import { toCents } from '../_shared/money.ts';
+import { type Push, sendPush } from '../_shared/push.ts';
+import { textIn } from '../_shared/pushTexts.ts';
+import { requireOwnServer } from '../_shared/scheduled.ts';
+
+/** The hosted service ends a function after 150 s. What is left goes a minute later. */
+const MOST_MS = 100_000;
+const AT_ONCE = 20;
+
+const Notice = z.discriminatedUnion('kind', [
+  z.object({
+    kind: z.literal('briefing'),
+    facts: z.object({ count: z.number(), revenue: z.number(), country: z.string().nullable() }),
+  }),
+  z.object({
+    kind: z.literal('unpaid'),
+    facts: z.object({ count: z.number(), number: z.number().nullable(), client: z.string().nullable() }),
+  }),
+  z.object({ kind: z.literal('news'), facts: z.object({ title: z.string(), body: z.string() }) }),
+  z.object({ kind: z.literal('support'), facts: z.object({ body: z.string() }) }),
+]);
+
+/** Sends what the database has queued to tell members: at once, or within a minute. */
+export const handler: Handler = async (request, env) => {
+  await requireOwnServer(request, env);
+  const server = serverClient(env);
+  const end = Date.now() + MOST_MS;
+  while (Date.now() < end) {
+    const { data: notices } = await server.rpc('claim_notices', { p_most: AT_ONCE }).throwOnError();
+    if (!notices.length) break;
+    await Promise.all(
+      notices.map((notice: { user_id: string }) =>
+        sendPush({ server, env }, notice.user_id, pushFor(Notice.parse(notice))),
+      ),
+    );
+  }
+  return Response.json({ success: true });
+};
+
+function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
+  switch (kind) {
+    case 'briefing': {
+      const words = { count: facts.count, amount: amountText(toCents(facts.revenue), facts) };
+      return {
+        category: 'briefing',
+        data: { screen: 'Home' },
+        wordsIn: (language) => ({
+          title: textIn(language, 'settings.morningBriefing')!,
+          body: textIn(language, 'push.briefing', words)!,
+        }),
+      };
+    }
+    case 'unpaid':
+      return {
+        category: 'invoice',
+        data: { screen: 'JobHistory', params: { statusFilter: 'invoiced' } },
+        wordsIn: (language) => ({
+          title: textIn(language, 'push.unpaidTitle')!,
+          body: textIn(language, 'push.unpaid', { ...facts, number: facts.number ?? '—' })!,
+        }),
+      };
+    case 'news':
+      return { category: 'updates', data: { screen: 'WhatsNew' }, wordsIn: () => facts };
+    case 'support':
+      return {
+        category: 'support',
+        data: { type: 'support_reply' },
+        wordsIn: (language) => ({ title: textIn(language, 'push.supportReply')!, body: facts.body }),
+      };
+  }
+}

@@ -1,0 +1,109 @@
+-- What the server tells members by itself, on their phones. A row is there for good, so that each thing is told once.
+create table notices (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  kind text not null check (kind in ('briefing', 'unpaid', 'news', 'support')),
+  -- The day, or the id of the invoice, the note or the answer
+  about text not null,
+  -- What its words need: see `send-notices`.
+  facts json not null,
+  created_at timestamptz not null default now(),
+  sent_at timestamptz,
+  primary key (user_id, kind, about)
+);
+create index on notices (created_at) where sent_at is null;
+alter table notices enable row level security;
+
+/**
+ * Queues today's jobs and what they bring in for the owners who want to know at this time of day. By the clock on the
+ * wall, up to an hour late: when the clocks change, a time can be missing, or come twice.
+ */
+create function private.queue_briefings(at timestamptz default now()) returns void
+  language sql set search_path = '' as $$
+  insert into public.notices (user_id, kind, about, facts)
+    select business.id, 'briefing', wall::date, (
+      select json_build_object('count', count(*), 'revenue', coalesce(sum(price), 0), 'country', business.country)
+      from public.jobs
+      where user_id = business.id and scheduled_date = wall::date and not archived and status in ('pending', 'completed'))
+    from public.profiles business
+    join public.push_tokens phone on phone.user_id = business.id
+    join public.business_members owner on owner.business_id = business.id and owner.user_id = business.id
+    cross join lateral (select at at time zone private.zone_of(business.id) as wall) clock
+    where business.briefing_enabled
+      -- Anything can stand there from when the briefing was off.
+      and case when business.briefing_time ~ '^([01]\d|2[0-3]):[0-5]\d$'
+        then wall::time - business.briefing_time::time between interval '0' and interval '59 minutes' end
+      and not exists (
+        select from public.notices where user_id = business.id and kind = 'briefing' and about = wall::date::text)
+  on conflict do nothing
+$$;
+
+/**
+ * Queues a word to owners about invoices that have stayed unpaid for as long as they set. Several of one business are
+ * told together. One that was missed is made up for within a week.
+ */
+create function private.queue_unpaid_notices() returns void
+  language sql set search_path = '' as $$
+  insert into public.notices (user_id, kind, about, facts, sent_at)
+    select i.user_id, 'unpaid', i.id,
+      json_build_object('count', count(*) over of_business, 'number', i.invoice_number,
+        'client', coalesce(client.name, i.client_name_snapshot)),
+      case when row_number() over (of_business order by i.issue_date, i.id) > 1 then now() end
+    from public.invoices i
+    join public.profiles business on business.id = i.user_id
+    join public.push_tokens phone on phone.user_id = i.user_id
+    left join public.clients client on client.id = i.client_id
+    where i.type = 'invoice' and i.status in ('sent', 'failed') and i.paid_at is null and i.processing_at is null
+      and i.total_amount > 0 and business.reminder_enabled
+      and i.issue_date >= current_date - 100
+      and private.today_of(i.user_id) - i.issue_date - business.reminder_operator_notify_day between 0 and 6
+      and not exists (select from public.notices where user_id = i.user_id and kind = 'unpaid' and about = i.id::text)
+    window of_business as (partition by i.user_id)
+  on conflict do nothing
+$$;
+
+/** A note is out: everybody who works for a business gets a word of it. */
+create function private.tell_news() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.notices (user_id, kind, about, facts)
+    select user_id, 'news', new.id, json_build_object('title', new.title, 'body', new.body)
+    from public.push_tokens
+    where user_id in (select user_id from public.business_members where is_active)
+  on conflict do nothing;
+  perform private.call_function('send-notices');
+  return null;
+end $$;
+create trigger app_updates_published after insert or update of is_active on app_updates
+  for each row when (new.is_active) execute function private.tell_news();
+
+create function private.tell_support_answer() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  insert into public.notices (user_id, kind, about, facts)
+    select user_id, 'support', new.id, json_build_object('body', new.body)
+    from public.push_tokens
+    where user_id = (select user_id from public.support_threads where id = new.thread_id);
+  perform private.call_function('send-notices');
+  return null;
+end $$;
+create trigger support_messages_answered after insert on support_messages
+  for each row when (new.sender = 'team') execute function private.tell_support_answer();
+
+/** Takes the next notices to send. One whose sending fails is lost: better that than twice. */
+create function claim_notices(p_most integer) returns setof notices
+  language sql set search_path = '' as $$
+  update public.notices set sent_at = now()
+    where (user_id, kind, about) in (
+      select user_id, kind, about from public.notices where sent_at is null
+      order by created_at limit p_most for update skip locked)
+    returning *
+$$;
+
+select cron.schedule('send-notices', '* * * * *', $$
+  select private.queue_briefings();
+  select private.call_function('send-notices') where exists (select from public.notices where sent_at is null)
+$$);
+select cron.schedule('queue-unpaid-notices', '0 * * * *', 'select private.queue_unpaid_notices()');
+
+revoke execute on function claim_notices from public, anon, authenticated;
+grant execute on function claim_notices to service_role;
