@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
-import { type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { Radius, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 
 interface Props {
   icon?: IconName;
@@ -80,4 +80,8 @@ export const rowStyles = (colors: ThemePalette) =>
     words: { flex: 1, minWidth: 0 },
     title: textStyles(colors).label,
     value: textStyles(colors).hint,
+    /** Between two rows. */
+    hairline: { height: StyleSheet.hairlineWidth, marginLeft: 14, backgroundColor: colors.border },
+    /** Beside `row`, for one that stands alone. */
+    cardRow: { borderWidth: 1, borderColor: colors.border, borderRadius: Radius.md },
   });

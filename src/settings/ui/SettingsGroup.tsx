@@ -1,6 +1,7 @@
 import { Children, Fragment, type ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { rowStyles } from './SettingRow';
 
 interface Props {
   title?: string;
@@ -13,6 +14,7 @@ interface Props {
 /** Settings that belong together. Without any, it leaves no trace. */
 export function SettingsGroup({ title, padded, style, children }: Props) {
   const styles = useThemedStyles(makeStyles);
+  const rows = useThemedStyles(rowStyles);
   const shown = Children.toArray(children).filter((child) => child !== '');
   if (!shown.length) return null;
   return (
@@ -27,7 +29,7 @@ export function SettingsGroup({ title, padded, style, children }: Props) {
           ? shown
           : shown.map((child, place) => (
               <Fragment key={place}>
-                {place ? <View style={styles.line} /> : null}
+                {place ? <View style={rows.hairline} /> : null}
                 {child}
               </Fragment>
             ))}
@@ -54,5 +56,4 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgCard,
     },
     padded: { gap: Spacing.sm, padding: 14 },
-    line: { height: StyleSheet.hairlineWidth, marginLeft: 14, backgroundColor: colors.border },
   });

@@ -1,0 +1,85 @@
+import type { TextKey } from '@/i18n/messages';
+
+/** The views that the settings open in place of their list. */
+export const SETTINGS_VIEWS = [
+  'profile',
+  'team',
+  'hours',
+  'routes',
+  'services',
+  'timers',
+  'paid',
+  'banktax',
+  'invoicing',
+  'alerts',
+  'messaging',
+  'language',
+  'appearance',
+  'accountant',
+  'export',
+] as const;
+export type SettingsView = (typeof SETTINGS_VIEWS)[number];
+
+/** The list itself. */
+export type CurrentView = SettingsView | 'index';
+
+/** Other names by which links know the views. */
+export const SETTINGS_VIEW_ALIASES = {
+  profile: 'profile',
+  work: 'hours',
+  payments: 'paid',
+  notifications: 'alerts',
+  team: 'team',
+  account: 'index',
+} as const satisfies Record<string, CurrentView>;
+
+export const VIEW_TITLES: Record<CurrentView, TextKey> = {
+  index: 'settings.title',
+  profile: 'settings.rowProfile',
+  team: 'settings.team',
+  hours: 'settings.rowHours',
+  routes: 'settings.rowRoutes',
+  services: 'settings.rowServices',
+  timers: 'settings.rowTimers',
+  paid: 'settings.rowGettingPaid',
+  banktax: 'settings.rowBankTax',
+  invoicing: 'settings.rowInvoicing',
+  alerts: 'settings.rowAlerts',
+  messaging: 'settings.rowMessaging',
+  language: 'settings.language',
+  appearance: 'phase10.appearance',
+  accountant: 'settings.rowAccountant',
+  export: 'settings.rowExport',
+};
+
+const isView = (name: string): name is SettingsView => (SETTINGS_VIEWS as readonly string[]).includes(name);
+const isAlias = (name: string): name is keyof typeof SETTINGS_VIEW_ALIASES =>
+  Object.hasOwn(SETTINGS_VIEW_ALIASES, name);
+
+/** The view that a link of another screen means; null for a name that no view has. */
+export function deepLinkView(section: string, focusBank = false): CurrentView | null {
+  if (section === 'payments' && focusBank) return 'banktax';
+  if (isView(section)) return section;
+  return isAlias(section) ? SETTINGS_VIEW_ALIASES[section] : null;
+}
+
+/** A row of the list that opens a view, or does something by itself. */
+export type SettingKey = SettingsView | 'bankfeeds' | 'update' | 'password' | 'debug' | 'delete';
+
+interface Group {
+  titleKey: TextKey;
+  rows: readonly SettingKey[];
+}
+
+/** The list's groups, each with its rows. The profile has a card of its own. */
+export const SETTINGS_GROUPS = {
+  business: { titleKey: 'settings.groupBusiness', rows: ['team'] },
+  work: { titleKey: 'settings.groupWork', rows: ['hours', 'routes', 'services', 'timers'] },
+  money: { titleKey: 'settings.groupMoney', rows: ['paid', 'banktax', 'bankfeeds', 'invoicing'] },
+  notifications: { titleKey: 'settings.groupNotifications', rows: ['alerts', 'messaging'] },
+  app: { titleKey: 'settings.groupApp', rows: ['update', 'language', 'appearance'] },
+  account: {
+    titleKey: 'settings.groupAccount',
+    rows: ['password', 'accountant', 'export', 'debug', 'delete'],
+  },
+} as const satisfies Record<string, Group>;
