@@ -1,4 +1,4 @@
-import { type ComponentType, useRef } from 'react';
+import { type ComponentType, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -26,6 +26,7 @@ const isSection = (name?: string): name is SectionName => !!name && Object.hasOw
 export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Settings'>) {
   const styles = useThemedStyles(makeStyles);
   const list = useRef<ScrollViewInstance>(null);
+  const [isRestarting, setIsRestarting] = useState(false);
   const name = route.params?.section;
   const { titleKey, Section } = isSection(name) ? SECTIONS[name] : LIST;
 
@@ -37,11 +38,15 @@ export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Setti
   return (
     <View style={styles.screen}>
       <AppHeader title={t(titleKey)} showBack={!!Section} />
-      <ScrollView ref={list} contentContainerStyle={styles.list}>
+      <ScrollView ref={list} style={isRestarting && styles.resting} contentContainerStyle={styles.list}>
         {Section ? (
           <Section />
         ) : (
-          <Overview onOpen={open} onChangePassword={() => navigation.navigate('ResetPassword')} />
+          <Overview
+            onOpen={open}
+            onChangePassword={() => navigation.navigate('ResetPassword')}
+            onRestarting={setIsRestarting}
+          />
         )}
       </ScrollView>
     </View>
@@ -51,5 +56,6 @@ export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Setti
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    resting: { pointerEvents: 'none' },
     list: { gap: Spacing.lg, padding: Spacing.md },
   });

@@ -23,7 +23,7 @@ afterEach(cleanup);
 const open = () =>
   render(
     <SafeAreaProvider initialMetrics={phoneFrame}>
-      <Overview onOpen={vi.fn()} onChangePassword={vi.fn()} />
+      <Overview onOpen={vi.fn()} onChangePassword={vi.fn()} onRestarting={vi.fn()} />
     </SafeAreaProvider>,
   );
 

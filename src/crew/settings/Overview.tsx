@@ -7,9 +7,12 @@ import { confirmDialog } from '@/core/dialogs';
 import { getCachedDisplayName, isOperator } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
 import { settings } from '@/core/settings';
+import { PendingAppUpdate } from '@/help/updates/PendingAppUpdate';
+import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { THEME_KEYS } from '@/settings/AppearanceSetting';
+import { isSettingsInFront } from '@/settings/screen/prepareToRestart';
 import { SettingRow } from '@/settings/ui/SettingRow';
 import { AutoTimerSection } from '@/settings/timer/AutoTimerSection';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
@@ -24,12 +27,15 @@ export type SectionName = 'language' | 'appearance' | 'support';
 interface Props {
   onOpen: (section: SectionName) => void;
   onChangePassword: () => void;
+  /** Told when the app begins to restart into an update, and when that came to nothing. */
+  onRestarting: (isRestarting: boolean) => void;
 }
 
-export function Overview({ onOpen, onChangePassword }: Props) {
+export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
   const styles = useThemedStyles(makeStyles);
   const language = useLanguage();
   const { preference } = useThemePreference();
+  const hasUpdate = usePendingAppUpdate().state === 'offer';
   return (
     <>
       <ProfileCard />
@@ -41,6 +47,13 @@ export function Overview({ onOpen, onChangePassword }: Props) {
         </SettingsGroup>
       ) : null}
       <SettingsGroup title={t('settings.groupApp')}>
+        {hasUpdate ? (
+          <PendingAppUpdate
+            disabled={false}
+            prepareToRestart={isSettingsInFront}
+            onBusyChange={onRestarting}
+          />
+        ) : null}
         <SettingRow
           icon="language-outline"
           title={t('settings.language')}
