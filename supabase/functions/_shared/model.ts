@@ -13,7 +13,7 @@ const Completion = z.object({
 });
 
 /** The model that the setting names. Null for a project without one. */
-export function modelFor(setting: 'READING_MODEL' | 'MATCHING_MODEL', env: Env): Model | null {
+export function modelFor(setting: 'READING_MODEL' | 'MATCHING_MODEL' | 'HELP_MODEL', env: Env): Model | null {
   const model = env(setting);
   if (!model || !env('MODEL_URL')) return null;
   return async (instruction, content, signal) => {

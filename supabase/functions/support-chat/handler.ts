@@ -1,0 +1,119 @@
+import type { SupabaseClient } from '@supabase/supabase-js';
+import { z } from 'zod';
+import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { serverClient, signedInCaller } from '../_shared/clients.ts';
+import { limit } from '../_shared/limits.ts';
+import { shownMembership } from '../_shared/staff.ts';
+import { storable } from '../_shared/storable.ts';
+
+const Turn = z.object({ role: z.enum(['user', 'assistant']), content: z.string().max(10_000) });
+
+const expected_business_id = z.string().optional();
+
+const Request = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('get'), mark_read: z.boolean().default(false), expected_business_id }),
+  z.object({ action: z.literal('status'), expected_business_id }),
+  z.object({ action: z.literal('read'), expected_business_id }),
+  z.object({
+    action: z.literal('send'),
+    client_msg_id: z.string().min(1).max(100),
+    body: z.string().trim().min(1).max(4000),
+    ai_context: z.array(Turn).max(20).nullish(),
+    /** Which app the member has. */
+    client: z.record(z.string().max(60), z.string().max(200)).nullish(),
+    expected_business_id,
+  }),
+]);
+type Sent = Extract<z.infer<typeof Request>, { action: 'send' }>;
+
+/** Whose conversation it is. */
+interface Member {
+  user_id: string;
+  business_id: string;
+}
+
+/** A member's conversation with our support people. */
+export const handler: Handler = async (request, env) => {
+  const asked = await bodyOf(request, Request);
+  const server = serverClient(env);
+  const membership = await shownMembership(server, await signedInCaller(request, server));
+  if (!membership) throw new Refusal('not_a_member');
+  const { user_id, business_id } = membership;
+  // The phone may have written it for a business that the member has left since.
+  if ((asked.expected_business_id ?? business_id) !== business_id) throw new Refusal('other_business');
+
+  const member = { user_id, business_id };
+  if (asked.action === 'send') {
+    return Response.json({ success: true, message: await store(server, member, asked) });
+  }
+  const { data: thread } = await server
+    .from('support_threads')
+    .select('id, status')
+    .match(member)
+    .maybeSingle()
+    .throwOnError();
+  if (!thread) return Response.json({ success: true, conversation: null, messages: [], unread: 0 });
+
+  const { id, status } = thread;
+  switch (asked.action) {
+    case 'get': {
+      const messages = await messagesIn(server, id);
+      if (asked.mark_read) await markRead(server, id, messages.at(-1)?.created_at);
+      return Response.json({ success: true, conversation: { status }, messages });
+    }
+    case 'status':
+      return Response.json({ success: true, status, unread: await unreadIn(server, id) });
+    case 'read':
+      await markRead(server, id);
+      return Response.json({ success: true });
+  }
+};
+
+const SHOWN = 'id, sender, body, client_msg_id, created_at';
+
+async function messagesIn(server: SupabaseClient, thread_id: string) {
+  const read = server.from('support_messages').select(SHOWN).match({ thread_id });
+  return (await read.order('created_at').order('id').throwOnError()).data;
+}
+
+async function unreadIn(server: SupabaseClient, thread_id: string): Promise<number> {
+  const count = server.from('support_messages').select('id', { count: 'exact', head: true });
+  return (await count.match({ thread_id, sender: 'team' }).is('read_at', null).throwOnError()).count ?? 0;
+}
+
+/** Marks our answers up to that moment: one that came since hasn't been seen. */
+async function markRead(server: SupabaseClient, thread_id: string, until = 'infinity'): Promise<void> {
+  const answers = server.from('support_messages').update({ read_at: new Date().toISOString() });
+  await answers
+    .match({ thread_id, sender: 'team' })
+    .is('read_at', null)
+    .lte('created_at', until)
+    .throwOnError();
+}
+
+/** Answers the message as it is stored. A phone that got no answer sends it again. */
+async function store(server: SupabaseClient, member: Member, sent: Sent) {
+  await limit(server, { kind: 'support', subject: member.user_id, most: 60, minutes: 60 });
+  const threads = server.from('support_threads');
+  const { data: thread } = await threads
+    .upsert(member, { onConflict: 'user_id,business_id' })
+    .select('id')
+    .single()
+    .throwOnError();
+  const place = { thread_id: thread.id, client_msg_id: sent.client_msg_id };
+  const stored = async () => {
+    const read = server.from('support_messages').select(SHOWN).match(place);
+    return (await read.maybeSingle().throwOnError()).data;
+  };
+  const known = await stored();
+  if (known) return known;
+
+  await threads.update({ status: 'waiting' }).eq('id', thread.id).throwOnError();
+  const { body, ai_context, client } = sent;
+  const message = storable({ ...place, sender: 'user', body, ai_context, client }) as object;
+  await server
+    .from('support_messages')
+    .upsert(message, { onConflict: 'thread_id,client_msg_id', ignoreDuplicates: true })
+    .throwOnError();
+  return stored();
+}
