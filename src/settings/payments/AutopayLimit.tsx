@@ -1,0 +1,44 @@
+import { useEffect } from 'react';
+import { Text } from 'react-native';
+import { Field } from '@/app/ui/Field';
+import { useStableCallback } from '@/app/ui/useStableCallback';
+import { useTextStyles } from '@/app/ui/textStyles';
+import { t } from '@/i18n/messages';
+import { getCurrencySymbol } from '@/i18n/tax';
+import { boundedLimit, typedLimit } from './autopayLimitText';
+import { type FormProps, Labelled } from './fields';
+
+/** The most that AutoPay may charge at a time, for clients who set it up from now on. */
+export function AutopayLimit({ profile, setProfile }: FormProps) {
+  const texts = useTextStyles();
+  const symbol = getCurrencySymbol(profile.country);
+  const limit = profile.default_autopay_limit;
+  const change = (default_autopay_limit: string) => setProfile((old) => ({ ...old, default_autopay_limit }));
+
+  const leave = useStableCallback(() => {
+    const bounded = boundedLimit(limit);
+    if (bounded !== limit) change(bounded);
+  });
+  // The view can close while the field still has the focus.
+  useEffect(() => leave, [leave]);
+
+  return (
+    <Labelled label={t('settings.autopayLimit')}>
+      <Text style={texts.hint}>{t('settings.autopayLimitBody')}</Text>
+      <Field
+        label={t('settings.autopayLimit')}
+        before={symbol}
+        placeholder="200"
+        inputMode="decimal"
+        maxLength={7}
+        value={limit}
+        onChangeText={(text) => change(typedLimit(text))}
+        onBlur={leave}
+      />
+      <Text style={texts.hint}>
+        {t('settings.autopayLimitRange', { symbol, min: '50', max: '10,000', low: '150', high: '250' })}
+      </Text>
+      <Text style={texts.hint}>{t('settings.autopayLimitAppliesNote')}</Text>
+    </Labelled>
+  );
+}

@@ -1,0 +1,71 @@
+import { StyleSheet, View } from 'react-native';
+import { SwitchRow } from '@/app/ui/SwitchRow';
+import { Spacing } from '@/app/ui/theme';
+import { Notice } from '@/bulk/move/ui/Notice';
+import { t } from '@/i18n/messages';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { type FormProps, Labelled, ProfileField } from './fields';
+
+/** The account to which clients transfer money, and whether invoices name it. */
+export function BankDetails(form: FormProps) {
+  const { profile, setProfile } = form;
+  const { country } = profile;
+  const isComplete = !!profile.bank_bsb && !!profile.bank_account;
+  const isShown = isComplete && profile.show_bank_on_invoices;
+  const isUs = normalizeBusinessCountry(country) === 'US';
+  return (
+    <>
+      <Labelled label={t('settings.bankDetails')}>
+        <ProfileField {...form} name="bank_name" label={t('onboarding.bankName')} />
+        <View style={styles.row}>
+          <View style={styles.third}>
+            <ProfileField {...form} name="bank_bsb" label={routingLabelFor(country)} inputMode="numeric" />
+          </View>
+          <View style={styles.twoThirds}>
+            <ProfileField
+              {...form}
+              name="bank_account"
+              label={t('onboarding.accountNumber')}
+              inputMode="numeric"
+            />
+          </View>
+        </View>
+      </Labelled>
+      <SwitchRow
+        title={t('settings.showOnInvoices')}
+        hint={isComplete ? undefined : t('settings.showOnInvoicesHint')}
+        value={isShown}
+        disabled={!isComplete}
+        onChange={(show_bank_on_invoices) => setProfile((old) => ({ ...old, show_bank_on_invoices }))}
+      />
+      {isShown ? (
+        <Notice
+          tone="warning"
+          text={t(isUs ? 'howToPay.bankReconcileUs' : 'settings.bankTransferReconcileWarning')}
+        />
+      ) : null}
+      {country === 'AU' ? (
+        <Labelled label={t('settings.payIdPayToLabel')}>
+          <ProfileField
+            {...form}
+            name="pay_id"
+            label={t('settings.payIdPayToLabel')}
+            placeholder={t('onboarding.payIdPlaceholder')}
+            autoCapitalize="none"
+          />
+        </Labelled>
+      ) : null}
+    </>
+  );
+}
+
+function routingLabelFor(country: string): string {
+  if (country === 'AU') return t('settings.bankFieldBsb');
+  return t(country === 'GB' ? 'onboarding.sortCode' : 'onboarding.routingBranch');
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', gap: Spacing.sm },
+  third: { flex: 1 },
+  twoThirds: { flex: 2 },
+});

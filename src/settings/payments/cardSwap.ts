@@ -1,0 +1,84 @@
+import { z } from 'zod';
+import { getClient } from '@/core/backend/state';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
+import { isOwner } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { dataOf, messageOf } from '@/core/net';
+import { t, tPlural } from '@/i18n/messages';
+import { signedInUser } from '../screen/load';
+import { settingsStore } from '../screen/store';
+import { autopayLimitOf } from './autopayLimitText';
+import { sendAutopaySetupLinks } from './invites';
+import { fetchInvitees } from './invitesData';
+
+/** Has clients pay from their bank in place of a card, or lets them use cards again. */
+export async function toggleCardSwap(on: boolean): Promise<void> {
+  const store = settingsStore();
+  try {
+    const { id } = await signedInUser();
+    if (!isOwner()) return toastError(t('settings.cardSwapOwnerOnly'));
+    const client = getClient();
+    const payingByCard = on ? await dataOf(client.rpc('card_swap_card_autopay_clients'), 10_000) : [];
+    if (!(await confirmCardSwap(on, payingByCard.length))) return;
+
+    const disconnected = await saveCardSwap(id, on);
+    if (!disconnected) return toastError(t('settings.cardSwapFailed'));
+    store.noteSaved({ card_payments_disabled: on });
+    logger.logEvent('card_swap_toggled', { on });
+    toast(t(on ? 'settings.cardSwapDoneOn' : 'settings.cardSwapDoneOff'));
+    if (disconnected.length) await offerSetupLinks(id, disconnected);
+  } catch {
+    toastError(t('settings.cardSwapFailed'));
+  }
+}
+
+const confirmCardSwap = (on: boolean, clients: number): Promise<boolean> =>
+  confirmDialog(
+    on
+      ? {
+          title: t('settings.cardSwapConfirmOnTitle'),
+          message: clients
+            ? tPlural('settings.cardSwapConfirmOnBodyClients', clients)
+            : t('settings.cardSwapConfirmOnBody'),
+          confirmText: t('settings.cardSwapConfirmOn'),
+        }
+      : {
+          title: t('settings.cardSwapConfirmOffTitle'),
+          message: t('settings.cardSwapConfirmOffBody'),
+          confirmText: t('settings.cardSwapConfirmOff'),
+        },
+  );
+
+const Swapped = z.object({ client_ids: z.array(z.string()) }).catch({ client_ids: [] });
+
+/** Returns the clients whose cards rest from now on, as far as they are known; null when nothing was saved. */
+async function saveCardSwap(userId: string, on: boolean): Promise<string[] | null> {
+  const client = getClient();
+  try {
+    const answer = await dataOf(client.rpc('set_card_payments_disabled', { p_disabled: on }), 15_000);
+    return on ? Swapped.parse(answer).client_ids : [];
+  } catch {
+    // The answer may have been lost.
+    const row = client.from('profiles').select('card_payments_disabled').eq('id', userId).maybeSingle();
+    const stored = await dataOf(row, 8000).catch(() => null);
+    return stored?.card_payments_disabled === on ? [] : null;
+  }
+}
+
+/** The cards are swapped by now, so a failure here is none of the switch. */
+async function offerSetupLinks(businessId: string, clientIds: string[]): Promise<void> {
+  try {
+    const clients = await fetchInvitees(businessId, clientIds);
+    const isWanted =
+      clients.length > 0 &&
+      (await confirmDialog({
+        title: t('settings.cardSwapLinksTitle'),
+        message: tPlural('settings.cardSwapLinksBody', clients.length),
+        confirmText: tPlural('settings.cardSwapLinksConfirm', clients.length),
+        cancelText: t('settings.cardSwapLinksLater'),
+      }));
+    if (isWanted) sendAutopaySetupLinks(clients, autopayLimitOf(settingsStore().get().profile));
+  } catch (failure) {
+    logger.logError('card_swap_links_failed', undefined, messageOf(failure));
+  }
+}

@@ -1,0 +1,27 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { type CachedJob, changeCachedJobs } from '@/core/offline/caches';
+import { jobsUpdate } from '@/jobs/writes/writeData';
+import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
+
+const WRITE_MS = 15_000;
+
+const isToBill = (job: CachedJob): boolean => job.status === 'pending' && !job.invoice_id;
+
+/** Lets all clients pay the card fee from now on, or none of them: also for the visits that are booked. */
+export async function savePassFees(businessId: string, passes: boolean): Promise<void> {
+  const clients = getClient().from('clients').update({ pass_fees: passes }).eq('user_id', businessId);
+  await dataOf(clients.not('pass_fees', 'is', passes), WRITE_MS);
+
+  // A visit's own choice outranks its client's. It gives the visit no new version, so it needn't take turns with
+  // other changes of it. But a visit that was booked offline must be there before.
+  await sendWaitingTaps(isToBill);
+  const visits = jobsUpdate({ pass_fees_to_client: passes })
+    .match({ user_id: businessId, status: 'pending' })
+    .is('invoice_id', null)
+    .not('pass_fees_to_client', 'is', passes);
+  await dataOf(visits, WRITE_MS);
+  await changeCachedJobs((jobs) =>
+    jobs.map((job) => (isToBill(job) ? { ...job, pass_fees_to_client: passes } : job)),
+  );
+}

@@ -1,0 +1,47 @@
+import { requestSetupEmail, requestSetupLink } from '@/clients/details/autopay/autopayData';
+import { confirmDialog, longToast, toast } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { t, tPlural } from '@/i18n/messages';
+import type { Invitee } from './invitesData';
+
+const MOST_NAMES = 5;
+
+/** Asks first. */
+export async function offerInvites(clients: Invitee[], autoPayLimit: number): Promise<void> {
+  if (!clients.length) return toast(t('settings.autopayAllSetBody'));
+  const isSure = await confirmDialog({
+    title: t('settings.autopaySendInvitesTitle'),
+    message: tPlural('settings.autopaySendInvitesBody', clients.length),
+    confirmText: t('settings.autopaySendAll'),
+  });
+  if (isSure) sendAutopaySetupLinks(clients, autoPayLimit);
+}
+
+/** E-mails each client a link to set up AutoPay. It returns at once, and tells in the end who got none. */
+export function sendAutopaySetupLinks(clients: Invitee[], autoPayLimit: number): void {
+  if (!clients.length) return;
+  toast(tPlural('settings.autopaySendingBody', clients.length));
+  void sendOneByOne(clients, autoPayLimit);
+}
+
+async function sendOneByOne(clients: Invitee[], autoPayLimit: number): Promise<void> {
+  const userId = getCachedUserId();
+  const failed: string[] = [];
+  for (const { id, name } of clients) {
+    const isSent = await sendLink(id, autoPayLimit).catch(() => false);
+    // Whoever signs in next on this phone has no part in it.
+    if (getCachedUserId() !== userId) return;
+    if (!isSent) failed.push(name || t('dayClosure.unknown'));
+  }
+  if (!failed.length) return;
+  const names = failed.slice(0, MOST_NAMES).join(', ') + (failed.length > MOST_NAMES ? '…' : '');
+  const sent = tPlural('settings.autopaySentCount', clients.length - failed.length);
+  longToast(tPlural('settings.autopayFailedSummary', failed.length, { sent, names }), 'error');
+}
+
+async function sendLink(clientId: string, autoPayLimit: number): Promise<boolean> {
+  const { url } = await requestSetupLink({ clientId, autoPayLimit });
+  if (!url) return false;
+  await requestSetupEmail({ clientId, setupUrl: url });
+  return true;
+}

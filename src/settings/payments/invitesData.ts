@@ -1,0 +1,45 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf } from '@/core/net';
+import { piecesOf } from '@/core/piecesOf';
+import { readAllPages } from '@/core/readAllPages';
+
+export interface Invitee {
+  id: string;
+  name: string | null;
+  email: string | null;
+}
+
+const READ_MS = 15_000;
+/** So many ids fit into the address of a request. */
+const IDS_PER_READ = 100;
+
+const clientsOf = (businessId: string) =>
+  getClient().from('clients').select('id, name, email').eq('user_id', businessId);
+
+const withEmail = (clients: Invitee[]): Invitee[] => clients.filter(({ email }) => email?.trim());
+
+/** Those of the clients who have an e-mail address. */
+export async function fetchInvitees(businessId: string, clientIds: string[]): Promise<Invitee[]> {
+  const reads = piecesOf(clientIds, IDS_PER_READ).map((ids) =>
+    dataOf(clientsOf(businessId).in('id', ids), READ_MS),
+  );
+  return withEmail((await Promise.all(reads)).flat());
+}
+
+/** The clients with an e-mail address who can't be charged by AutoPay yet. */
+export async function fetchWithoutAutopay(businessId: string): Promise<Invitee[]> {
+  const [clients, authorities] = await Promise.all([
+    readAllPages(() => clientsOf(businessId).not('archived', 'is', true).order('name').order('id')),
+    readAllPages(() =>
+      getClient()
+        .from('payment_authorities')
+        .select('client_id')
+        .match({ merchant_id: businessId, mandate_status: 'active', is_paused: false })
+        .not('platform_customer_id', 'is', null)
+        .not('platform_payment_method_id', 'is', null)
+        .order('id'),
+    ),
+  ]);
+  const onAutopay = new Set(authorities.map(({ client_id }) => client_id));
+  return withEmail(clients).filter(({ id }) => !onAutopay.has(id));
+}

@@ -1,0 +1,144 @@
+import { getClient, type RegionalClient } from '@/core/backend/state';
+import { chooseDialog, confirmDialog, toast, toastError } from '@/core/dialogs';
+import {
+  hasOnlinePaymentsColumn,
+  isOwner,
+  onlinePaymentsOffIn,
+  setCachedOnlinePaymentsOff,
+} from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { withTimeout } from '@/core/net';
+import { t, type TextKey } from '@/i18n/messages';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { signedInUser } from '../screen/load';
+import { settingsStore } from '../screen/store';
+import { type BankField, bankGapField, bankGapOf } from './bankGap';
+import { absorbCardFees } from './fees';
+
+const WRITE_MS = 15_000;
+const READ_MS = 8000;
+
+interface Change {
+  client: RegionalClient;
+  userId: string;
+  /** Whether clients can pay online from now on. */
+  accept: boolean;
+  /** Invoices name another way to pay. */
+  bankReady: boolean;
+  confirmOff: () => Promise<boolean>;
+  /** Bounds each call, in milliseconds. */
+  within?: <T>(call: PromiseLike<T>, ms: number) => PromiseLike<T>;
+}
+
+/** The owner's row decides what was saved: an answer can get lost. */
+export async function saveOnlinePaymentsSwitch(
+  change: Change,
+): Promise<'need_bank' | 'cancelled' | 'failed' | 'saved'> {
+  const { client, userId, accept, bankReady, confirmOff, within = (call) => call } = change;
+  if (!accept) {
+    if (!bankReady) return 'need_bank';
+    if (!(await confirmOff())) return 'cancelled';
+  }
+  const isAccepted = await within(
+    client.rpc('set_online_payments_disabled', { p_disabled: !accept }),
+    WRITE_MS,
+  ).then(
+    ({ error }) => !error,
+    () => false,
+  );
+  const row = await within(
+    client.from('profiles').select('online_payments_disabled').eq('id', userId).maybeSingle(),
+    READ_MS,
+  ).then(
+    ({ data }) => data,
+    () => null,
+  );
+  const isSaved = hasOnlinePaymentsColumn(row) ? onlinePaymentsOffIn(row) === !accept : isAccepted;
+  return isSaved ? 'saved' : 'failed';
+}
+
+const FIELD_WORDS: Record<Exclude<BankField, 'show'>, TextKey> = {
+  details: 'settings.bankFieldDetails',
+  account: 'settings.bankFieldAccount',
+  bsb: 'settings.bankFieldBsb',
+  sortCode: 'settings.bankFieldSortCode',
+  routing: 'settings.bankFieldRouting',
+};
+
+/** `showBankDetails` leads the owner to where these are typed, when invoices would name no way to pay. */
+export async function toggleOnlinePayments(accept: boolean, showBankDetails: () => void): Promise<void> {
+  const store = settingsStore();
+  try {
+    const { id } = await signedInUser();
+    if (!isOwner()) return toastError(t('settings.onlinePaymentsOwnerOnly'));
+    // Invoices print the stored details, and what is typed here may not have been saved yet.
+    if (!accept && !(await store.saveAll())) return;
+
+    const { profile, howToPayUsable } = store.get();
+    const country = normalizeBusinessCountry(profile.country);
+    const gap = bankGapOf(profile);
+    const bankReady = !gap || (country === 'US' && howToPayUsable);
+    if (country === 'US' && !accept && !(await choosesToTurnOff(id, bankReady))) return;
+
+    const outcome = await saveOnlinePaymentsSwitch({
+      client: getClient(),
+      userId: id,
+      accept,
+      bankReady,
+      within: withTimeout,
+      confirmOff: () =>
+        confirmDialog({
+          title: t('settings.onlinePaymentsConfirmOffTitle'),
+          message: t(offBodyFor(country)),
+          confirmText: t('settings.onlinePaymentsConfirmOff'),
+          destructive: true,
+        }),
+    });
+    if (outcome === 'failed') toastError(t('settings.onlinePaymentsFailed'));
+    if (outcome === 'need_bank' && gap) {
+      logger.logEvent('online_payments_blocked', {
+        routing_missing: gap.routing,
+        account_missing: gap.account,
+        show_off: gap.showOff,
+      });
+      showBankDetails();
+      const field = bankGapField(gap, profile.country);
+      toastError(
+        field === 'show'
+          ? t('settings.onlinePaymentsNeedShowOnInvoices')
+          : t('settings.onlinePaymentsNeedBankField', { field: t(FIELD_WORDS[field]) }),
+      );
+    }
+    if (outcome !== 'saved') return;
+    store.noteSaved({ online_payments_disabled: !accept });
+    setCachedOnlinePaymentsOff(!accept);
+    logger.logEvent('online_payments_toggled', { on: accept });
+    toast(t(accept ? 'settings.onlinePaymentsDoneOn' : 'settings.onlinePaymentsDoneOff'));
+  } catch {
+    toastError(t('settings.onlinePaymentsFailed'));
+  }
+}
+
+function offBodyFor(country: string | null): TextKey {
+  if (country === 'US') return 'howToPay.onlineOffBodyUs';
+  return country === 'AU' ? 'settings.onlinePaymentsConfirmOffBody' : 'howToPay.onlineOffBodyBank';
+}
+
+/** American owners often only mean the card fee, which they can take over instead. */
+async function choosesToTurnOff(userId: string, isReady: boolean): Promise<boolean> {
+  const { get, editProfile } = settingsStore();
+  const choice = await chooseDialog({
+    title: t('howToPay.cardOffTitle'),
+    message: t('howToPay.cardOffMessage'),
+    items: [
+      { icon: 'cash-outline', label: t('howToPay.cardOffAbsorb') },
+      { icon: 'card-outline', label: t(isReady ? 'howToPay.cardOffTurnOff' : 'howToPay.cardOffAddFirst') },
+    ],
+  });
+  if (choice === 0) {
+    if (get().profile.default_pass_fees) await absorbCardFees(userId, editProfile);
+    else toast(t('howToPay.alreadyAbsorbing'));
+  }
+  if (choice === 1 && !isReady) toast(t('howToPay.needDetails'));
+  return choice === 1 && isReady;
+}
