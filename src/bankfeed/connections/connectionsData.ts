@@ -142,6 +142,9 @@ export async function disconnectBank(id: string): Promise<boolean> {
 export async function closeAuBankFeeds(): Promise<'done' | 'retry'> {
   if (!isAuBankFeeds()) return 'done';
   const { data, code } = await call({ action: 'close_account' });
-  const hasNone = ['owner_required', 'bank_feeds_au_only', 'invalid_action'].includes(code ?? '');
+  // Not signed in: the account is gone already, and only the answer to its deletion was lost.
+  const hasNone = ['owner_required', 'bank_feeds_au_only', 'invalid_action', 'not_signed_in'].includes(
+    code ?? '',
+  );
   return data?.success === true || hasNone ? 'done' : 'retry';
 }

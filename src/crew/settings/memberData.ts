@@ -1,14 +1,11 @@
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
 import { getUserSafe } from '@/core/session';
-import type { DeletionAnswer } from '@/settings/deletion/DeleteReasonStep';
 
 export interface OwnProfile {
   name: string;
   email: string;
 }
-
-const DELETION_MS = 20_000;
 
 /** Nothing when there is no profile, or the backend refuses to show it. */
 export async function fetchOwnProfile(): Promise<OwnProfile | null> {
@@ -28,10 +25,3 @@ const reachable = (email = ''): string => (email.endsWith('.invalid') ? '' : ema
 
 export const setOwnClockPin = (hash: string): Promise<unknown> =>
   dataOf(getClient().rpc('set_own_clock_pin', { p_hash: hash }));
-
-/** Sent again, it succeeds. */
-export const deleteOwnAccount = ({ reason, details }: DeletionAnswer): Promise<unknown> =>
-  dataOf(
-    getClient().rpc('delete_user_account', { p_reason: reason ?? 'other', p_details: details.trim() }),
-    DELETION_MS,
-  );

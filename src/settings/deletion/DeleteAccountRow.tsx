@@ -1,0 +1,186 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Button } from '@/app/ui/Button';
+import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
+import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { textStyles } from '@/app/ui/textStyles';
+import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
+import { signOutByHand } from '@/auth/signOut';
+import { closeAuBankFeeds } from '@/bankfeed/connections/connectionsData';
+import { DataError, isOfflineFailure, messageOf } from '@/core/net';
+import { t, tPlural } from '@/i18n/messages';
+import { ModalLayer } from '@/platform/layers';
+import { exportInvoicesAsCSV } from '../exports/exportLists';
+import { SettingRow } from '../ui/SettingRow';
+import { accountDeletionErrorKey } from './accountDeletionErrorKey';
+import { ConfirmDeletionStep, DELETION_WORD } from './ConfirmDeletionStep';
+import { countOwnRecords, deleteOwnAccount, type OwnCounts } from './deletionData';
+import { DeleteReasonStep, type DeletionAnswer } from './DeleteReasonStep';
+
+type Step = 'reason' | 'losses' | 'export' | 'confirm';
+
+const UNANSWERED: DeletionAnswer = { reason: null, details: '' };
+
+/** Lets an owner delete the account with the whole business, in four steps. */
+export function DeleteAccountRow() {
+  const styles = useThemedStyles(makeStyles);
+  const [isOpen, setIsOpen] = useState(false);
+  const [step, setStep] = useState<Step>('reason');
+  const [answer, setAnswer] = useState(UNANSWERED);
+  const [counts, setCounts] = useState<OwnCounts>({ clients: 0, jobs: 0, invoices: 0 });
+  const [isDeleting, whileDeleting] = useBusy();
+  const title = t('settings.deleteAccount');
+  const close = () => setIsOpen(false);
+
+  const initiateDeleteFlow = useOneAtATime(async () => {
+    setCounts(await countOwnRecords());
+    setAnswer(UNANSWERED);
+    setStep('reason');
+    setIsOpen(true);
+  });
+
+  async function executeDelete(): Promise<string | undefined> {
+    let failure: string | undefined;
+    await whileDeleting(async () => {
+      failure = await deleteBusiness(answer);
+    });
+    return failure;
+  }
+
+  return (
+    <>
+      <SettingRow
+        destructive
+        icon="trash-outline"
+        title={title}
+        chevron={false}
+        onPress={() => void initiateDeleteFlow()}
+      />
+      <ModalLayer
+        transparent
+        visible={isOpen}
+        animationType="slide"
+        aria-label={title}
+        onRequestClose={() => (isDeleting ? undefined : close())}
+      >
+        <KeyboardSafeView style={styles.backdrop}>
+          <View style={[styles.card, step === 'reason' && styles.tall]}>
+            {step === 'reason' ? (
+              <KeyboardSafeScrollView contentContainerStyle={styles.body}>
+                <DeleteReasonStep
+                  answer={answer}
+                  onChange={setAnswer}
+                  onContinue={() => setStep('losses')}
+                  onCancel={close}
+                />
+              </KeyboardSafeScrollView>
+            ) : (
+              <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+                <Text aria-hidden style={styles.sign}>
+                  {SIGNS[step]}
+                </Text>
+                {step === 'losses' ? (
+                  <Losses counts={counts} onContinue={() => setStep('export')} onCancel={close} />
+                ) : step === 'export' ? (
+                  <ExportFirst onContinue={() => setStep('confirm')} onCancel={close} />
+                ) : (
+                  <ConfirmDeletionStep
+                    title={t('settings.finalConfirmationTitle')}
+                    sentences={[t('settings.finalConfirmationBody', { word: DELETION_WORD })]}
+                    buttonLabel={t('settings.deleteMyAccount')}
+                    isDeleting={isDeleting}
+                    remove={executeDelete}
+                    onCancel={close}
+                  />
+                )}
+              </ScrollView>
+            )}
+          </View>
+        </KeyboardSafeView>
+      </ModalLayer>
+    </>
+  );
+}
+
+const SIGNS = { losses: '⚠️', export: '📋', confirm: '🛑' };
+
+/** Answers what kept the business from going, or may have. */
+async function deleteBusiness(answer: DeletionAnswer): Promise<string | undefined> {
+  if ((await closeAuBankFeeds()) === 'retry') return t(accountDeletionErrorKey('', false, true));
+  try {
+    await deleteOwnAccount(answer);
+  } catch (error) {
+    // An answer without a code is not the database's, which may have done its work.
+    const isUnknown = isOfflineFailure(error) || (error instanceof DataError && !error.code);
+    return t(accountDeletionErrorKey(messageOf(error), isUnknown, false));
+  }
+  await signOutByHand('settings_delete_account');
+}
+
+interface StepProps {
+  onContinue: () => void;
+  onCancel: () => void;
+}
+
+function Losses({ counts, onContinue, onCancel }: StepProps & { counts: OwnCounts }) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <>
+      <Text role="heading" style={styles.title}>
+        {t('settings.deleteAccountTitle')}
+      </Text>
+      <Text style={styles.text}>{t('settings.deleteAccountBody')}</Text>
+      <View>
+        <Text style={styles.loss}>{tPlural('settings.deleteAccountClients', counts.clients)}</Text>
+        <Text style={styles.loss}>{tPlural('settings.deleteAccountJobs', counts.jobs)}</Text>
+        <Text style={styles.loss}>{tPlural('settings.deleteAccountInvoices', counts.invoices)}</Text>
+      </View>
+      <Text style={styles.warning}>{t('settings.deleteCannotUndo')}</Text>
+      <Button variant="danger" label={t('settings.iUnderstandContinue')} onPress={onContinue} />
+      <Button variant="quiet" label={t('common.cancel')} onPress={onCancel} />
+    </>
+  );
+}
+
+function ExportFirst({ onContinue, onCancel }: StepProps) {
+  const styles = useThemedStyles(makeStyles);
+  return (
+    <>
+      <Text role="heading" style={styles.title}>
+        {t('settings.exportDataFirstTitle')}
+      </Text>
+      <Text style={styles.text}>{t('settings.exportDataFirstBody')}</Text>
+      <Button label={t('settings.exportInvoicesCsv')} onPress={() => void exportInvoicesAsCSV()} />
+      <Button variant="danger" label={t('settings.skipDeleteAnyway')} onPress={onContinue} />
+      <Button variant="quiet" label={t('common.cancel')} onPress={onCancel} />
+    </>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    backdrop: {
+      flex: 1,
+      alignItems: 'center',
+      justifyContent: 'center',
+      padding: Spacing.md,
+      backgroundColor: 'rgba(0, 0, 0, 0.48)',
+    },
+    card: {
+      ...Shadows.floating,
+      width: '100%',
+      maxWidth: 360,
+      maxHeight: '85%',
+      borderRadius: Radius.lg,
+      backgroundColor: colors.bgCard,
+    },
+    // Its list fills the card, and scrolls in it above the keyboard.
+    tall: { height: '85%' },
+    body: { gap: Spacing.md, padding: Spacing.md },
+    sign: { fontSize: 40, textAlign: 'center' },
+    title: { ...textStyles(colors).heading, textAlign: 'center' },
+    text: { ...textStyles(colors).body, textAlign: 'center' },
+    loss: { ...boldText(16), lineHeight: 24, textAlign: 'center', color: colors.textPrimary },
+    warning: { ...boldText(16), textAlign: 'center', color: colors.danger },
+  });
