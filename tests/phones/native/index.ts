@@ -35,6 +35,7 @@ jest.mock(
   () => require('./pictures').ExpoImageManipulator,
 );
 jest.mock('expo-sqlite/kv-store', () => require('./keyValueStore'));
+jest.mock('../../../node_modules/expo-updates/build/ExpoUpdates', () => require('./updates').ExpoUpdates);
 jest.mock('react-native/Libraries/Modal/Modal', () => require('./Modal'));
 jest.mock('react-native/Libraries/Components/ToastAndroid/ToastAndroid', () => require('./toast'));
 jest.mock('react-native-maps', () => require('./maps'));
