@@ -177,7 +177,7 @@ test.each([
 });
 
 // Their rows belong to no business, or only say that something was done once.
-const NOBODYS: Table[] = [
+const OF_NO_BUSINESS: Table[] = [
   'app_events',
   'app_updates',
   'debug_reports',
@@ -200,7 +200,7 @@ interface StoredRow {
 function rowsOf(business: string, all: StoredRow[]): StoredRow[] {
   const known = new Set([business]);
   const found: StoredRow[] = [];
-  let rest = all.filter(({ table }) => !NOBODYS.includes(table));
+  let rest = all.filter(({ table }) => !OF_NO_BUSINESS.includes(table));
   for (let before = -1; before < found.length;) {
     before = found.length;
     rest = rest.filter((row) => {
@@ -243,8 +243,8 @@ test('nothing is left of a deleted business, and all of the one next door', asyn
   const before = await everything();
   const own = rowsOf(gone.business, before);
   const owning = new Set(own.map(({ table }) => table));
-  const lacking = tables.filter((table) => !owning.has(table) && !NOBODYS.includes(table));
-  expect(lacking, 'Each table needs a row of the business, or a place in NOBODYS').toEqual([
+  const lacking = tables.filter((table) => !owning.has(table) && !OF_NO_BUSINESS.includes(table));
+  expect(lacking, 'Each table needs a row of the business, or a place in OF_NO_BUSINESS').toEqual([
     'invoices_to_collect',
   ]);
 
