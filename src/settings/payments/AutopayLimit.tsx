@@ -1,7 +1,5 @@
-import { useEffect } from 'react';
 import { Text } from 'react-native';
 import { Field } from '@/app/ui/Field';
-import { useStableCallback } from '@/app/ui/useStableCallback';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
@@ -15,12 +13,10 @@ export function AutopayLimit({ profile, setProfile }: FormProps) {
   const limit = profile.default_autopay_limit;
   const change = (default_autopay_limit: string) => setProfile((old) => ({ ...old, default_autopay_limit }));
 
-  const leave = useStableCallback(() => {
+  function leave(): void {
     const bounded = boundedLimit(limit);
     if (bounded !== limit) change(bounded);
-  });
-  // The view can close while the field still has the focus.
-  useEffect(() => leave, [leave]);
+  }
 
   return (
     <Labelled label={t('settings.autopayLimit')}>

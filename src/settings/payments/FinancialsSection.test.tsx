@@ -1,0 +1,67 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { field, type } from '../../../tests/support/fields';
+import type { ProfileForm } from '../types';
+import { formOf } from '../screen/load';
+import { FinancialsSection } from './FinancialsSection';
+
+afterEach(cleanup);
+
+let form: ProfileForm;
+
+function Section({ start }: { start: Partial<ProfileForm> }) {
+  const [profile, setProfile] = useState({ ...formOf({}), ...start });
+  form = profile;
+  const hideTaxFields = ['AU', 'US', 'GB'].includes(profile.country);
+  return <FinancialsSection part="banktax" {...{ profile, setProfile, hideTaxFields }} />;
+}
+const show = (start: Partial<ProfileForm>) => void render(<Section start={start} />);
+const namesOf = (role: string) =>
+  screen.queryAllByRole(role).map((found) => found.getAttribute('aria-label'));
+const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
+
+test.each([
+  [
+    'AU',
+    ['Bank Name', 'BSB', 'Account #', 'PayID / PayTo (Optional)'],
+    ['GST accounting basis', 'BAS lodged'],
+  ],
+  ['GB', ['Bank Name', 'Sort Code', 'Account #'], []],
+  ['US', ['Bank Name', 'Routing / Branch', 'Account #'], []],
+  ['NZ', ['IRD Number', 'GST Rate (%)', 'Bank Name', 'Routing / Branch', 'Account #'], []],
+  [
+    'CA',
+    ['BN/GST Number', 'GST/HST Rate (%)', 'Bank Name', 'Routing / Branch', 'Account #'],
+    ['Provincial Tax'],
+  ],
+])('a registered business in %s has the fields %j and the choices %j', (country, fields, choices) => {
+  show({ country, is_gst_registered: true });
+  expect([namesOf('textbox'), namesOf('radiogroup')]).toEqual([fields, choices]);
+});
+
+test('a provincial tax brings its usual rate, and takes it along', () => {
+  show({ country: 'CA', is_gst_registered: true });
+  choose('QST');
+  expect(field('QST Rate (%)').value).toBe('9.975');
+  choose('None');
+  expect(form).toMatchObject({ secondary_tax_label: '', secondary_tax_rate: '' });
+});
+
+test('a tax rate that won’t be saved is named', () => {
+  show({ country: 'NZ', is_gst_registered: true });
+  const wrong = ['', '0', '30,5', 'ten', '12,5', '30'].filter((rate) => {
+    type('GST Rate (%)', rate);
+    return screen.queryByText(/this value won't be saved and invoices will use the default \(15%\)/);
+  });
+  expect(wrong).toEqual(['0', '30,5', 'ten']);
+});
+
+test('bank details are shown on invoices only when they are complete', () => {
+  show({ country: 'US', bank_bsb: '1', show_bank_on_invoices: true });
+  const isShown = () => screen.getByRole('switch', { name: 'Show on invoices' }).getAttribute('aria-checked');
+  expect(isShown()).toBe('false');
+  type('Account #', '2');
+  expect(isShown()).toBe('true');
+  screen.getByText(/^A connected bank feed matches/);
+});
