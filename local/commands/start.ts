@@ -47,6 +47,7 @@ ${logins.join('\n')}
 
 The e-mails and texts that it sent: ${addressOf('outside')}/outbox
 The card payments, and the bank that settles them: ${addressOf('outside')}/card-pages
+What members write to support, and the answers: ${addressOf('outside')}/support
 Ctrl-C stops it.
 `;
 }

@@ -17,6 +17,7 @@ import { placesService } from './places.ts';
 import { pushService } from './push.ts';
 import { roadService } from './roads.ts';
 import { answerText, smsService, smsSettings } from './sms.ts';
+import { supportDesk } from './supportDesk.ts';
 import { weatherService } from './weather.ts';
 
 /**
@@ -44,6 +45,7 @@ export function outsideService(regions: Record<Region, RegionSetup>): Service {
     }
     return c.redirect('/outbox', 303);
   });
+  app.route('/support', supportDesk(regions));
   app.route('/card-pages', cardPages(regions));
   app.route('/bank-pages', bankPages(regions));
   for (const region of REGIONS) {

@@ -10,14 +10,14 @@ const ANSWER_MS = 80_000;
 const UNREACHED = "Sorry, I couldn't connect right now. Try again in a moment.";
 const FAILED = 'Sorry, something went wrong. Try again in a moment.';
 
-const Reply = z
-  .object({
-    success: z.literal(true).or(z.unknown().transform(() => false)),
-    response: z.string().catch(''),
-    offer_human: z.unknown(),
-    error: z.string().catch(''),
-  })
-  .catch({ success: false, response: '', offer_human: false, error: '' });
+const Reply = z.object({
+  success: z.unknown().optional(),
+  response: z.string().catch(''),
+  offer_human: z.unknown().optional(),
+  error: z.string().catch(''),
+});
+
+const NOTHING = { response: '', error: '' };
 
 interface Answer {
   content: string;
@@ -32,8 +32,8 @@ export async function askAssistant(message: string, history: ChatTurn[]): Promis
     const call = getClient().functions.invoke('help-assistant', { body });
     const { data, error } = await withTimeout(call, ANSWER_MS);
     if (error) return unreached('edge_function_error');
-    const { success, response, offer_human, error: refusal } = Reply.parse(data);
-    if (!success || !response) return { content: refusal || FAILED };
+    const { success, response, offer_human, error: refusal } = Reply.catch(NOTHING).parse(data);
+    if (success !== true || !response) return { content: refusal || FAILED };
     return offer_human === true ? { content: response, offerHuman: true } : { content: response };
   } catch {
     return unreached('network_exception');

@@ -15,7 +15,7 @@ const Answer = z.object({
   messages: z.array(ThreadMessage).catch([]),
   status: z.string().nullish().catch(null),
   unread: z.number().catch(0),
-  message: z.unknown(),
+  message: ThreadMessage.optional(),
 });
 
 const Refusal = z.object({ error: z.string().min(1) });

@@ -1,8 +1,8 @@
 /**
- * What the app can do, as its own screen of features words it: each name, and the sentences about it. A copy, as
+ * What the app can do, as its own screen of features words it: each name, its tagline and its points. A copy, as
  * functions are deployed without the app; a test compares them.
  */
-export const FEATURES: Record<'en' | 'es', [name: string, ...about: string[]][]> = {
+export const FEATURES: Record<'en' | 'es', [name: string, tagline: string, ...points: string[]][]> = {
   en: [
     [
       'Orvane Scheduling',

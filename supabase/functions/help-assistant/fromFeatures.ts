@@ -28,10 +28,10 @@ const wordsOf = (text: string): string[] =>
     .map((word) => word.replace(ENDING, ''));
 
 const features = (language: Language) =>
-  FEATURES[language].map(([name, ...about]) => ({
+  FEATURES[language].map(([name, tagline, ...points]) => ({
     name: wordsOf(name),
-    about: wordsOf(about.join(' ')),
-    text: [`**${name}**`, ...about].join('\n'),
+    about: wordsOf([tagline, ...points].join(' ')),
+    text: [`**${name}**`, tagline, ...points.map((point) => `• ${point}`)].join('\n'),
   }));
 
 // A word of a feature's name is enough, of the sentences about it it takes three. Either says less when features share it.

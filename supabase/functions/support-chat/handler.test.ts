@@ -17,7 +17,9 @@ const answerMember = (body: string) =>
     `insert into support_messages (thread_id, sender, body) select id, 'team', '${body}' from support_threads`,
   );
 
-beforeEach(async () => void (await query('truncate support_threads cascade')));
+beforeEach(async () => {
+  await query('truncate support_threads cascade');
+});
 
 test('the first message opens the conversation, and only its member sees it', async () => {
   expect(await ask('crew', 'get')).toMatchObject({ success: true, conversation: null, messages: [] });
