@@ -11,7 +11,7 @@ const METRES_A_DEGREE = 111_195;
  * road service lead. Something in the app must watch the phone's place, or the drive never gets on.
  */
 export async function driveTo(phone: Phone, to: Place): Promise<void> {
-  using app = workOf(phone);
+  await using app = await workOf(phone);
   for (const end of [{ lat: phone.place().lat, lng: to.lng }, to]) {
     const from = phone.place();
     const steps = Math.ceil(metresBetween(from, end) / (SPEED_M_S * STEP_S));
@@ -30,7 +30,7 @@ export async function driveTo(phone: Phone, to: Place): Promise<void> {
 
 /** Lets time pass where the phone is. */
 export async function stay(phone: Phone, minutes: number): Promise<void> {
-  using app = workOf(phone);
+  await using app = await workOf(phone);
   for (let passed = 0; passed < minutes * 60; passed += STEP_S) await app.letPass();
 }
 
@@ -46,8 +46,10 @@ const untilHeard = (phone: Phone) =>
     return heard.latitude === lat && heard.longitude === lng;
   }, phone.place());
 
-/** Follows the app's requests until it is disposed of. */
-function workOf(phone: Phone) {
+/** Follows the app's requests until it is disposed of. Until then no trace is kept: with it a drive takes twice as long. */
+async function workOf(phone: Phone) {
+  const { tracing } = phone.context();
+  await tracing.stopChunk();
   const running = new Set<Request>();
   const start = (request: Request) => void running.add(request);
   const end = (request: Request) => void running.delete(request);
@@ -64,8 +66,10 @@ function workOf(phone: Phone) {
       await phone.clock.runFor(STEP_S * 1000);
       await untilIdle();
     },
-    [Symbol.dispose]: () =>
-      void phone.off('request', start).off('requestfinished', end).off('requestfailed', end),
+    async [Symbol.asyncDispose]() {
+      phone.off('request', start).off('requestfinished', end).off('requestfailed', end);
+      await tracing.startChunk();
+    },
   };
 }
 
