@@ -2,16 +2,20 @@ import { View } from 'react-native';
 import { openScreen } from '@/app/navigation/ref';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { useLoad } from '@/app/ui/useLoad';
-import { getCachedCountry, isOperator } from '@/core/identity';
+import { isOperator } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { SettingRow } from '@/settings/ui/SettingRow';
-import { isMileageCountry } from '@/utils/mileage/country';
+import { isMileageCountry, resolveMileageCountry } from '@/utils/mileage/country';
 import { crewHasTrips } from '@/utils/mileage/tripData';
 
 /** A crew member's way to the trips that they have driven, once there are any. */
 export function MileageEntryRow() {
-  const isOffered = MILEAGE_ENABLED && isOperator() && isMileageCountry(getCachedCountry());
-  const { data: hasTrips } = useLoad(async () => isOffered && (await crewHasTrips()), [isOffered]);
+  const isOffered = MILEAGE_ENABLED && isOperator();
+  const { data: hasTrips } = useLoad(
+    // A crew member's phone may not know the country of the business yet.
+    async () => isOffered && isMileageCountry(await resolveMileageCountry()) && (await crewHasTrips()),
+    [isOffered],
+  );
   return hasTrips ? (
     <View style={edgeToEdge}>
       <SettingRow icon="car-outline" title={t('mileage.crewEntry')} onPress={() => openScreen('Mileage')} />
