@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { registerOpenSupportThread } from '@/app/navigation/ref';
 import { useStableCallback } from '@/app/ui/useStableCallback';
+import { onAuthCachesCleared } from '@/core/identity';
 import { push } from '@/platform/push';
 import type { FeedbackType } from './feedback/sendFeedback';
 import { type Help, HelpContext, type HelpTab } from './help';
@@ -31,6 +32,16 @@ export function HelpProvider({ children }: { children: ReactNode }) {
       if (Object(data).type === 'support_reply') void rememberHasThread().then(refreshSupportUnread);
     });
   }, [openHelp, refreshSupportUnread]);
+
+  // Else it would open again for who signs in next.
+  useEffect(
+    () =>
+      onAuthCachesCleared(() => {
+        setHelpVisible(false);
+        setFeedbackType(null);
+      }),
+    [],
+  );
 
   const help: Help = {
     ...unread,
