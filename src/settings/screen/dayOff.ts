@@ -9,12 +9,10 @@ import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { isOfflineFailure } from '@/core/net';
 import { nameOfWeekday } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import type { WorkSchedule } from '../types';
-
-type Week = Omit<WorkSchedule, 'user_id'>[];
+import type { DayRow } from './schedule';
 
 /** For weekdays that the owner has just switched off: offers to move their visits. Never throws. */
-export async function offerDayOffMoves(businessId: string, week: Week, daysOff: number[]): Promise<void> {
+export async function offerDayOffMoves(businessId: string, week: DayRow[], daysOff: number[]): Promise<void> {
   const activeDays = new Set(week.filter((day) => day.is_active).map((day) => day.day_of_week));
   try {
     const bookings = await findDayOffBookings(businessId, new Set(daysOff));

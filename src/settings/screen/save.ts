@@ -1,3 +1,4 @@
+import type { PostgrestSingleResponse } from '@supabase/supabase-js';
 import { isLikelyEmail } from '@/clients/form/contactText';
 import { isValidTimeHHMM, normalizeClockInput } from '@/core/businessDay';
 import { getClient } from '@/core/backend/state';
@@ -5,8 +6,9 @@ import type { Update } from '@/core/database';
 import { dataOf } from '@/core/net';
 import type { TextKey } from '@/i18n/messages';
 import { normalizePaymentInstructions, validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
-import type { FieldErrors, ProfileForm, SettingsState, WorkSchedule } from '../types';
+import type { FieldErrors, ProfileForm, SettingsState } from '../types';
 import { REMINDER_DAYS } from './load';
+import type { DayRow } from './schedule';
 
 const WRITE_MS = 10_000;
 
@@ -116,16 +118,25 @@ function rateOf(typed: string): number | null {
   return Number.isFinite(rate) ? rate : null;
 }
 
-export const saveProfile = (ownerId: string, columns: ProfileUpdate): Promise<unknown> =>
-  dataOf(getClient().from('profiles').update(columns).eq('id', ownerId).select('id').single(), WRITE_MS);
+let lastWrite: Promise<unknown> = Promise.resolve();
 
-export const saveWeek = (ownerId: string, rows: Omit<WorkSchedule, 'user_id'>[]): Promise<unknown> =>
-  dataOf(
+/** A write that takes too long is given up, but it may still arrive. So the next one waits, and newer values land last. */
+async function inTurn<T>(write: () => PromiseLike<PostgrestSingleResponse<T>>): Promise<T> {
+  await lastWrite;
+  const answer = Promise.resolve(write());
+  lastWrite = answer.catch(() => {});
+  return dataOf(answer, WRITE_MS);
+}
+
+export const saveProfile = (ownerId: string, columns: ProfileUpdate): Promise<unknown> =>
+  inTurn(() => getClient().from('profiles').update(columns).eq('id', ownerId).select('id').single());
+
+export const saveWeek = (ownerId: string, rows: DayRow[]): Promise<unknown> =>
+  inTurn(() =>
     getClient()
       .from('user_schedules')
       .upsert(
         rows.map((row) => ({ ...row, user_id: ownerId })),
         { onConflict: 'user_id,day_of_week' },
       ),
-    WRITE_MS,
   );

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows';
 import { freshBackend } from '../../../tests/support/backend';
@@ -25,11 +26,17 @@ function open() {
   close = settings.subscribe(() => {});
 }
 
+/** `pass` moves the timers on. If they don't go on by themselves too, nothing depends on how fast the machine is. */
+const useTimers = ({ goOn }: { goOn: boolean }) =>
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: goOn });
+
 beforeEach(async () => {
   const { db } = backend.regions.AU;
   await db.query('delete from user_schedules');
-  await db.query("update profiles set business_name = 'Fern & Field', email = 'olive@field.example'");
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  await db.query(
+    "update profiles set business_name = 'Fern & Field', phone = null, email = 'olive@field.example'",
+  );
+  useTimers({ goOn: true });
   open();
   await settings.fetchInitialData();
   backend.faults.reset();
@@ -63,9 +70,10 @@ async function daysOff(): Promise<number[]> {
   );
   return rows.map(({ day_of_week }) => day_of_week);
 }
-const saved = (times = 1) => vi.waitFor(() => expect(settings.get().savedBanners).toBe(times));
+const saved = (times = 1) => vi.waitFor(() => expect(settings.get().savedBanners).toBe(times), 20_000);
 
 test('typing sends nothing until the pause, then only the edited columns', async () => {
+  useTimers({ goOn: false });
   edit({ phone: '0412' });
   await pass(1500);
   edit({ phone: '0412 555 100', daily_goal: '1,500', default_autopay_limit: '30' });
@@ -156,6 +164,24 @@ test('after a lost answer the owner’s last word counts, though it is what was 
   edit({ phone: '1' });
   expect(await settings.saveAll()).toBe(true);
   expect(await profile()).toMatchObject({ phone: '1' });
+});
+
+test('a write that was given up arrives before the next one, not after it', async () => {
+  const stalled = backend.faults.next({ ...PROFILES, method: 'PATCH' }, 'stall');
+  edit({ phone: 'given up' });
+  await pass(2000);
+  await vi.waitFor(() => expect(writes()).toBe(1));
+  await pass(10_000);
+  edit({ phone: 'next' });
+  await pass(2000);
+  await sleep(100); // in which the next one could overtake it
+  stalled.release();
+  await saved();
+  await vi.waitFor(() => {
+    const statuses = backend.faults.requests({ ...PROFILES, method: 'PATCH' }).map(({ status }) => status);
+    expect(statuses).toEqual([200, 200]);
+  });
+  expect(await profile()).toMatchObject({ phone: 'next' });
 });
 
 test.each(['office', 'stranger'] as const)(
