@@ -2156,6 +2156,10 @@ export type Database = {
         };
         Returns: Json | null;
       };
+      change_service_price: {
+        Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+      };
       claim_bank_imports: {
         Args: { p_most: number | null };
         Returns: Database['public']['Tables']['bank_holders']['Row'][];

@@ -7,19 +7,17 @@ type Services = Database['public']['Tables']['user_services'];
 /** A service of the business's list. */
 export type UserService = Services['Row'];
 
-export type NewService = Pick<
-  UserService,
-  'service_name' | 'default_price' | 'duration_minutes' | 'default_frequency' | 'is_one_off'
->;
+export type NewService = Omit<Services['Insert'], 'user_id' | 'created_at'>;
 
 export const fetchServices = (businessId: string): Promise<UserService[]> =>
   dataOf(getClient().from('user_services').select('*').eq('user_id', businessId).order('service_name'));
 
+/** With an id of the phone's it can be called again after a lost answer: the service is then as told last. */
 export const addService = (businessId: string, service: NewService): Promise<UserService> =>
   dataOf(
     getClient()
       .from('user_services')
-      .insert({ user_id: businessId, ...service })
+      .upsert({ user_id: businessId, ...service })
       .select('*')
       .single(),
   );

@@ -6,6 +6,7 @@
 //   queueJobChange    a change that is only to be queued
 // and in writeOnline.ts, for what must reach the backend now or fail:
 //   updateJobsOnline  a guarded or filtered update of one or many jobs (link an invoice, reopen)
+//   changeJobsOnline  an RPC function that answers the changed jobs
 //   writeJobsOnline   any other call that changes jobs: an RPC function, a charge, an invoice that its visits follow
 //   sendWaitingTaps   only asks first, before a flow that reads the job or questions the user
 //   insertJobOnline   a new job

@@ -1,4 +1,4 @@
-import type { Database } from '@/core/database';
+import type { Database, Row } from '@/core/database';
 import { dataOf, isOfflineFailure, withTimeout } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import type { JobUpdate } from '../job';
@@ -63,18 +63,22 @@ export const writeJobsOnline = <T>(
     return answer;
   });
 
+/** The same for a call that answers the changed jobs, which it returns. */
+export const changeJobsOnline = (which: WhichJobs, change: () => Promise<Row<'jobs'>[]>) =>
+  afterWaitingChanges(which, async (member) => {
+    const rows = await withAuthRetry(change);
+    await cacheRows(rows, { member, isOwn: true });
+    return rows;
+  });
+
 /**
  * Updates the jobs that `narrow` leaves, of these ids if `which` lists any, and returns the changed rows. Throws as
  * `writeJobsOnline` does.
  */
 export const updateJobsOnline = (which: WhichJobs, patch: JobUpdate, narrow: Narrow, ms = WRITE_MS) =>
-  afterWaitingChanges(which, async (member) => {
-    const rows = await withAuthRetry(() => {
-      const update = Array.isArray(which) ? jobsUpdate(patch).in('id', which) : jobsUpdate(patch);
-      return dataOf(narrow(update).select(), ms);
-    });
-    await cacheRows(rows, { member, isOwn: true });
-    return rows;
+  changeJobsOnline(which, () => {
+    const update = Array.isArray(which) ? jobsUpdate(patch).in('id', which) : jobsUpdate(patch);
+    return dataOf(narrow(update).select(), ms);
   });
 
 type NewJob = Database['public']['Tables']['jobs']['Insert'] & { id: string };

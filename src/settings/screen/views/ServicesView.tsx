@@ -1,0 +1,22 @@
+import { ServiceModal } from '../../services/ServiceModal';
+import { ServicesSection } from '../../services/ServicesSection';
+import { useServicePresets } from '../../services/useServicePresets';
+import { SettingsGroup } from '../../ui/SettingsGroup';
+
+/** What the business offers. */
+export function ServicesView() {
+  const presets = useServicePresets();
+  return (
+    <>
+      <SettingsGroup>
+        <ServicesSection
+          services={presets.services}
+          onDeleteService={presets.deleteServicePreset}
+          onAddServicePress={presets.openNewServiceModal}
+          onEditService={presets.openServiceForEdit}
+        />
+      </SettingsGroup>
+      <ServiceModal presets={presets} />
+    </>
+  );
+}

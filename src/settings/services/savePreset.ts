@@ -1,0 +1,87 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { confirmDialog, toast, toastError } from '@/core/dialogs';
+import { getCachedBusinessId } from '@/core/identity';
+import { logger } from '@/core/logging/logger';
+import { currencySymbol } from '@/core/money';
+import { messageOf } from '@/core/net';
+import { t } from '@/i18n/messages';
+import { addService, type UserService } from '@/jobs/fields/services';
+import { signedInUser } from '../screen/load';
+import { changeVisitPrices, countVisitsAtPrice, deleteService, updateService } from './presetData';
+import type { PresetValues } from './presetForm';
+
+// Each returns whether it worked. If not, the owner is told.
+
+/** `id` is the phone's, so that a second try after a lost answer doesn't add the service twice. */
+export async function addPreset(id: string, values: PresetValues): Promise<boolean> {
+  try {
+    await addService((await signedInUser()).id, { ...values, id });
+  } catch (failure) {
+    logger.logEvent('service_save_fail', { stage: 'network', reason: messageOf(failure).slice(0, 80) });
+    toastError(humanizeDbError(failure, t('settings.couldNotAddService')));
+    return false;
+  }
+  const { is_unit_billing, is_high_volume } = values;
+  logger.logEvent('service_added', { type: is_unit_billing ? 'unit' : 'standard', is_high_volume });
+  return true;
+}
+
+const businessIdNow = async (): Promise<string> => getCachedBusinessId() ?? (await signedInUser()).id;
+
+export async function changePreset(preset: UserService, values: PresetValues): Promise<boolean> {
+  try {
+    const businessId = await businessIdNow();
+    await updateService(businessId, preset.id, values);
+    if (!values.is_unit_billing) await offerNewPrice(businessId, preset, values.default_price);
+    return true;
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('settings.couldNotUpdateService')));
+    return false;
+  }
+}
+
+/** Asks whether booked visits get the new price too, where there are any at the old one. */
+async function offerNewPrice(
+  businessId: string,
+  { service_name, default_price }: UserService,
+  newPrice: number,
+): Promise<void> {
+  if (default_price === null || default_price === newPrice) return;
+  const old = { service_name, default_price };
+  const count = await countVisitsAtPrice(businessId, old);
+  const symbol = currencySymbol();
+  const isWanted =
+    count > 0 &&
+    (await confirmDialog({
+      title: t('settings.updateRecurringJobsTitle'),
+      message: t('settings.updateRecurringJobsBody', { count, symbol, oldPrice: default_price, newPrice }),
+      confirmText: t('settings.updateRecurringJobsConfirm', { count }),
+      cancelText: t('settings.updateRecurringJobsCancel'),
+    }));
+  if (!isWanted) return;
+  try {
+    await changeVisitPrices(old, newPrice);
+    toast(t('settings.updateRecurringJobsDone', { count, symbol, price: newPrice }));
+  } catch (failure) {
+    // The service itself has its new price by now.
+    toastError(humanizeDbError(failure, t('settings.couldNotUpdateService')));
+  }
+}
+
+/** False also when the owner keeps it. */
+export async function removePreset({ id, service_name }: UserService): Promise<boolean> {
+  const isSure = await confirmDialog({
+    title: t('settings.deleteService'),
+    message: t('settings.deleteServiceBody', { name: service_name || t('settings.thisService') }),
+    confirmText: t('common.delete'),
+    destructive: true,
+  });
+  if (!isSure) return false;
+  try {
+    await deleteService(await businessIdNow(), id);
+    return true;
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('settings.couldNotDeleteService')));
+    return false;
+  }
+}
