@@ -5,9 +5,10 @@ import { InlineError } from '@/app/ui/InlineError';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { getCountryLabel, SUPPORTED_COUNTRIES } from '@/i18n/locale';
+import { getCountryLabel } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import type { BusinessCountry } from '../country';
+import { CountryRadios } from './CountryRadios';
 
 interface Props {
   country: string;
@@ -63,21 +64,7 @@ function Choice({ country, onChange, disabled }: Pick<Props, 'country' | 'onChan
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={22} color={colors.textSecondary} />
       </Pressable>
       {isOpen ? (
-        <View role="radiogroup" aria-label={title}>
-          {SUPPORTED_COUNTRIES.map(({ code }) => (
-            <Pressable
-              key={code}
-              role="radio"
-              aria-checked={code === country}
-              disabled={disabled}
-              onPress={() => choose(code)}
-              style={[styles.control, styles.option]}
-            >
-              <Text style={styles.label}>{getCountryLabel(code)}</Text>
-              {code === country ? <Icon name="checkmark" size={22} color={colors.successStrong} /> : null}
-            </Pressable>
-          ))}
-        </View>
+        <CountryRadios label={title} country={country} disabled={disabled} onChoose={choose} />
       ) : null}
     </View>
   );
@@ -101,6 +88,5 @@ const makeStyles = (colors: ThemePalette) =>
       justifyContent: 'space-between',
       paddingHorizontal: Spacing.md,
     },
-    option: { borderTopWidth: StyleSheet.hairlineWidth, borderTopColor: colors.border },
     label: { fontSize: 17, color: colors.textPrimary },
   });

@@ -7,6 +7,7 @@ import {
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
 } from 'expo-image-picker';
+import { squareOf } from './square';
 import type { Pictures, PictureSource } from './types';
 
 // Both packages have a browser side of their own: a file input and a canvas.
@@ -31,6 +32,15 @@ export const pictures: Pictures = {
     readPermission: () => getMediaLibraryPermissionsAsync(),
     askPermission: () => requestMediaLibraryPermissionsAsync(),
     pick: pickWith(launchImageLibraryAsync),
+  },
+  async pickSquare({ quality }) {
+    const { assets } = await launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      allowsEditing: true,
+      aspect: [1, 1],
+      quality,
+    });
+    return assets?.[0] ? squareOf(assets[0].uri, quality) : null;
   },
   async pickSeveral({ quality, limit }) {
     const { assets } = await launchImageLibraryAsync({

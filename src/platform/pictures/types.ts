@@ -25,6 +25,11 @@ export interface PictureSource {
 export interface Pictures {
   camera: PictureSource;
   gallery: PictureSource;
+  /**
+   * The address of a square cut from a picture of the gallery; null when the user left without. Phones let the user
+   * choose the square, browsers take the middle.
+   */
+  pickSquare(options: { quality: number }): Promise<string | null>;
   /** The addresses of at most so many pictures of the gallery, in the order of their choice. */
   pickSeveral(options: { quality: number; limit: number }): Promise<string[]>;
   /** The address of a copy as JPEG, made smaller when it is larger than that. Qualities go from 0 to 1. */

@@ -37,6 +37,7 @@ type TextName = {
 interface ProfileFieldProps extends FormProps, TextInputProps {
   name: TextName;
   label: string;
+  isWrong?: boolean;
 }
 
 /** Edits one text of the settings. */

@@ -1,0 +1,104 @@
+import { useState } from 'react';
+import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Icon } from '@/app/ui/Icon';
+import { InlineError } from '@/app/ui/InlineError';
+import { textStyles } from '@/app/ui/textStyles';
+import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useBusy } from '@/app/ui/useOneAtATime';
+import { setCachedCountry } from '@/core/identity';
+import { messageOf } from '@/core/net';
+import { getCountryLabel } from '@/i18n/locale';
+import { t, type TextKey } from '@/i18n/messages';
+import { CountryRadios } from '@/onboarding/ui/CountryRadios';
+import { settingsStore } from '../screen/store';
+import type { SettingsStore } from '../types';
+import { saveCountry } from './profileData';
+
+interface Props {
+  country: string;
+  setProfile: SettingsStore['editProfile'];
+}
+
+/** Where the business operates. A change is saved at once. */
+export function CountrySetting({ country, setProfile }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const [isOpen, setIsOpen] = useState(false);
+  const [errorKey, setErrorKey] = useState<TextKey | null>(null);
+  const [isSaving, whileSaving] = useBusy();
+
+  async function changeCountry(code: string): Promise<void> {
+    if (code === country) return;
+    setErrorKey(null);
+    try {
+      await saveCountry(code);
+      settingsStore().noteSaved({ country: code });
+      // Nothing is left to save, but the owner is told "All changes saved" as after other edits.
+      setProfile((old) => ({ ...old, country: code }));
+      setCachedCountry(code);
+    } catch (failure) {
+      setErrorKey(errorKeyOf(failure));
+    }
+    setIsOpen(false);
+  }
+
+  return (
+    <View>
+      <View style={styles.box}>
+        <Pressable
+          role="button"
+          aria-expanded={isOpen}
+          onPress={() => setIsOpen(!isOpen)}
+          style={({ pressed }) => [styles.toggle, pressed && styles.pressed]}
+        >
+          <Text style={styles.value}>
+            {t('settings.businessCountryValue', { country: getCountryLabel(country) })}
+          </Text>
+          <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.hint.color} />
+        </Pressable>
+        {isOpen ? (
+          <>
+            <View style={styles.words}>
+              <Text style={styles.label}>{t('settings.country')}</Text>
+              <Text style={styles.hint}>{t('settings.countryChangeHint')}</Text>
+            </View>
+            <CountryRadios
+              label={t('settings.country')}
+              country={country}
+              disabled={isSaving}
+              onChoose={(code) => void whileSaving(() => changeCountry(code))}
+            />
+            {isSaving ? (
+              <ActivityIndicator aria-label={t('settings.countrySaving')} style={styles.words} />
+            ) : null}
+          </>
+        ) : null}
+      </View>
+      <InlineError message={errorKey && t(errorKey)} />
+    </View>
+  );
+}
+
+function errorKeyOf(failure: unknown): TextKey {
+  const message = messageOf(failure);
+  if (message.includes('country_change_requires_support')) return 'settings.countryChangeRequiresSupport';
+  if (/admin_required|owner_required/.test(message)) return 'settings.countryOwnerRequired';
+  return 'settings.countrySaveError';
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    box: { borderWidth: 1, borderColor: colors.borderStrong, borderRadius: Radius.md },
+    toggle: {
+      minHeight: 52,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      paddingHorizontal: 12,
+      paddingVertical: Spacing.sm,
+    },
+    pressed: { opacity: 0.5 },
+    value: { ...textStyles(colors).body, flex: 1 },
+    words: { gap: 2, padding: 12 },
+    label: textStyles(colors).label,
+    hint: textStyles(colors).hint,
+  });

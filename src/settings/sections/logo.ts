@@ -1,0 +1,47 @@
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
+import { permissionDeniedDialog } from '@/jobs/photos/pickers';
+import { pictures } from '@/platform/pictures';
+import { getExclusiveWork, noteExclusiveWork } from '../screen/exclusiveWork';
+import { signedInUser } from '../screen/load';
+import { settingsStore } from '../screen/store';
+import { saveLogo } from './profileData';
+
+const QUALITY = 0.6;
+
+/** Lets the owner choose a logo for the business, which is saved at once. */
+export async function pickAndUploadLogo(): Promise<void> {
+  try {
+    const picture = await pickLogo();
+    if (picture) await uploadLogo(picture);
+  } catch (failure) {
+    toastError(humanizeDbError(failure, t('settings.couldNotUploadLogo')));
+  }
+}
+
+/** Null when none was chosen, or the app restarts by now. */
+async function pickLogo(): Promise<string | null> {
+  const isRestarting = () => getExclusiveWork().isRestarting;
+  if (isRestarting()) return null;
+  const { granted, canAskAgain } = await pictures.gallery.askPermission();
+  if (isRestarting()) return null;
+  if (!granted) {
+    const message = t('settings.logoPermission');
+    if (canAskAgain) toastError(message);
+    else await permissionDeniedDialog(false, t('jobCard.permissionNeededTitle'), message);
+    return null;
+  }
+  const picture = await pictures.pickSquare({ quality: QUALITY });
+  return isRestarting() ? null : picture;
+}
+
+async function uploadLogo(picture: string): Promise<void> {
+  noteExclusiveWork({ isUploadingLogo: true });
+  try {
+    const logo_url = await saveLogo((await signedInUser()).id, picture);
+    settingsStore().noteSaved({ logo_url });
+  } finally {
+    noteExclusiveWork({ isUploadingLogo: false });
+  }
+}

@@ -1,0 +1,25 @@
+import { getClient } from '@/core/backend/state';
+import { dataOf, withTimeout } from '@/core/net';
+import { files } from '@/platform/files';
+
+const COUNTRY_MS = 8000;
+const UPLOAD_MS = 60_000;
+
+export async function saveCountry(code: string): Promise<void> {
+  const saved = await dataOf(getClient().rpc('set_business_country', { p_country: code }), COUNTRY_MS);
+  if (saved !== code) throw new Error('Country save was not confirmed');
+}
+
+/** Stores the picture at this address as the business's logo, and returns where everybody finds it. */
+export async function saveLogo(ownerId: string, picture: string): Promise<string> {
+  const client = getClient();
+  const logos = client.storage.from('logos');
+  const path = `${ownerId}/logo_${Date.now()}.jpg`;
+  const image = await files.bytesAt(picture);
+  const upload = logos.upload(path, image, { contentType: 'image/jpeg', upsert: true });
+  const { error } = await withTimeout(upload, UPLOAD_MS);
+  if (error) throw error;
+  const logo_url = logos.getPublicUrl(path).data.publicUrl;
+  await dataOf(client.from('profiles').update({ logo_url }).eq('id', ownerId).select('id').single());
+  return logo_url;
+}
