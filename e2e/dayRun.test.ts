@@ -5,7 +5,7 @@ import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } fro
 import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
-import { signIn } from './support/signIn.ts';
+import { signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
 let sam: SamsBusiness;
@@ -269,8 +269,7 @@ test('closing the day leads to what was left over yesterday', async () => {
 
 test('the office works the cards without seeing the day’s money', async () => {
   // On the owner's phone, which has his figures in its copy.
-  await button(phone, 'Settings').tap();
-  await button(phone, 'Sign out').tap();
+  await signOut(phone);
   await signIn(phone, 'ana@sams.example');
   await done('Lee');
   await statusOf('Lee').toBe('completed');

@@ -6,6 +6,7 @@ import { card } from './support/home.ts';
 import { EMAIL, finish, sendButton, sendBy, takeCards } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
+import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
 
@@ -26,6 +27,7 @@ const takeAccessAway = (email: string) =>
   });
 
 async function mailInvoice(phone: Phone, client: string) {
+  await button(phone, 'Back').tap();
   await button(phone, 'Home').tap();
   await button(card(phone, client), 'Invoice').tap();
   await sendButton(phone).waitFor();
@@ -38,7 +40,7 @@ test('invoices leave from the mailbox that the owner connects, until it is disco
   const sam = await samsBusiness(demo);
   await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
-  await button(phone, 'Settings').tap();
+  await openSetting(phone, 'Invoices and quotes');
   await connect(phone, 'Gmail', 'Deny');
   await connect(phone, 'Gmail', 'Allow, but not to send');
   await sees(phone, /^Gmail wasn't connected/);
@@ -50,9 +52,9 @@ test('invoices leave from the mailbox that the owner connects, until it is disco
   });
 
   await takeAccessAway('owner@gmail.example');
-  await button(phone, 'Settings').tap();
+  await openSetting(phone, 'Invoices and quotes');
   expect((await mailInvoice(phone, 'Lee')).mailbox).toBeUndefined();
-  await button(phone, 'Settings').tap();
+  await openSetting(phone, 'Invoices and quotes');
   await sees(phone, /^Gmail stopped letting Tavrel send/);
   await connect(phone, 'Reconnect', 'Allow');
   await sees(phone, /goes from your own Gmail/);

@@ -5,15 +5,15 @@ import { card, jobAction, tab } from './support/home.ts';
 import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { HOME } from './support/samsBusiness.ts';
+import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();
 
+/** In the settings. */
 async function turnOnTimers(phone: Phone, jobs: number): Promise<void> {
-  await button(phone, 'Settings').tap();
   await phone.getByRole('switch', { name: 'Automatic job timers' }).tap();
   await button(phone, 'Turn On').tap();
   await sees(phone, `Ready for ${jobs} jobs today and tomorrow.`);
-  await button(phone, 'Home').tap();
 }
 
 /** Of today, on the clock of the business. */
@@ -46,7 +46,9 @@ test('a crew member’s phone times and completes the jobs that it comes to, and
   const kit = await joy.hireKit();
   const phone = await demo.phoneOfUser(kit, joy.tzid, 'AU', { time: '07:00', place: HOME });
   await button(phone, 'Got it').tap();
+  await button(phone, 'Settings').tap();
   await turnOnTimers(phone, 4);
+  await button(phone, 'Home').tap();
 
   const start = at(joy, '07:00');
   await phone.moveTo(joy.placeOf('Bea'));
@@ -72,7 +74,10 @@ test('an owner’s stay between two neighbours is shared out once both are done'
   const joy = await joysBusiness(demo);
   const phone = await demo.phoneOfUser(joy.Joy, joy.tzid, 'AU', { time: '07:00', place: HOME });
   await card(phone, 'Eve').waitFor();
+  await openSetting(phone, 'Job timers and mileage');
   await turnOnTimers(phone, 6);
+  await button(phone, 'Back').tap();
+  await button(phone, 'Home').tap();
   await phone.moveTo(joy.placeOf('Eve'));
   await expect.poll(async () => (await phone.notices()).length).toBeGreaterThan(0);
   await phone.clock.setSystemTime(at(joy, '08:00'));

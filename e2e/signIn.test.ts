@@ -2,15 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { DEMO_DOMAIN } from '../local/demo/businesses.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
-import { signedOut, signIn } from './support/signIn.ts';
+import { openSetting } from './support/settings.ts';
+import { signedOut, signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
-
-async function signOut(phone: Phone, isOwner = false) {
-  await phone.getByRole('button', { name: 'Settings' }).tap();
-  await phone.getByRole('button', { name: 'Sign out' }).tap();
-  if (!isOwner) await phone.getByRole('dialog').getByRole('button', { name: 'Sign out' }).tap();
-}
 
 const ownersHome = (phone: Phone) => phone.getByRole('img', { name: 'Tavrel' });
 const crewsHome = (phone: Phone) => phone.getByRole('heading', { name: 'My Run' });
@@ -25,7 +20,7 @@ test('each member who signs in on a phone lands where they work', async () => {
   ] as const) {
     await signIn(phone, login);
     await home(phone).waitFor();
-    await signOut(phone, login.startsWith('owner'));
+    await signOut(phone);
   }
   await signIn(phone, 'former');
   await phone.getByRole('heading', { name: 'Account Deactivated' }).waitFor();
@@ -75,15 +70,16 @@ test('an account that lives in another region is asked to sign in there', async 
 
 test('the app speaks the chosen language at once, and after a restart', async () => {
   const phone = await demo.phoneOf('owner');
-  await phone.getByRole('button', { name: 'Settings' }).tap();
+  await openSetting(phone, 'Language');
   await phone.getByRole('radio', { name: 'Español' }).tap();
-  await phone.getByRole('heading', { name: 'Ajustes' }).waitFor();
+  await phone.getByRole('heading', { name: 'Idioma' }).waitFor();
   expect(await phone.locator('html').getAttribute('lang')).toBe('es');
   await phone.getByRole('button', { name: 'Avisos' }).tap();
   await phone.getByRole('button', { name: /por facturar$/ }).waitFor();
   await phone.getByRole('button', { name: 'Cerrar', exact: true }).tap();
+  await phone.getByRole('button', { name: 'Atrás' }).tap();
   await phone.getByRole('button', { name: 'Menú' }).tap();
-  await phone.getByRole('button', { name: 'Cotizaciones' }).waitFor();
+  await phone.getByRole('dialog').getByRole('button', { name: 'Cotizaciones' }).waitFor();
   await phone.reload();
   await phone.getByRole('button', { name: 'Ajustes' }).waitFor();
 
@@ -98,7 +94,9 @@ test('the app speaks the chosen language at once, and after a restart', async ()
 
 test("the browser's way back leads to the screen before", async () => {
   const phone = await demo.phoneOf('owner');
-  await phone.getByRole('button', { name: 'Settings' }).tap();
+  await openSetting(phone, 'Alerts');
+  await phone.getByRole('heading', { name: 'Alerts' }).waitFor();
+  await phone.goBack();
   await phone.getByRole('heading', { name: 'Settings' }).waitFor();
   await phone.goBack();
   await ownersHome(phone).waitFor();

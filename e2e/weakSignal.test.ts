@@ -4,7 +4,7 @@ import { button, enter, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, stepDays, tab } from './support/home.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness, type SamsBusiness } from './support/samsBusiness.ts';
-import { signIn } from './support/signIn.ts';
+import { signIn, signOut } from './support/signIn.ts';
 import { confirm, isClosed, pickClient, pickSamOn, plus, tap } from './support/wizard.ts';
 
 const demo = freshDemo();
@@ -167,8 +167,7 @@ describe('while the phone claims a network', () => {
     await sees(card(phone, 'Lee'), '$140');
     await done('Lee');
     await tab(phone, 'Completed (2)').waitFor();
-    await button(phone, 'Settings').tap();
-    await button(phone, 'Sign out').tap();
+    await signOut(phone);
     await button(phone, /^log in$/i).waitFor();
     await visitsOf('Lee').toEqual(['0 130 pending']);
 

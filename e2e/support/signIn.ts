@@ -1,10 +1,18 @@
 import { DEMO_DOMAIN, DEMO_PASSWORD } from '../../local/demo/businesses.ts';
+import { button, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
 const logInButton = (phone: Phone) => phone.getByRole('button', { name: 'LOG IN', exact: true });
 
 /** Nobody is signed in: the phone shows the sign-in form, or the way to it. */
 export const signedOut = (phone: Phone) => logInButton(phone).waitFor();
+
+/** From a screen that has a way to the settings. */
+export async function signOut(phone: Phone): Promise<void> {
+  await button(phone, 'Settings').tap();
+  await button(phone, 'Sign out').tap();
+  await button(sheet(phone), 'Sign out').tap();
+}
 
 /** Signs in through the form, as a member of a demo business such as "owner" unless an address is given. */
 export async function signIn(phone: Phone, login: string, password = DEMO_PASSWORD): Promise<void> {

@@ -1,12 +1,25 @@
 import { reinitClient } from '@/core/backend/client';
 import { getClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
+import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
+import { t } from '@/i18n/messages';
 import { unregisterPushToken } from '@/messaging/push/registration';
 import { storage } from '@/platform/storage';
 
 const CLIENT_MS = 2000;
+
+/** Asks first. */
+export async function askToSignOut(source: string): Promise<void> {
+  const signsOut = await confirmDialog({
+    title: t('quickAdd.signOut'),
+    message: t('settings.signOutConfirm'),
+    confirmText: t('quickAdd.signOut'),
+    destructive: true,
+  });
+  if (signsOut) await signOutByHand(source);
+}
 
 /** The user's own sign-out, of this device alone. The root leads to the sign-in once the client tells of it. */
 export async function signOutByHand(source: string): Promise<void> {

@@ -28,7 +28,7 @@ import { SetupChecklistScreen } from '@/onboarding/SetupChecklistScreen';
 import { CalendarScreen } from '@/run/calendar/CalendarScreen';
 import { HomeScreen } from '@/run/home/HomeScreen';
 import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
-import { SettingsScreen } from '@/settings/SettingsScreen';
+import { SettingsScreen } from '@/settings/screen/SettingsScreen';
 import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';
 import type { RootState } from './root';

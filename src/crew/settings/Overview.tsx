@@ -2,8 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
-import { signOutByHand } from '@/auth/signOut';
-import { confirmDialog } from '@/core/dialogs';
+import { askToSignOut } from '@/auth/signOut';
 import { getCachedDisplayName, isOperator } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
 import { settings } from '@/core/settings';
@@ -89,7 +88,7 @@ export function Overview({ onOpen, onChangePassword, onRestarting }: Props) {
           icon="log-out-outline"
           title={t('quickAdd.signOut')}
           chevron={false}
-          onPress={() => void askToSignOut()}
+          onPress={() => void askToSignOut('operator_settings')}
         />
       </SettingsGroup>
       <Text style={styles.version}>{t('settings.appVersion', { version: settings.appVersion() })}</Text>
@@ -109,16 +108,6 @@ function ProfileCard() {
       </View>
     </View>
   );
-}
-
-async function askToSignOut(): Promise<void> {
-  const signsOut = await confirmDialog({
-    title: t('quickAdd.signOut'),
-    message: t('settings.signOutConfirm'),
-    confirmText: t('quickAdd.signOut'),
-    destructive: true,
-  });
-  if (signsOut) await signOutByHand('operator_settings');
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -1,5 +1,5 @@
 import { Keyboard, TextInput } from 'react-native';
-import type { FocusedField, WatchKeyboard } from './types';
+import type { FocusedField, LeaveField, WatchKeyboard } from './types';
 
 export const watchKeyboard: WatchKeyboard = (listener) => {
   const subscriptions = [
@@ -15,3 +15,12 @@ export const watchKeyboard: WatchKeyboard = (listener) => {
 };
 
 export const getFocusedField = (): FocusedField | null => TextInput.State.currentlyFocusedInput() ?? null;
+
+const TOLD_MS = 100;
+
+export const leaveField: LeaveField = async () => {
+  if (!getFocusedField()) return;
+  Keyboard.dismiss();
+  // The system answers with an event, which a field that has gone by then would miss.
+  await new Promise((resolve) => setTimeout(resolve, TOLD_MS));
+};

@@ -1,4 +1,4 @@
-import type { FocusedField, WatchKeyboard } from './types';
+import type { FocusedField, LeaveField, WatchKeyboard } from './types';
 
 /** Browser bars take less than that, keyboards more. */
 const SMALLEST_KEYBOARD = 120;
@@ -29,3 +29,7 @@ export function getFocusedField(): FocusedField | null {
     },
   };
 }
+
+export const leaveField: LeaveField = async () => {
+  if (getFocusedField()) (document.activeElement as HTMLElement).blur();
+};

@@ -12,3 +12,6 @@ export type WatchKeyboard = (listener: (change: KeyboardChange) => void) => () =
 export interface FocusedField {
   measureInWindow(tell: (x: number, y: number, width: number, height: number) => void): void;
 }
+
+/** Takes the focus from the field in use, if there is one. Done when the field has been told. */
+export type LeaveField = () => Promise<void>;

@@ -63,15 +63,21 @@ export function deepLinkView(section: string, focusBank = false): CurrentView | 
   return isAlias(section) ? SETTINGS_VIEW_ALIASES[section] : null;
 }
 
-/** A row of the list that opens a view, or does something by itself. */
-export type SettingKey = SettingsView | 'bankfeeds' | 'update' | 'password' | 'debug' | 'delete';
+/** A row of the list, which opens its view or does something by itself. The profile has a card instead. */
+export type RowKey =
+  | Exclude<SettingsView, 'profile'>
+  | 'bankfeeds'
+  | 'update'
+  | 'password'
+  | 'debug'
+  | 'delete';
 
 interface Group {
   titleKey: TextKey;
-  rows: readonly SettingKey[];
+  rows: readonly RowKey[];
 }
 
-/** The list's groups, each with its rows. The profile has a card of its own. */
+/** The list's groups, each with its rows. */
 export const SETTINGS_GROUPS = {
   business: { titleKey: 'settings.groupBusiness', rows: ['team'] },
   work: { titleKey: 'settings.groupWork', rows: ['hours', 'routes', 'services', 'timers'] },
@@ -82,4 +88,9 @@ export const SETTINGS_GROUPS = {
     titleKey: 'settings.groupAccount',
     rows: ['password', 'accountant', 'export', 'debug', 'delete'],
   },
-} as const satisfies Record<string, Group>;
+} satisfies Record<string, Group>;
+
+export interface ViewProps {
+  /** Leads on to another view. */
+  onShow: (view: SettingsView) => void;
+}

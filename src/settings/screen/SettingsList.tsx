@@ -1,0 +1,188 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { openScreen } from '@/app/navigation/ref';
+import { Button } from '@/app/ui/Button';
+import { Icon, type IconName } from '@/app/ui/Icon';
+import { SearchField } from '@/app/ui/SearchField';
+import { textStyles } from '@/app/ui/textStyles';
+import { Spacing, type ThemePalette, useThemedStyles, useThemePreference } from '@/app/ui/theme';
+import { useHasOperators } from '@/app/useHasOperators';
+import { askToSignOut } from '@/auth/signOut';
+import { isOperator } from '@/core/identity';
+import { useHelp } from '@/help/help';
+import { PendingAppUpdate } from '@/help/updates/PendingAppUpdate';
+import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
+import { useLanguage } from '@/i18n/language';
+import { t } from '@/i18n/messages';
+import { DeleteAccountRow } from '../deletion/DeleteAccountRow';
+import { SettingRow } from '../ui/SettingRow';
+import { SettingsGroup } from '../ui/SettingsGroup';
+import { noteExclusiveWork, useExclusiveWork } from './exclusiveWork';
+import { OfflineHint } from './OfflineHint';
+import { prepareToRestartForUpdate } from './prepareToRestart';
+import { ProfileCard } from './ProfileCard';
+import { SetupStepsCard } from './SetupStepsCard';
+import { isOwnBusiness, SUMMARIES } from './summaries';
+import type { useSettingsSearch } from './useSettingsSearch';
+import { useSettingsStore } from './useSettingsStore';
+import { VersionLines } from './VersionLines';
+import { SETTINGS_GROUPS, type RowKey, type SettingsView, VIEW_TITLES } from './views';
+
+interface Props {
+  search: ReturnType<typeof useSettingsSearch>;
+  onOpen: (view: SettingsView) => void;
+  onSendReport: () => void;
+}
+
+/** All settings, each with what is set. */
+export function SettingsList({ search: { typed, search, matches }, onOpen, onSendReport }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const { openHelp } = useHelp();
+  const isShown = useShownRows();
+  const isFound = (key: string) => !matches || matches.has(key);
+  const row = (key: RowKey) => <Row key={key} name={key} onOpen={onOpen} onSendReport={onSendReport} />;
+  return (
+    <>
+      {isFound('profile') ? <ProfileCard onOpen={() => onOpen('profile')} /> : null}
+      <SetupStepsCard />
+      <View style={styles.search}>
+        <SearchField
+          label={t('settings.search')}
+          clearLabel={t('invoices.clearSearch')}
+          value={typed}
+          onChange={search}
+        />
+      </View>
+      <OfflineHint />
+      {matches?.size === 0 ? (
+        <>
+          <Text style={styles.nothing}>{t('settings.noMatches')}</Text>
+          <Button
+            icon="help-circle-outline"
+            variant="quiet"
+            label={t('settings.askHelp')}
+            onPress={() => openHelp('assistant')}
+          />
+        </>
+      ) : null}
+      {Object.values(SETTINGS_GROUPS).map(({ titleKey, rows }) => (
+        <SettingsGroup key={titleKey} title={t(titleKey)}>
+          {rows.filter((key) => isShown(key) && isFound(key)).map(row)}
+        </SettingsGroup>
+      ))}
+      <Pressable
+        role="button"
+        onPress={() => void askToSignOut('settings_sign_out')}
+        style={({ pressed }) => [styles.signOut, pressed && styles.pressed]}
+      >
+        <Icon name="log-out-outline" size={20} color={styles.signOutLabel.color} />
+        <Text style={styles.signOutLabel}>{t('quickAdd.signOut')}</Text>
+      </Pressable>
+      <VersionLines />
+    </>
+  );
+}
+
+/** Whether the row has anything to draw. A group must know that before it draws its own frame. */
+function useShownRows(): (key: RowKey) => boolean {
+  const { settings } = useSettingsStore();
+  const hasUpdate = usePendingAppUpdate().state === 'offer';
+  return (key) => {
+    if (key === 'team') return !isOperator();
+    if (key === 'bankfeeds') return false;
+    if (key === 'update') return hasUpdate;
+    return key !== 'accountant' || isOwnBusiness(settings);
+  };
+}
+
+const ICONS: Record<Exclude<SettingsView, 'profile'>, IconName> = {
+  team: 'people-outline',
+  hours: 'time-outline',
+  routes: 'navigate-outline',
+  services: 'list-outline',
+  timers: 'stopwatch-outline',
+  paid: 'card-outline',
+  banktax: 'business-outline',
+  invoicing: 'document-text-outline',
+  alerts: 'notifications-outline',
+  messaging: 'chatbubble-ellipses-outline',
+  language: 'language-outline',
+  appearance: 'contrast-outline',
+  accountant: 'calculator-outline',
+  export: 'download-outline',
+};
+
+interface RowProps extends Pick<Props, 'onOpen' | 'onSendReport'> {
+  name: RowKey;
+}
+
+function Row({ name, onOpen, onSendReport }: RowProps) {
+  if (name === 'bankfeeds') return null;
+  if (name === 'update') return <UpdateRow />;
+  if (name === 'delete') return <DeleteAccountRow />;
+  if (name === 'password') {
+    return (
+      <SettingRow
+        icon="key-outline"
+        title={t('settings.changePassword')}
+        onPress={() => openScreen('ResetPassword')}
+      />
+    );
+  }
+  if (name === 'debug') {
+    return (
+      <SettingRow
+        icon="bug-outline"
+        title={t('settings.sendDebugReportTitle')}
+        chevron={false}
+        onPress={onSendReport}
+      />
+    );
+  }
+  return <ViewRow name={name} onPress={() => onOpen(name)} />;
+}
+
+function ViewRow({ name, onPress }: { name: keyof typeof ICONS; onPress: () => void }) {
+  const { settings } = useSettingsStore();
+  const phone = {
+    hasCrew: useHasOperators(),
+    language: useLanguage(),
+    theme: useThemePreference().preference,
+  };
+  return (
+    <SettingRow
+      icon={ICONS[name]}
+      title={t(VIEW_TITLES[name])}
+      value={SUMMARIES[name]?.(settings, phone)}
+      onPress={onPress}
+    />
+  );
+}
+
+function UpdateRow() {
+  const { isSaving } = useSettingsStore().settings;
+  const { isUploadingLogo } = useExclusiveWork();
+  return (
+    <PendingAppUpdate
+      prepareToRestart={prepareToRestartForUpdate}
+      disabled={isUploadingLogo || isSaving}
+      onBusyChange={(isRestarting) => noteExclusiveWork({ isRestarting })}
+    />
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    // The field brings its own room.
+    search: { marginHorizontal: -Spacing.md, marginBottom: -Spacing.sm },
+    nothing: { ...textStyles(colors).quiet, textAlign: 'center' },
+    signOut: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      justifyContent: 'center',
+      gap: Spacing.sm,
+      marginTop: Spacing.md,
+    },
+    signOutLabel: { ...textStyles(colors).label, color: colors.danger },
+    pressed: { opacity: 0.6 },
+  });

@@ -1,0 +1,102 @@
+import type { ThemePreference } from '@/app/ui/theme';
+import { isOwner } from '@/core/identity';
+import type { Language } from '@/i18n/messages';
+import { t, tPlural } from '@/i18n/messages';
+import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
+import { howToPaySummary } from '@/invoicing/howToPay/instructions';
+import { normalizeBusinessCountry } from '@/onboarding/country';
+import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
+import { THEME_KEYS } from '../AppearanceSetting';
+import { bankGapOf } from '../payments/bankGap';
+import type { ProfileForm, SettingsState } from '../types';
+import type { SettingsView } from './views';
+
+/** False until the settings have been loaded. */
+export const isOwnBusiness = ({ row }: SettingsState): boolean => !!row && isOwner();
+
+/** Whether invoices tell how to pay without a card, as in the United States. */
+export const hasHowToPay = (settings: SettingsState): boolean =>
+  isOwnBusiness(settings) &&
+  'payment_instructions' in settings.row! &&
+  normalizeBusinessCountry(settings.profile.country) === 'US';
+
+/** Whether invoices name no way to pay them, so that no reminder can go out. */
+export function areRemindersBlocked(settings: SettingsState): boolean {
+  const { profile, onlinePayments } = settings;
+  const takesCards = profile.stripe_onboarded && onlinePayments !== false;
+  return (
+    isOwnBusiness(settings) &&
+    !takesCards &&
+    !!bankGapOf(profile) &&
+    !hasUsableInstructions(profile.payment_instructions)
+  );
+}
+
+interface Phone {
+  hasCrew: boolean;
+  language: Language;
+  theme: ThemePreference;
+}
+
+const joined = (...parts: (string | false)[]): string => parts.filter(Boolean).join(' · ');
+
+type Summary = (settings: SettingsState, phone: Phone) => string;
+
+/** What the list says of each view: its settings in short. */
+export const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
+  team: (_, { hasCrew }) => t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam'),
+  hours: ({ startTime, defaultHours, useCustomSchedule }) =>
+    joined(
+      t('settings.valHours', { start: startTime, hours: defaultHours }),
+      useCustomSchedule && t('settings.valCustomDays'),
+    ),
+  routes: ({ profile }) =>
+    joined(
+      t(
+        profile.optimize_direction === 'nearest' ? 'settings.startCloseToHome' : 'settings.finishCloseToHome',
+      ),
+      t(profile.auto_clustering_enabled ? 'settings.valClusteringOn' : 'settings.valClusteringOff'),
+    ),
+  services: ({ services }) =>
+    services.length ? tPlural('settings.valPresets', services.length) : t('settings.valNoPresets'),
+  timers: () => t('settings.valTimers'),
+  paid: (settings) => summaryOfPaid(settings),
+  banktax: ({ profile }) =>
+    joined(
+      profile.is_gst_registered &&
+        t('settings.valTaxRegistered', { tax: getTaxConfig(profile.country).taxLabel }),
+      t(isBankShown(profile) ? 'settings.valBankOn' : 'settings.valBankOff'),
+    ),
+  invoicing: ({ invoiceDelivery, quoteValidDays }) =>
+    joined(
+      t('settings.valSendBy', { mode: accountDefaultLabel(invoiceDelivery) }),
+      !!quoteValidDays && t('settings.valQuoteValid', { days: quoteValidDays }),
+    ),
+  alerts: ({ profile, briefingEnabled, briefingTime }) =>
+    joined(
+      t(profile.push_enabled ? 'settings.valPushOn' : 'settings.valPushOff'),
+      briefingEnabled && t('settings.valBriefing', { time: briefingTime }),
+    ),
+  messaging: ({ profile }) =>
+    joined(profile.sms_copy_to_clipboard && t('settings.notifCopyClipboardLabel'), t('phase9.savedMessages')),
+  language: (_, { language }) => t(language === 'es' ? 'settings.spanish' : 'settings.english'),
+  appearance: (_, { theme }) => t(THEME_KEYS[theme]),
+};
+
+const isBankShown = ({ show_bank_on_invoices, bank_account }: ProfileForm): boolean =>
+  show_bank_on_invoices && !!bank_account;
+
+function summaryOfPaid(settings: SettingsState): string {
+  const { profile } = settings;
+  if (hasHowToPay(settings)) return howToPaySummary(profile.payment_instructions, profile.stripe_onboarded);
+  if (!profile.stripe_onboarded)
+    return t(isBankShown(profile) ? 'settings.valBankOn' : 'settings.valStripeOff');
+  const amount = `${getCurrencySymbol(profile.country)}${profile.default_autopay_limit}`;
+  return joined(t('settings.valStripeOn'), t('settings.valAutopayLimit', { amount }));
+}
+
+const accountDefaultLabel = (mode: SettingsState['invoiceDelivery']): string => {
+  if (mode === 'both') return t('client.invoiceDeliveryBoth');
+  if (mode === 'email') return t('client.invoiceDeliveryEmail');
+  return t(mode === 'sms' ? 'client.invoiceDeliverySms' : 'settings.invoiceDeliveryAuto');
+};

@@ -1,0 +1,58 @@
+import { usePreventRemove } from '@react-navigation/native';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { ScreenProps } from '@/app/navigation/routes';
+import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { logger } from '@/core/logging/logger';
+import { leaveField } from '@/platform/keyboard';
+import { animateNextLayout } from '@/platform/motion';
+import { type CurrentView, deepLinkView, type SettingsView } from './views';
+
+const WAYS_BACK = ['GO_BACK', 'POP'];
+
+interface Notices {
+  /** A link of another screen has chosen the view. */
+  onLinked: () => void;
+  /** A view closes. */
+  onLeave: () => void;
+}
+
+/** Which view the settings show. The phone's way back leads from it to the list, not out of the settings. */
+export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, notices: Notices) {
+  const [view, show] = useState<CurrentView>('index');
+
+  const { section, focusBank } = route.params ?? {};
+  const linked = typeof section === 'string' ? deepLinkView(section, focusBank === true) : null;
+  const [followed, setFollowed] = useState<object>();
+  if (linked && route.params !== followed) {
+    setFollowed(route.params);
+    show(linked);
+  }
+  const clearLink = useEffectEvent(() => {
+    notices.onLinked();
+    // So that the same link leads here again.
+    navigation.setParams({ section: undefined, focusBank: undefined });
+  });
+  useEffect(() => {
+    if (linked) clearLink();
+  }, [linked]);
+
+  function open(next: SettingsView): void {
+    logger.logEvent('settings_section_open', { section: next });
+    animateNextLayout();
+    show(next);
+  }
+
+  const close = useOneAtATime(async () => {
+    // Some fields put right what was typed once they are left.
+    await leaveField();
+    notices.onLeave();
+    animateNextLayout();
+    show('index');
+  });
+  usePreventRemove(view !== 'index', ({ data: { action } }) => {
+    if (WAYS_BACK.includes(action.type)) void close();
+    else navigation.dispatch(action);
+  });
+
+  return { view, open, show, close };
+}

@@ -1,0 +1,36 @@
+import { t } from '@/i18n/messages';
+import { FinancialsSection } from '../../payments/FinancialsSection';
+import { useTaxDetails } from '../../payments/useTaxDetails';
+import { SettingRow } from '../../ui/SettingRow';
+import { SettingsGroup } from '../../ui/SettingsGroup';
+import { useSettingsStore } from '../useSettingsStore';
+
+/** Where the tax details say it all */
+const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
+
+/** What invoices say about tax and bank transfers. */
+export function BankTaxView() {
+  const { store, settings } = useSettingsStore();
+  const { openTaxDetails, isBusy, sheet } = useTaxDetails();
+  return (
+    <>
+      <SettingsGroup>
+        <SettingRow
+          icon="receipt-outline"
+          title={t('phase9.taxDetails')}
+          busy={isBusy}
+          onPress={() => void openTaxDetails()}
+        />
+      </SettingsGroup>
+      <SettingsGroup padded>
+        <FinancialsSection
+          part="banktax"
+          profile={settings.profile}
+          setProfile={store.editProfile}
+          hideTaxFields={COUNTRIES_WITH_TAX_DETAILS.includes(settings.profile.country)}
+        />
+      </SettingsGroup>
+      {sheet}
+    </>
+  );
+}

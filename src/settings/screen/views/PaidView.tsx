@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { humanizeDbError } from '@/core/dbErrors';
+import { toastError } from '@/core/dialogs';
+import { getCachedUserId } from '@/core/identity';
+import { settings as build } from '@/core/settings';
+import { t } from '@/i18n/messages';
+import { HowClientsPaySection } from '@/invoicing/howToPay/HowClientsPaySection';
+import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
+import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
+import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
+import { links } from '@/platform/links';
+import { PaymentsSection } from '../../payments/PaymentsSection';
+import { usePaymentSwitches } from '../../payments/usePaymentSwitches';
+import { SettingsGroup } from '../../ui/SettingsGroup';
+import { hasHowToPay } from '../summaries';
+import { useSettingsStore } from '../useSettingsStore';
+import type { ViewProps } from '../views';
+
+/** How clients pay the business. */
+export function PaidView({ onShow }: ViewProps) {
+  const { store, settings } = useSettingsStore();
+  const { profile, errors } = settings;
+  const onboarding = useStripeOnboarding(() => void store.fetchInitialData());
+  const [isAccountOpen, setIsAccountOpen] = useState(false);
+  const switches = usePaymentSwitches(() => onShow('banktax'));
+  return (
+    <>
+      <SettingsGroup padded>
+        {hasHowToPay(settings) ? (
+          <HowClientsPaySection
+            value={profile.payment_instructions}
+            onChange={(payment_instructions) =>
+              store.editProfile((old) => ({ ...old, payment_instructions }))
+            }
+            businessName={profile.business_name}
+            stripeOn={profile.stripe_onboarded}
+            errors={errors.payment_instructions}
+          />
+        ) : null}
+        <PaymentsSection
+          {...switches}
+          profile={profile}
+          setProfile={store.editProfile}
+          userId={getCachedUserId()}
+          stripeLoading={onboarding.loading}
+          onConnectStripeNew={onboarding.startEmbeddedFlow}
+          onConnectStripeExisting={onboarding.startEmbeddedFlow}
+          onOpenStripeDashboard={() => void openDashboard()}
+          onOpenStripePayments={() => setIsAccountOpen(true)}
+        />
+      </SettingsGroup>
+      <StripeEmbeddedOnboarding
+        visible={onboarding.embeddedVisible}
+        stripePlatform={profile.stripe_platform}
+        onClose={onboarding.closeEmbedded}
+        onUnavailable={onboarding.embeddedUnavailable}
+        onLinkExisting={onboarding.linkExistingFromEmbedded}
+      />
+      <StripeEmbeddedPayments
+        visible={isAccountOpen}
+        onClose={() => {
+          setIsAccountOpen(false);
+          void store.fetchInitialData();
+        }}
+      />
+    </>
+  );
+}
+
+async function openDashboard(): Promise<void> {
+  try {
+    await links.open(build.stripeDashboardUrl());
+  } catch (failure) {
+    toastError(t('settings.couldNotOpenBrowser', { message: humanizeDbError(failure) }));
+  }
+}

@@ -1,0 +1,12 @@
+import { ScheduleSection } from '../../sections/ScheduleSection';
+import { SettingsGroup } from '../../ui/SettingsGroup';
+import { useWeekForm } from '../useWeekForm';
+
+/** How runs are planned, and which app leads to the stops. */
+export function RoutesView() {
+  return (
+    <SettingsGroup padded>
+      <ScheduleSection part="routes" {...useWeekForm()} />
+    </SettingsGroup>
+  );
+}

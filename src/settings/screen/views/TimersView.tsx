@@ -1,0 +1,9 @@
+import { AutoTimerSection } from '../../timer/AutoTimerSection';
+import { SettingsGroup } from '../../ui/SettingsGroup';
+
+/** What this phone times and records by itself. */
+export const TimersView = () => (
+  <SettingsGroup padded>
+    <AutoTimerSection bare />
+  </SettingsGroup>
+);
