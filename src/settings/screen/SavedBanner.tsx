@@ -1,20 +1,25 @@
 import { useEffect, useState } from 'react';
 import { Animated, Platform, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import { boldText, Spacing, useTheme } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { useSettingsStore } from './useSettingsStore';
 
 const SHOWN_MS = 800;
 const FADE_MS = 2000;
 
+interface Props {
+  /** Lies over the top edge of a view, whose switches must not move away from under a finger. */
+  floats?: boolean;
+}
+
 /** "All changes saved", for a moment after each save. */
-export function SavedBanner() {
+export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
   // Those of before were another view's.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
-  const { successStrong } = useTheme();
+  const { successStrong, successBg } = useTheme();
 
   useEffect(() => {
     if (savedBanners === gone) return;
@@ -31,7 +36,10 @@ export function SavedBanner() {
 
   if (savedBanners === gone) return null;
   return (
-    <Animated.View role="status" style={[styles.banner, { opacity }]}>
+    <Animated.View
+      role="status"
+      style={[styles.banner, floats && styles.floating, { opacity, backgroundColor: successBg }]}
+    >
       <Icon name="checkmark-circle" size={18} color={successStrong} />
       <Text style={[styles.text, { color: successStrong }]}>{t('settings.allSaved')}</Text>
     </Animated.View>
@@ -39,6 +47,15 @@ export function SavedBanner() {
 }
 
 const styles = StyleSheet.create({
-  banner: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: Spacing.sm },
+  banner: {
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: Spacing.sm,
+    paddingHorizontal: Spacing.md,
+    paddingVertical: Spacing.xs,
+    borderRadius: Radius.md,
+  },
+  floating: { position: 'absolute', top: 2, zIndex: 1, pointerEvents: 'none' },
   text: boldText(14),
 });
