@@ -66,6 +66,6 @@ function routingLabelFor(country: string): string {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: Spacing.sm },
-  third: { flex: 1 },
+  third: { flex: 1, minWidth: 152 }, // room for "Routing / Branch"
   twoThirds: { flex: 2 },
 });

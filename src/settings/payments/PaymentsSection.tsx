@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
+import { Icon } from '@/app/ui/Icon';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
@@ -67,16 +68,23 @@ function CardAccount(props: Props) {
       </Text>
       {stripe_onboarded ? (
         <>
-          <Badge tone="success" label={t('whatCan.active').toUpperCase()} />
+          <View style={styles.badge}>
+            <Badge tone="success" label={t('whatCan.active').toUpperCase()} />
+          </View>
           <Button
             label={t(isUsAccount ? 'settings.openStripePayments' : 'settings.openStripeDashboard')}
             onPress={isUsAccount ? props.onOpenStripePayments : props.onOpenStripeDashboard}
           />
           {amount > 0 ? (
-            <Text style={texts.body}>
-              🎁 {t('settings.referralCredit')}{' '}
-              {t('settings.referralCreditsRemaining', { symbol: getCurrencySymbol(country), amount })}
-            </Text>
+            <View style={styles.credit}>
+              <Icon name="gift-outline" size={22} color={texts.label.color} />
+              <View style={styles.words}>
+                <Text style={texts.label}>{t('settings.referralCredit')}</Text>
+                <Text style={texts.hint}>
+                  {t('settings.referralCreditsRemaining', { symbol: getCurrencySymbol(country), amount })}
+                </Text>
+              </View>
+            </View>
           ) : null}
         </>
       ) : (
@@ -138,4 +146,10 @@ function CardSwap({ value, busy, onToggle }: PaymentSwitch) {
   );
 }
 
-const styles = StyleSheet.create({ section: { gap: Spacing.lg }, part: { gap: Spacing.sm } });
+const styles = StyleSheet.create({
+  section: { gap: Spacing.lg },
+  part: { gap: Spacing.sm },
+  badge: { alignSelf: 'flex-start' },
+  credit: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
+  words: { flex: 1 },
+});

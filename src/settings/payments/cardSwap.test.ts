@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend';
-import { anOwedInvoice } from '../../../tests/support/cards';
+import { anOwedInvoice, follow } from '../../../tests/support/cards';
 import { ownerSettings } from '../../../tests/support/ownerSettings';
 import { t, tPlural } from '@/i18n/messages';
 import { settingsStore } from '../screen/store';
@@ -16,7 +16,7 @@ beforeEach(async () => {
   await backend.regions.AU.db.query('delete from payment_authorities');
 });
 
-test('clients whose cards rest are offered a link for their bank, if they have an e-mail address', async () => {
+test('clients whose cards rest are offered a link for their bank, and keep that when cards are back', async () => {
   const [mailed, unreachable] = [await anOwedInvoice(backend), await anOwedInvoice(backend)];
   const email = 'ada@clients.example';
   await backend.regions.AU.db.query('update clients set email = $1 where id = $2', [email, mailed.clientId]);
@@ -33,9 +33,16 @@ test('clients whose cards rest are offered a link for their bank, if they have a
     tPlural('settings.cardSwapLinksBody', 1),
   ]);
   await vi.waitFor(() => expect(mailsTo(email)).toBe(1), 10_000);
+  const { rows: links } = await backend.regions.AU.db.query('select url from setup_links');
+  await backend.regions.AU.cards.finishPage(await follow(links[0].url));
 
   await toggleCardSwap(false);
   expect(isSwapped()).toBe(false);
+  const { rows } = await backend.regions.AU.db.query(
+    'select brand from payment_authorities where not is_paused order by client_id = $1',
+    [mailed.clientId],
+  );
+  expect(rows).toEqual([{ brand: 'card' }, { brand: 'payto' }]);
   expect(phone.toasts).toEqual([
     t('settings.cardSwapDoneOn'),
     tPlural('settings.autopaySendingBody', 1),
