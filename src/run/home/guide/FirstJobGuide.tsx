@@ -75,7 +75,7 @@ function StageCard({ guide }: Props) {
         complete: true,
         footer: (
           <FirstJobReminderControls
-            onChangeTiming={() => navigation.navigate('Settings', { section: 'notifications' })}
+            onChangeTiming={() => navigation.navigate('Settings', { section: 'invoicing' })}
           />
         ),
       });
