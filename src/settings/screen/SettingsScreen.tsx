@@ -80,34 +80,34 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
       </View>
     );
   }
-  const View_ = view === 'index' ? null : VIEWS[view];
+  const OpenView = view === 'index' ? null : VIEWS[view];
   return (
     <View style={styles.screen}>
       <AppHeader title={t(VIEW_TITLES[view])} showBack={view !== 'index'} onBack={() => void close()} />
-      <KeyboardSafeScrollView
-        // A view begins at its top.
-        key={view}
-        refreshControl={
-          <PullToReload
-            refreshing={isReloading}
-            onRefresh={() => void whileReloading(store.fetchInitialData)}
-          />
-        }
-        style={isRestarting && styles.resting}
-        contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
-      >
-        {View_ ? (
-          <>
-            <SavedBanner floats />
-            <View_ onShow={show} />
-          </>
-        ) : (
-          <>
-            <SettingsList search={search} onOpen={open} onSendReport={() => void sendReport()} />
-            <SavedBanner />
-          </>
-        )}
-      </KeyboardSafeScrollView>
+      <View style={styles.rest}>
+        {OpenView ? <SavedBanner floats /> : null}
+        <KeyboardSafeScrollView
+          // A view begins at its top.
+          key={view}
+          refreshControl={
+            <PullToReload
+              refreshing={isReloading}
+              onRefresh={() => void whileReloading(store.fetchInitialData)}
+            />
+          }
+          style={isRestarting && styles.resting}
+          contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
+        >
+          {OpenView ? (
+            <OpenView onShow={show} />
+          ) : (
+            <>
+              <SettingsList search={search} onOpen={open} onSendReport={() => void sendReport()} />
+              <SavedBanner />
+            </>
+          )}
+        </KeyboardSafeScrollView>
+      </View>
     </View>
   );
 }
@@ -124,6 +124,7 @@ function useOwnersOnly({ navigation }: ScreenProps<'Settings'>): void {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     screen: { flex: 1, backgroundColor: colors.bgCanvas },
+    rest: { flex: 1 },
     resting: { pointerEvents: 'none' },
     body: { gap: Spacing.lg, padding: Spacing.md },
   });
