@@ -1,22 +1,32 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { field, type } from '../../../tests/support/fields';
 import type { ProfileForm } from '../types';
 import { formOf } from '../screen/load';
+import { settingsStore } from '../screen/store';
+import { useSettingsStore } from '../screen/useSettingsStore';
 import { FinancialsSection } from './FinancialsSection';
 
 afterEach(cleanup);
 
-let form: ProfileForm;
-
-function Section({ start }: { start: Partial<ProfileForm> }) {
-  const [profile, setProfile] = useState({ ...formOf({}), ...start });
-  form = profile;
+function Section() {
+  const { store, settings } = useSettingsStore();
+  const { profile } = settings;
   const hideTaxFields = ['AU', 'US', 'GB'].includes(profile.country);
-  return <FinancialsSection part="banktax" {...{ profile, setProfile, hideTaxFields }} />;
+  return (
+    <FinancialsSection
+      part="banktax"
+      profile={profile}
+      setProfile={store.editProfile}
+      hideTaxFields={hideTaxFields}
+    />
+  );
 }
-const show = (start: Partial<ProfileForm>) => void render(<Section start={start} />);
+
+function show(start: Partial<ProfileForm>) {
+  settingsStore().editProfile({ ...formOf({}), ...start });
+  render(<Section />);
+}
 const namesOf = (role: string) =>
   screen.queryAllByRole(role).map((found) => found.getAttribute('aria-label'));
 const choose = (name: string) => fireEvent.click(screen.getByRole('radio', { name }));
@@ -45,7 +55,7 @@ test('a provincial tax brings its usual rate, and takes it along', () => {
   choose('QST');
   expect(field('QST Rate (%)').value).toBe('9.975');
   choose('None');
-  expect(form).toMatchObject({ secondary_tax_label: '', secondary_tax_rate: '' });
+  expect(settingsStore().get().profile).toMatchObject({ secondary_tax_label: '', secondary_tax_rate: '' });
 });
 
 test('a tax rate that won’t be saved is named', () => {

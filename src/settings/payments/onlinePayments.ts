@@ -12,7 +12,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '@/onboarding/country';
 import { signedInUser } from '../screen/load';
 import { settingsStore } from '../screen/store';
-import { type BankField, bankGapField, bankGapOf } from './bankGap';
+import { type BankField, type BankGap, bankGapField, bankGapOf } from './bankGap';
 import { absorbCardFees } from './fees';
 
 const WRITE_MS = 15_000;
@@ -57,15 +57,7 @@ export async function saveOnlinePaymentsSwitch(
   return isSaved ? 'saved' : 'failed';
 }
 
-const FIELD_WORDS: Record<Exclude<BankField, 'show'>, TextKey> = {
-  details: 'settings.bankFieldDetails',
-  account: 'settings.bankFieldAccount',
-  bsb: 'settings.bankFieldBsb',
-  sortCode: 'settings.bankFieldSortCode',
-  routing: 'settings.bankFieldRouting',
-};
-
-/** `showBankDetails` leads the owner to where these are typed, when invoices would name no way to pay. */
+/** `showBankDetails` opens the view in which they are typed. Without them, invoices would name no way to pay. */
 export async function toggleOnlinePayments(accept: boolean, showBankDetails: () => void): Promise<void> {
   const store = settingsStore();
   try {
@@ -96,18 +88,8 @@ export async function toggleOnlinePayments(accept: boolean, showBankDetails: () 
     });
     if (outcome === 'failed') toastError(t('settings.onlinePaymentsFailed'));
     if (outcome === 'need_bank' && gap) {
-      logger.logEvent('online_payments_blocked', {
-        routing_missing: gap.routing,
-        account_missing: gap.account,
-        show_off: gap.showOff,
-      });
       showBankDetails();
-      const field = bankGapField(gap, profile.country);
-      toastError(
-        field === 'show'
-          ? t('settings.onlinePaymentsNeedShowOnInvoices')
-          : t('settings.onlinePaymentsNeedBankField', { field: t(FIELD_WORDS[field]) }),
-      );
+      askForBankDetails(gap, profile.country);
     }
     if (outcome !== 'saved') return;
     store.noteSaved({ online_payments_disabled: !accept });
@@ -117,6 +99,28 @@ export async function toggleOnlinePayments(accept: boolean, showBankDetails: () 
   } catch {
     toastError(t('settings.onlinePaymentsFailed'));
   }
+}
+
+const FIELD_WORDS: Record<Exclude<BankField, 'show'>, TextKey> = {
+  details: 'settings.bankFieldDetails',
+  account: 'settings.bankFieldAccount',
+  bsb: 'settings.bankFieldBsb',
+  sortCode: 'settings.bankFieldSortCode',
+  routing: 'settings.bankFieldRouting',
+};
+
+function askForBankDetails(gap: BankGap, country: string): void {
+  logger.logEvent('online_payments_blocked', {
+    routing_missing: gap.routing,
+    account_missing: gap.account,
+    show_off: gap.showOff,
+  });
+  const field = bankGapField(gap, country);
+  toastError(
+    field === 'show'
+      ? t('settings.onlinePaymentsNeedShowOnInvoices')
+      : t('settings.onlinePaymentsNeedBankField', { field: t(FIELD_WORDS[field]) }),
+  );
 }
 
 function offBodyFor(country: string | null): TextKey {

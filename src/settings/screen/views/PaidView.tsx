@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Spacing } from '@/app/ui/theme';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
@@ -27,15 +29,17 @@ export function PaidView({ onShow }: ViewProps) {
     <>
       <SettingsGroup padded>
         {hasHowToPay(settings) ? (
-          <HowClientsPaySection
-            value={profile.payment_instructions}
-            onChange={(payment_instructions) =>
-              store.editProfile((old) => ({ ...old, payment_instructions }))
-            }
-            businessName={profile.business_name}
-            stripeOn={profile.stripe_onboarded}
-            errors={errors.payment_instructions}
-          />
+          <View style={styles.above}>
+            <HowClientsPaySection
+              value={profile.payment_instructions}
+              onChange={(payment_instructions) =>
+                store.editProfile((old) => ({ ...old, payment_instructions }))
+              }
+              businessName={profile.business_name}
+              stripeOn={profile.stripe_onboarded}
+              errors={errors.payment_instructions}
+            />
+          </View>
         ) : null}
         <PaymentsSection
           {...switches}
@@ -74,3 +78,5 @@ async function openDashboard(): Promise<void> {
     toastError(t('settings.couldNotOpenBrowser', { message: humanizeDbError(failure) }));
   }
 }
+
+const styles = StyleSheet.create({ above: { marginBottom: Spacing.md } });
