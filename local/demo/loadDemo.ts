@@ -9,6 +9,7 @@ import { createAccounts, createBusiness } from './createBusiness.ts';
 import { daysAround } from './days.ts';
 import { demoExpenses, keepDemoReceipt } from './expenses.ts';
 import { askForHours, demoHours, demoVisits } from './hours.ts';
+import { demoNews } from './news.ts';
 import { demoPrepaid, demoServices, demoWeek } from './offer.ts';
 import { demoWork } from './work.ts';
 
@@ -39,6 +40,9 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await tx.query(
       `insert into feature_flags values ('autotimer', true), ('autotimer_exit_proof', true) on conflict do nothing`,
     );
+    const news = demoNews(now);
+    await tx.query('delete from app_updates where id = any($1)', [news.map(({ id }) => id)]);
+    await insertRows(tx, 'app_updates', news);
     const members = people.map((person, i) => ({
       ...person,
       id: ids[i]!,

@@ -50,9 +50,16 @@ function Banner() {
           <Text style={styles.strong}>This is a Legacy version and is no longer being maintained. </Text>
           Your app will still work, but if you want new features, download the latest from the website.
         </Text>
-        <IconButton icon="close" size={20} color={styles.text.color} label="Hide for a day" onPress={hide} />
+        <IconButton
+          icon="close"
+          size={20}
+          color={styles.text.color}
+          label="Hide for a day"
+          onPress={hide}
+          style={styles.close}
+        />
       </View>
-      <Button variant="warning" icon="download-outline" label="Download the new app" onPress={download} />
+      <Button icon="download-outline" label="Download the new app" onPress={download} />
     </View>
   );
 }
@@ -60,11 +67,13 @@ function Banner() {
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     banner: {
-      paddingLeft: Spacing.md,
-      paddingBottom: Spacing.sm,
+      gap: Spacing.sm,
+      paddingHorizontal: Spacing.md,
+      paddingBottom: 12,
       backgroundColor: colors.warningBg,
     },
     words: { flexDirection: 'row', alignItems: 'flex-start' },
     text: { flex: 1, paddingTop: 12, fontSize: 15, lineHeight: 20, color: colors.warningText },
     strong: boldText(15),
+    close: { marginRight: -Spacing.md },
   });
