@@ -4,13 +4,14 @@ export type Language = keyof typeof FEATURES;
 
 // Too common to tell what a question is about
 const COMMON = new Set(
-  (
-    'about after also been before client clients could does every from have help here into just like make more need ' +
-    'only other please should some tavrel than that them then there these they this used want what when where which ' +
-    'will with work works would your ' +
-    'ahora algo ayuda cada cliente clientes como cual cuando debo desde donde esta este esto hace hacer hasta mucho ' +
-    'nada necesito para pero podria porque pueda puede puedo quiero sabe sobre solo tengo tiene toda todas todo todos'
-  ).split(' '),
+  `
+    about after also been before client clients could does every from have help here into just like make more need
+    only other payment payments please should some tavrel than that them then there these they this used want what
+    when where which will with work works would your
+    ahora algo ayuda cada cliente clientes como cual cuando debo desde donde esta este esto hace hacer hasta mucho
+    nada necesito pago pagos para pero podria porque pueda puede puedo quiero sabe sobre solo tengo tiene toda todas
+    todo todos
+  `.split(/\s+/),
 );
 
 const SHORTEST = 4;

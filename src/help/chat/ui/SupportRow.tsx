@@ -17,19 +17,20 @@ export function SupportRow({ row, isLast, onRetry }: Props) {
   if (row.kind === 'pending') {
     const { client_msg_id, body, state } = row.item;
     const hasFailed = state === 'failed';
-    return (
-      <Pressable
-        role={hasFailed ? 'button' : undefined}
-        disabled={!hasFailed}
-        onPress={() => onRetry(client_msg_id)}
-        style={styles.row}
-      >
+    const content = (
+      <>
         <Bubble isOwn isFaded={hasFailed}>
           {body}
         </Bubble>
         <Text style={[styles.state, hasFailed && styles.failed]}>
           {t(hasFailed ? 'support.failed' : 'support.sending')}
         </Text>
+      </>
+    );
+    if (!hasFailed) return <View style={styles.row}>{content}</View>;
+    return (
+      <Pressable role="button" onPress={() => onRetry(client_msg_id)} style={styles.row}>
+        {content}
       </Pressable>
     );
   }
