@@ -1,0 +1,132 @@
+import { NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend.ts';
+import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
+import { people } from '../../../tests/support/people.ts';
+import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
+import { aClient } from '../../../tests/support/records.ts';
+import '../../../tests/support/screens.ts';
+import { findAndPress, press } from '../../../tests/support/taps.ts';
+import { MenuProvider } from '@/app/menu/menu';
+import { navigationRef } from '@/app/navigation/ref';
+import type { Routes } from '@/app/navigation/routes';
+import { __registerDialogHost } from '@/core/dialogs';
+import { setCachedBusinessId, setCachedRole } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { SettingsScreen } from './SettingsScreen';
+
+const backend = freshBackend();
+const phone = offlinePhone(backend);
+
+beforeEach(() => setCachedRole('admin'));
+afterEach(cleanup);
+
+const Stack = createNativeStackNavigator<Routes>();
+
+async function open(params?: Routes['Settings']) {
+  render(
+    <SafeAreaProvider initialMetrics={phoneFrame}>
+      <MenuProvider>
+        <NavigationContainer ref={navigationRef} documentTitle={{ enabled: false }}>
+          <Stack.Navigator screenOptions={{ headerShown: false }}>
+            <Stack.Screen name="Home" component={() => null} />
+            <Stack.Screen name="Settings" component={SettingsScreen} />
+          </Stack.Navigator>
+        </NavigationContainer>
+      </MenuProvider>
+    </SafeAreaProvider>,
+  );
+  await goTo(params);
+}
+
+const goTo = (params?: Routes['Settings']) => act(async () => navigationRef.navigate('Settings', params));
+const goBack = () => act(async () => navigationRef.goBack());
+const shows = (title: string) => screen.findByRole('heading', { name: title });
+
+test('settings open with as many requests for many clients as for one, and read none of them', async () => {
+  async function asked() {
+    backend.faults.reset();
+    await open();
+    await shows('Settings');
+    cleanup();
+    return backend.faults
+      .requests()
+      .map(({ method, path }) => `${method} ${path}`)
+      .sort();
+  }
+  await backend.insert('clients', [aClient()]);
+  const forOne = await asked();
+  await backend.insert(
+    'clients',
+    Array.from({ length: 1100 }, () => aClient()),
+  );
+  expect(await asked()).toEqual(forOne);
+  expect(forOne.filter((request) => /clients/.test(request))).toEqual(['HEAD /rest/v1/clients']);
+});
+
+test('a link opens its view, each time, and the way back leads to the list first', async () => {
+  await open({ section: 'payments', focusBank: true });
+  await shows('Bank details and tax');
+  await goBack();
+  await shows('Settings');
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'spanish' } });
+  await vi.waitFor(() => expect(screen.queryByText('Team')).toBeNull());
+  await findAndPress(/^Language\./);
+  await shows('Language');
+  await goBack();
+  await screen.findByRole('button', { name: /^Language\./ });
+  expect(screen.getByRole('textbox')).toHaveProperty('value', 'spanish');
+
+  await goTo({ section: 'bankfeeds' });
+  await shows('Settings');
+  await goTo({ section: 'payments', focusBank: true });
+  await shows('Bank details and tax');
+  await goBack();
+  expect(await screen.findByRole('textbox')).toHaveProperty('value', '');
+  await goBack();
+  expect(navigationRef.getCurrentRoute()?.name).toBe('Home');
+});
+
+test('from a view, other ways than back leave the settings', async () => {
+  await open({ section: 'team' });
+  await shows('Team');
+  await act(async () => navigationRef.navigate('Home', undefined, { pop: true }));
+  expect(navigationRef.getCurrentRoute()?.name).toBe('Home');
+});
+
+test('a search that finds nothing leads to help', async () => {
+  await open();
+  await shows('Settings');
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'my bank' } });
+  await screen.findByText(t('settings.noMatches'));
+  expect(screen.queryByText('Money')).toBeNull();
+  screen.getByRole('button', { name: 'Sign out' });
+  press(t('invoices.clearSearch'));
+  screen.getByRole('button', { name: /^Getting paid/ });
+});
+
+test('a log is sent to our team, also without a ticket', async () => {
+  __registerDialogHost(async () => true);
+  const tickets = () =>
+    backend.regions.AU.db.query('select user_id, type from support_tickets').then(({ rows }) => rows);
+  await open();
+  await findAndPress('Send Debug Report');
+  await vi.waitFor(() => expect(phone.toasts).toEqual([t('settings.reportSent')]));
+  expect(await tickets()).toEqual([{ user_id: people.owner.id, type: 'debug_log' }]);
+
+  setCachedBusinessId(null);
+  backend.faults.next({ path: /send-debug-report/ }, { status: 500, body: {} });
+  await findAndPress('Send Debug Report');
+  await vi.waitFor(() => expect(phone.toasts[1]).toBe(t('settings.uploadFailedRetry')));
+  expect(await tickets()).toHaveLength(1);
+});
+
+test('who has become an office member is sent back', async () => {
+  setCachedRole('office');
+  await open();
+  await vi.waitFor(() => expect(navigationRef.getCurrentRoute()?.name).toBe('Home'));
+  expect(phone.toasts).toEqual([t('settings.adminOnlyBody')]);
+});
