@@ -49,7 +49,7 @@ const makeStyles = (colors: ThemePalette) =>
       backgroundColor: colors.bgSecondary,
     },
     own: { alignSelf: 'flex-end', backgroundColor: colors.textPrimary },
-    faded: { opacity: 0.6 },
+    faded: { opacity: 0.8 },
     text: { fontSize: 16, lineHeight: 22, color: colors.textPrimary },
     ownText: { color: colors.bgCard },
     bold: { fontWeight: '700' },
