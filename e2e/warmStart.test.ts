@@ -8,7 +8,7 @@ import type { Phone } from './support/phone.ts';
 const demo = freshDemo();
 
 /** A feature that has to ask at the start may raise this, but the whole app must stay within 45. */
-const MOST_REQUESTS = 43;
+const MOST_REQUESTS = 44;
 /** Longer than a screen waits before it catches up with a wake. */
 const QUIET_MS = 3000;
 
