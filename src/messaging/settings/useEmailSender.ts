@@ -2,7 +2,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { confirmDialog, toast, toastError, toastSuccess } from '@/core/dialogs';
-import { isAdmin, isOffice } from '@/core/identity';
+import { isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import type { MailboxKind } from '../../../supabase/functions/_shared/mail/mailboxWire';
 import { emailSenderRow, emailSenderView, SENDER_TEXTS } from './emailSender';
@@ -21,10 +21,10 @@ const DISCONNECT = { gmail: disconnectGmail, microsoft: disconnectMicrosoft };
 
 /** The owner's mailboxes, read again whenever the screen comes back to the front. */
 export function useEmailSender() {
-  const isOwner = isAdmin() && !isOffice();
+  const isOwnMailbox = isOwner();
   const { data, reload } = useLoad(
-    async () => (isOwner ? Promise.all([loadGmailSender(), loadMicrosoftSender()]) : undefined),
-    [isOwner],
+    async () => (isOwnMailbox ? Promise.all([loadGmailSender(), loadMicrosoftSender()]) : undefined),
+    [isOwnMailbox],
   );
   useOnReturn(reload);
   const [isBusy, whileBusy] = useBusy();
@@ -55,7 +55,7 @@ export function useEmailSender() {
     });
   });
 
-  const view = emailSenderView(gmail, isOwner, microsoft);
+  const view = emailSenderView(gmail, isOwnMailbox, microsoft);
   return {
     /** Null where there is nothing to show. */
     row: view === 'hidden' ? null : emailSenderRow(view, { gmail, microsoft }),
