@@ -1,8 +1,23 @@
 import type { ConfigContext } from 'expo/config';
 
-/** `app.json`, and what comes from the build's settings: the maps' keys, Android's push file and Apple Pay's merchant id. */
+const projectId = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID;
+
+/**
+ * `app.json`, and what comes from the build's settings: the Expo project, the maps' keys, Android's push file and
+ * Apple Pay's merchant id.
+ */
 export default ({ config }: ConfigContext) => ({
   ...config,
+  ...(projectId && {
+    extra: { eas: { projectId } },
+    updates: {
+      url: `https://u.expo.dev/${projectId}`,
+      // The app checks by itself, unless it doesn't come up.
+      checkAutomatically: 'ON_ERROR_RECOVERY',
+    },
+  }),
+  // Newer code may need what an older build lacks. Not the bare version: "2.2.0" stands for builds of long ago.
+  runtimeVersion: `tavrel-${config.version}`,
   android: { ...config.android, googleServicesFile: process.env.GOOGLE_SERVICES_FILE },
   plugins: [
     ...(config.plugins ?? []),
