@@ -12,6 +12,7 @@ import { offerDayOffMoves } from './dayOff';
 const backend = freshBackend();
 const phone = movePhone(backend);
 const JOBS = { path: '/rest/v1/jobs' };
+const MOVE = { path: '/rest/v1/rpc/bulk_move_jobs' };
 const weekday = (offset: number) => isoDayWeekday(day(offset));
 
 const asked: DialogRequest[] = [];
@@ -64,14 +65,12 @@ test('nothing moves without visits, without the owner’s word or without a work
 });
 
 test.each([
-  ['the visits could not be read', JOBS, 'settings.dayOffCheckFailed'],
-  ['the move was refused', { path: '/rest/v1/rpc/bulk_move_jobs' }, 'settings.dayOffMoveFailed'],
-] as const)('when %s, the owner knows that the working days are saved', async (_case, call, key) => {
+  ['the visits could not be read', JOBS, 'cut', 'settings.dayOffCheckFailed'],
+  ['the move was refused', MOVE, { status: 400, body: { code: 'P0001' } }, 'settings.dayOffMoveFailed'],
+  ['the answer to the move was lost', MOVE, 'lost-answer', 'settings.dayOffCheckFailed'],
+] as const)('when %s, the owner knows that the working days are saved', async (_case, call, fault, key) => {
   await phone.book('Abe', { scheduled_date: day(2) });
-  const isMove = call !== JOBS;
-  backend.faults.next(call, isMove ? { status: 400, body: { code: 'P0001', message: '' } } : 'cut', {
-    times: 9,
-  });
+  backend.faults.next(call, fault, { times: Infinity });
   await switchOff(2);
   expect(phone.toasts).toEqual([t(key)]);
 });
