@@ -284,6 +284,21 @@ test('a crew member’s run and its clock can be used without seeing them', asyn
   await expectAccessible(phone, 'why an account is deleted', { include: '[role=dialog]' });
 });
 
+test('the owner’s settings can be searched and changed without seeing them', async () => {
+  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  await button(phone, 'Settings').tap();
+  await sees(phone, 'Sign out');
+  await expectAccessible(phone, 'settings');
+  const rows = await phone.getByRole('button', { name: /^[^.]+\. |^(Accountant access|Export data)$/ }).all();
+  const names = await Promise.all(rows.map((row) => row.getAttribute('aria-label')));
+  for (const name of names) {
+    await button(phone, name!).last().tap();
+    await button(phone, 'Back').waitFor();
+    await expectAccessible(phone, name!);
+    await button(phone, 'Back').tap();
+  }
+});
+
 test('on the narrowest phone, in Spanish, the run header is one row and the week cuts no time or day', async () => {
   const phone = await demo.phoneOf('owner');
   await phone.setViewportSize({ width: 320, height: 640 });

@@ -35,6 +35,7 @@ import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
+import { readSettings } from '@/settings/screen/load';
 import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
 
 // Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
@@ -79,6 +80,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
+  'the settings': (id) => [readSettings(id)],
   'a year’s tax report': (id) => [readYear(id)],
 };
 
