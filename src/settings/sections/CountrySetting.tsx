@@ -68,7 +68,7 @@ export function CountrySetting({ country, setProfile }: Props) {
               onChoose={(code) => void whileSaving(() => changeCountry(code))}
             />
             {isSaving ? (
-              <ActivityIndicator aria-label={t('settings.countrySaving')} style={styles.words} />
+              <ActivityIndicator aria-label={t('settings.countrySaving')} style={styles.spinner} />
             ) : null}
           </>
         ) : null}
@@ -93,12 +93,13 @@ const makeStyles = (colors: ThemePalette) =>
       flexDirection: 'row',
       alignItems: 'center',
       gap: Spacing.sm,
-      paddingHorizontal: 12,
+      paddingHorizontal: Spacing.md,
       paddingVertical: Spacing.sm,
     },
     pressed: { opacity: 0.5 },
     value: { ...textStyles(colors).body, flex: 1 },
-    words: { gap: 2, padding: 12 },
+    words: { gap: 2, paddingHorizontal: Spacing.md, paddingBottom: Spacing.sm },
+    spinner: { minHeight: 48 },
     label: textStyles(colors).label,
     hint: textStyles(colors).hint,
   });

@@ -68,6 +68,7 @@ function Line({ line, title, currencySymbol, onChange, onRemove }: LineProps) {
           label={`${t('common.delete')}, ${title}`}
           color={styles.hint.color}
           onPress={onRemove}
+          style={styles.remove}
         />
       </View>
       <Field
@@ -126,6 +127,7 @@ const makeStyles = (colors: ThemePalette) =>
     },
     row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     fill: { flex: 1 },
+    remove: { marginRight: -12 },
     quantity: { flex: 2 },
     rate: { flex: 3 },
     label: textStyles(colors).label,

@@ -1,0 +1,77 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freshBackend } from '../../../tests/support/backend';
+import { type } from '../../../tests/support/fields';
+import { ownerSettings } from '../../../tests/support/ownerSettings';
+import { people } from '../../../tests/support/people';
+import '../../../tests/support/screens';
+import { press } from '../../../tests/support/taps';
+import { getCachedCountry, setCachedCountry } from '@/core/identity';
+import { t } from '@/i18n/messages';
+import { settingsStore } from '../screen/store';
+import { ProfileView } from '../screen/views/ProfileView';
+
+const backend = freshBackend();
+const phone = ownerSettings(backend);
+const RPC = { path: '/rest/v1/rpc/set_business_country' };
+
+beforeEach(async () => {
+  setCachedCountry('AU');
+  await phone.business({ stripe_account_id: null, invoice_setup_complete: false });
+  render(<ProfileView />);
+});
+afterEach(cleanup);
+
+function choose(country: string) {
+  press(/^Business country/);
+  fireEvent.click(screen.getByRole('radio', { name: country }));
+}
+const closed = () => expect.poll(() => screen.queryByRole('radio')).toBeNull();
+const storedCountry = async () => {
+  const { rows } = await backend.regions.AU.db.query('select country from profiles where id = $1', [
+    people.owner.id,
+  ]);
+  return rows[0].country;
+};
+
+test('another country is saved at once, and what follows from it changes', async () => {
+  choose('New Zealand');
+  await closed();
+  expect([await storedCountry(), getCachedCountry()]).toEqual(['NZ', 'NZ']);
+  screen.getByRole('button', { name: 'Business country: New Zealand' });
+  screen.getByPlaceholderText('021 000 0000');
+  // The switch that is for Australia alone has gone.
+  expect(settingsStore().get().cardSwap).toBeNull();
+});
+
+test.each([
+  ['country_change_requires_support', 'settings.countryChangeRequiresSupport'],
+  ['owner_required', 'settings.countryOwnerRequired'],
+  ['something else', 'settings.countrySaveError'],
+] as const)('a change that is refused with "%s" leaves the country', async (message, key) => {
+  backend.faults.next(RPC, { status: 400, body: { code: 'P0001', message } });
+  choose('Canada');
+  await closed();
+  expect(screen.getByRole('alert').textContent).toBe(t(key));
+  screen.getByRole('button', { name: 'Business country: Australia' });
+  expect(getCachedCountry()).toBe('AU');
+});
+
+test('a country that the backend doesn’t confirm isn’t taken over', async () => {
+  backend.faults.next(RPC, { status: 200, body: 'AU' });
+  choose('Canada');
+  await closed();
+  expect(screen.getByRole('alert').textContent).toBe(t('settings.countrySaveError'));
+});
+
+test('what is wrong with a field stands below it', async () => {
+  type('Business Name', '  ');
+  type('Email', 'olive@field');
+  await settingsStore().runSettingsSave();
+  const alerts = await screen.findAllByRole('alert');
+  expect(alerts.map(({ textContent }) => textContent)).toEqual([
+    t('settings.enterBusinessName'),
+    t('settings.enterValidEmail'),
+  ]);
+  phone.edit({ business_name: 'Fern & Field', email: '' });
+});
