@@ -126,8 +126,10 @@ const WORDINGS: [failure: RegExp, key: TextKey][] = [
 
 /** Puts a failure of the backend into words for the user. What no wording knows is shown as it came. */
 export function humanizeDbError(failure: unknown, fallback = t('common.dbErrFallbackGeneric')): string {
-  const text = textOf(causeOf(failure));
-  if (!text) return fallback;
+  const cause = causeOf(failure);
+  const text = textOf(cause);
+  // The row is gone, or isn't the user's: the backend's words for that are for developers.
+  if (!text || Object(cause).code === 'PGRST116') return fallback;
   const wording = WORDINGS.find(([pattern]) => pattern.test(text));
   return wording ? t(wording[1]) : text;
 }
