@@ -37,7 +37,9 @@ export async function saveMessageTemplate(
       profiles().select('message_templates, updated_at').eq('id', businessId).single(),
       8000,
     );
-    const message_templates = { ...fieldsOf(read.message_templates), [key]: text ?? undefined };
+    const { [key]: _old, ...others } = fieldsOf(read.message_templates);
+    const wordings = text === null ? others : { ...others, [key]: text };
+    const message_templates = Object.keys(wordings).length ? wordings : null;
     // The column is written whole, so only onto the version that was read: another phone may have saved meanwhile.
     const write = profiles()
       .update({ message_templates })
