@@ -16,10 +16,11 @@ interface Props {
   /** Shares out its row with the others, so that four fit side by side. */
   fills?: boolean;
   onPress: () => void;
+  testID?: string;
 }
 
 /** One of a few choices that lie side by side. */
-export function Chip({ label, icon, selected = false, tone, disabled, fills, onPress }: Props) {
+export function Chip({ label, icon, selected = false, tone, disabled, fills, onPress, testID }: Props) {
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = tone ? toneColors(colors, tone) : styles.plain;
@@ -29,6 +30,7 @@ export function Chip({ label, icon, selected = false, tone, disabled, fills, onP
       {...chosenState(selected)}
       disabled={disabled}
       onPress={onPress}
+      testID={testID}
       style={({ pressed }) => [
         styles.chip,
         fills && styles.filling,

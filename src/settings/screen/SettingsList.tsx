@@ -14,6 +14,8 @@ import { usePendingAppUpdate } from '@/help/updates/usePendingAppUpdate';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { DeleteAccountRow } from '../deletion/DeleteAccountRow';
+import { BankFeedsRow } from '../rows/BankFeedsRow';
+import { bankFeedsRowState } from '../rows/bankFeedsRow';
 import { SettingRow } from '../ui/SettingRow';
 import { SettingsGroup } from '../ui/SettingsGroup';
 import { noteExclusiveWork, useExclusiveWork } from './exclusiveWork';
@@ -88,7 +90,7 @@ function useShownRows(): (key: RowKey) => boolean {
   const hasUpdate = usePendingAppUpdate().state === 'offer';
   return (key) => {
     if (key === 'team') return !isOperator();
-    if (key === 'bankfeeds') return false;
+    if (key === 'bankfeeds') return bankFeedsRowState() !== 'hidden';
     if (key === 'update') return hasUpdate;
     return key !== 'accountant' || isOwnBusiness(settings);
   };
@@ -116,7 +118,7 @@ interface RowProps extends Pick<Props, 'onOpen' | 'onSendReport'> {
 }
 
 function Row({ name, onOpen, onSendReport }: RowProps) {
-  if (name === 'bankfeeds') return null;
+  if (name === 'bankfeeds') return <BankFeedsRow />;
   if (name === 'update') return <UpdateRow />;
   if (name === 'delete') return <DeleteAccountRow />;
   if (name === 'password') {

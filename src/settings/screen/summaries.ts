@@ -8,6 +8,7 @@ import { normalizeBusinessCountry } from '@/onboarding/country';
 import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
 import { THEME_KEYS } from '../AppearanceSetting';
 import { bankGapOf } from '../payments/bankGap';
+import { accountDefaultLabel } from '../rows/accountDefaultLabel';
 import type { ProfileForm, SettingsState } from '../types';
 import type { SettingsView } from './views';
 
@@ -94,9 +95,3 @@ function summaryOfPaid(settings: SettingsState): string {
   const amount = `${getCurrencySymbol(profile.country)}${profile.default_autopay_limit}`;
   return joined(t('settings.valStripeOn'), t('settings.valAutopayLimit', { amount }));
 }
-
-const accountDefaultLabel = (mode: SettingsState['invoiceDelivery']): string => {
-  if (mode === 'both') return t('client.invoiceDeliveryBoth');
-  if (mode === 'email') return t('client.invoiceDeliveryEmail');
-  return t(mode === 'sms' ? 'client.invoiceDeliverySms' : 'settings.invoiceDeliveryAuto');
-};

@@ -6,9 +6,13 @@ import { Radius, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/t
 
 interface Props {
   icon?: IconName;
+  /** Else that of the title. */
+  iconColor?: string;
   title: string;
   /** The current setting in words. */
   value?: string;
+  /** The value is cut after so many lines. */
+  valueLines?: number;
   onPress?: () => void;
   /** Shows that a tap leads on. */
   chevron?: boolean;
@@ -25,7 +29,7 @@ interface Props {
 /** One setting in a `SettingsGroup`. */
 export function SettingRow(props: Props) {
   const { icon, title, value, onPress, chevron = true, destructive, disabled, busy, testID } = props;
-  const { right = chevron && onPress ? <Chevron /> : null } = props;
+  const { iconColor, valueLines = 1, right = chevron && onPress ? <Chevron /> : null } = props;
   const { accessibilityLabel = value ? `${title}. ${value}` : title } = props;
   const colors = useTheme();
   const styles = useThemedStyles(rowStyles);
@@ -42,7 +46,7 @@ export function SettingRow(props: Props) {
     >
       {icon ? (
         <View style={styles.icon}>
-          <Icon name={icon} size={20} color={color} />
+          <Icon name={icon} size={20} color={iconColor ?? color} />
         </View>
       ) : null}
       <View style={styles.words}>
@@ -50,7 +54,7 @@ export function SettingRow(props: Props) {
           {title}
         </Text>
         {value ? (
-          <Text numberOfLines={1} style={styles.value}>
+          <Text numberOfLines={valueLines} style={styles.value}>
             {value}
           </Text>
         ) : null}

@@ -12,10 +12,24 @@ export interface ValidityField {
   keepDay?: string | null;
 }
 
-export function QuoteValidityChips({ value, onChange, keepDay, title }: ValidityField & { title?: string }) {
+interface Props extends ValidityField {
+  title?: string;
+  /** Begins the test id of each chip, which ends with its choice. */
+  testIDPrefix?: string;
+}
+
+export function QuoteValidityChips(props: Props) {
+  const { value, onChange, keepDay, title, testIDPrefix = 'quote-valid' } = props;
   useLanguage();
   const chip = (choice: QuoteValidityChoice, label: string) => (
-    <Chip key={choice} fills label={label} selected={choice === value} onPress={() => onChange(choice)} />
+    <Chip
+      key={choice}
+      fills
+      label={label}
+      selected={choice === value}
+      onPress={() => onChange(choice)}
+      testID={`${testIDPrefix}-${choice}`}
+    />
   );
   return (
     <LabelledChips label={title || t('quoteExpiry.validFor')}>

@@ -1,3 +1,4 @@
+import { NotificationsSection } from '../../sections/NotificationsSection';
 import { ScheduleSection } from '../../sections/ScheduleSection';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { UpNextSection } from '../../UpNextSection';
@@ -5,10 +6,16 @@ import { useWeekForm } from '../useWeekForm';
 
 /** What the app tells the owner by itself. */
 export function AlertsView() {
+  const week = useWeekForm();
   return (
-    <SettingsGroup padded>
-      <ScheduleSection part="briefing" {...useWeekForm()} />
-      <UpNextSection bare />
-    </SettingsGroup>
+    <>
+      <SettingsGroup padded>
+        <NotificationsSection part="push" profile={week.profile} setProfile={week.setProfile} />
+      </SettingsGroup>
+      <SettingsGroup padded>
+        <ScheduleSection part="briefing" {...week} />
+        <UpNextSection bare />
+      </SettingsGroup>
+    </>
   );
 }

@@ -1,10 +1,29 @@
-import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '@/messaging/serverSms';
-import { ServerSmsSection } from '@/messaging/settings/ServerSmsSection';
+import { t } from '@/i18n/messages';
+import { MessageTemplatesSection } from '@/messaging/settings/templates/MessageTemplatesSection';
+import { saveMessageTemplate } from '../../rows/saveDefaults';
+import { NotificationsSection } from '../../sections/NotificationsSection';
 import { SettingsGroup } from '../../ui/SettingsGroup';
+import { useSettingsStore } from '../useSettingsStore';
 
 /** How texts reach clients, and what they say. */
-export const MessagingView = () => (
-  <SettingsGroup padded>
-    {SERVER_SMS_ENABLED ? <ServerSmsSection enabled={serverSmsAvailableHere()} /> : null}
-  </SettingsGroup>
-);
+export function MessagingView() {
+  const { store, settings } = useSettingsStore();
+  const { profile, templates, templatesReady, canEditTemplates } = settings;
+  return (
+    <>
+      <SettingsGroup padded>
+        <NotificationsSection part="messaging" profile={profile} setProfile={store.editProfile} />
+      </SettingsGroup>
+      <SettingsGroup padded title={t('phase9.savedMessages')}>
+        <MessageTemplatesSection
+          templates={templates}
+          ready={templatesReady}
+          canEdit={canEditTemplates}
+          businessName={profile.business_name}
+          country={profile.country}
+          onSave={saveMessageTemplate}
+        />
+      </SettingsGroup>
+    </>
+  );
+}

@@ -1,12 +1,17 @@
+import { NavAppRow } from '../../rows/NavAppRow';
 import { ScheduleSection } from '../../sections/ScheduleSection';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 
 /** How runs are planned, and which app leads to the stops. */
 export function RoutesView() {
+  const week = useWeekForm();
   return (
-    <SettingsGroup padded>
-      <ScheduleSection part="routes" {...useWeekForm()} />
-    </SettingsGroup>
+    <>
+      <SettingsGroup padded>
+        <ScheduleSection part="routes" {...week} />
+      </SettingsGroup>
+      <NavAppRow />
+    </>
   );
 }

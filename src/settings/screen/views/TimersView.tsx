@@ -1,3 +1,4 @@
+import { MileageRecorderSection } from '../../sections/MileageRecorderSection';
 import { AutoTimerSection } from '../../timer/AutoTimerSection';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 
@@ -5,5 +6,6 @@ import { SettingsGroup } from '../../ui/SettingsGroup';
 export const TimersView = () => (
   <SettingsGroup padded>
     <AutoTimerSection bare />
+    <MileageRecorderSection />
   </SettingsGroup>
 );

@@ -1,0 +1,47 @@
+import { openScreen } from '@/app/navigation/ref';
+import { useLoad } from '@/app/ui/useLoad';
+import { useOnReturn } from '@/app/ui/useOnReturn';
+import { listBankConnections } from '@/bankfeed/connections/connectionsData';
+import { t } from '@/i18n/messages';
+import { SettingRow } from '../ui/SettingRow';
+import { bankFeedsRowState, bankFeedsUnavailableKey } from './bankFeedsRow';
+
+const ICON = 'swap-horizontal-outline';
+
+/** Leads to the linked banks, or says why there are none here. */
+export function BankFeedsRow() {
+  const state = bankFeedsRowState();
+  if (state === 'hidden') return null;
+  if (state === 'eligible') return <LinkedBanks />;
+  return (
+    <SettingRow
+      icon={ICON}
+      title={t('settings.bankFeeds')}
+      value={t(bankFeedsUnavailableKey())}
+      disabled
+      testID="settings-bank-feeds-row-unavailable"
+    />
+  );
+}
+
+function LinkedBanks() {
+  const { data: count = 0, reload } = useLoad(countLinked, []);
+  useOnReturn(reload);
+  return (
+    <SettingRow
+      icon={ICON}
+      title={t('settings.bankFeeds')}
+      value={count ? t('settings.bankFeedsLinked', { count }) : t('settings.bankFeedsLinkPrompt')}
+      valueLines={3}
+      testID="settings-bank-feeds-row"
+      onPress={() => openScreen('JobHistory', { tab: 'payments', focus: 'bank' })}
+    />
+  );
+}
+
+async function countLinked(): Promise<number> {
+  const connections = await listBankConnections();
+  // A failed load leaves the last count.
+  if (!connections) throw new Error('The linked banks could not be read');
+  return connections.filter(({ status }) => status === 'active').length;
+}

@@ -1,0 +1,41 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { textStyles } from '@/app/ui/textStyles';
+import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import type { TeamMember } from '@/crew/teamDirectory';
+import { t } from '@/i18n/messages';
+import type { FormProps } from '../payments/fields';
+import { SettingRow } from '../ui/SettingRow';
+
+interface Props extends FormProps {
+  /** Who can be chosen. */
+  candidates: readonly TeamMember[];
+}
+
+/** Who joins the owner's jobs from their booking on. Each tap chooses the next member. */
+export function DefaultCrewRow({ candidates, profile, setProfile }: Props) {
+  const styles = useThemedStyles(makeStyles);
+  const chosenId = profile.default_helper_id;
+  const chosen = candidates.find(({ user_id }) => user_id === chosenId);
+
+  function cycle(): void {
+    const choices = [null, ...candidates.map(({ user_id }) => user_id)];
+    // Somebody who has left the team is in no place, so the next one is nobody.
+    const default_helper_id = choices[(choices.indexOf(chosenId) + 1) % choices.length]!;
+    setProfile((old) => ({ ...old, default_helper_id }));
+  }
+
+  return (
+    <View>
+      <SettingRow
+        icon="people-outline"
+        title={t('settings.defaultCrewMember')}
+        value={chosen?.display_name || t(chosenId ? 'settings.inactiveLabel' : 'common.none')}
+        onPress={cycle}
+      />
+      <Text style={styles.hint}>{t('settings.defaultCrewHint')}</Text>
+    </View>
+  );
+}
+
+const makeStyles = (colors: ThemePalette) =>
+  StyleSheet.create({ hint: { ...textStyles(colors).hint, paddingHorizontal: 14, paddingBottom: 14 } });

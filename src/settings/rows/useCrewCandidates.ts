@@ -1,0 +1,15 @@
+import { useLoad } from '@/app/ui/useLoad';
+import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { loadTeamDirectory, type TeamMember } from '@/crew/teamDirectory';
+
+const NOBODY: TeamMember[] = [];
+
+/** The active members beside the owner; nobody until they have been read. */
+export function useCrewCandidates(): readonly TeamMember[] {
+  const businessId = getCachedBusinessId();
+  const { data = NOBODY } = useLoad(async () => {
+    const team = businessId ? await loadTeamDirectory(businessId, { activeOnly: true }) : NOBODY;
+    return team.filter(({ user_id }) => user_id !== getCachedUserId());
+  }, [businessId]);
+  return data;
+}

@@ -1,0 +1,16 @@
+import { shortDate, timeOfDay } from '@/i18n/dates';
+import { t } from '@/i18n/messages';
+import { attentionKey } from '@/mileage/attentionKey';
+import type { MileageStatus } from '@/utils/mileage/status';
+
+/** How the recorder stands, in one line. `lastDrive`: when the last drive ended; empty without one. */
+export function recorderLine(status: MileageStatus, lastDrive: string): string {
+  if (status.kind === 'attention') return t(attentionKey(status));
+  if (status.kind !== 'on') return t('mileage.statusOffLine');
+  if (!lastDrive) return t('mileage.statusRecordingNoDrive');
+  const day = shortDate(lastDrive);
+  return t('mileage.statusRecording', {
+    day: day === shortDate(new Date().toISOString()) ? t('mileage.today') : day,
+    time: timeOfDay(lastDrive).toLowerCase(),
+  });
+}
