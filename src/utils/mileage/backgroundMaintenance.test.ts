@@ -83,6 +83,14 @@ test('a pass ends in time though a request hangs, which keeps the next pass out 
   expect(log.tripWrites()).toBe(1);
 });
 
+test('an attempt made while the phone’s clock was ahead doesn’t hold up the next one', async () => {
+  await work('05', '06');
+  setClock('2025-01-09T13:00[Australia/Brisbane]');
+  expect(await runMileageBackground()).toBe(true);
+  atMinute(0);
+  expect(await runMileageBackground()).toBe(true);
+});
+
 test('with less than four seconds nothing is tried, nor noted as tried', async () => {
   await work('05');
   expect(await runMileageBackground({ deadline: Date.now() + 3900 })).toBe(false);

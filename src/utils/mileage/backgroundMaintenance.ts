@@ -27,7 +27,8 @@ let maintainedAt = 0;
 /** Ends at the deadline, and never throws. */
 export async function runMileageMaintenance(deadline: number): Promise<void> {
   const start = Date.now();
-  if (isMaintaining || start - maintainedAt < EVERY_MS) return;
+  // In both directions, as the phone's clock may have been set back.
+  if (isMaintaining || Math.abs(start - maintainedAt) < EVERY_MS) return;
   isMaintaining = true;
   maintainedAt = start;
   try {
@@ -119,7 +120,8 @@ function chooseDay(
     if (!record.days[day] && record.recordings[day] !== text) markDirty(record, day);
   }
   const now = Date.now();
-  if (now < record.nextAttempt || deadline - now < LEAST_REBUILD_MS) return;
+  const msToNext = record.nextAttempt - now;
+  if ((msToNext > 0 && msToNext <= RETRY_MS) || deadline - now < LEAST_REBUILD_MS) return;
   const triedAt = (day: string) => record.attempted[day] ?? 0;
   const today = mileageToday();
   const [day] = Object.keys(record.days)

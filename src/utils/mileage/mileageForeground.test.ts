@@ -36,6 +36,8 @@ test('the last 14 days are planned anew each hour, and a minute after a failure'
   expect(await runMileageForeground()).toBe(false);
   at('13:01:00');
   expect(await runMileageForeground()).toBe(true);
+  at('09:00:00'); // the phone's clock was wrong
+  expect(await runMileageForeground()).toBe(true);
 });
 
 test('crew plan nothing, office staff do', async () => {

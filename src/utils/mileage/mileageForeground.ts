@@ -71,8 +71,10 @@ const readMoment = async (key: string): Promise<number> => Number(await storage.
 async function rebuildLastDays(now: number, loadContext: typeof loadMileageContext): Promise<boolean> {
   const role = getCachedRole();
   if (!isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office')) return false;
-  if (now - (await readMoment(LAST_REBUILD_KEY)) < REBUILD_EVERY_MS) return false;
-  if (now < (await readMoment(REBUILD_RETRY_KEY))) return false;
+  // In both directions, as the phone's clock may have been set back.
+  if (Math.abs(now - (await readMoment(LAST_REBUILD_KEY))) < REBUILD_EVERY_MS) return false;
+  const msToRetry = (await readMoment(REBUILD_RETRY_KEY)) - now;
+  if (msToRetry > 0 && msToRetry <= REBUILD_RETRY_MS) return false;
 
   const scope = currentScope();
   const assertCurrent = (): void => {

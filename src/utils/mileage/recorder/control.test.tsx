@@ -120,6 +120,38 @@ test('signing out ends the drive, and signing in again brings no false alarm', a
   expect(await readStops()).toHaveLength(1);
 });
 
+test('who signs out at a job and in again at home has not just left the job', async () => {
+  await phone.book({ a: 2000 });
+  await phone.driveTo(2000);
+  await phone.wait(4);
+  clearAllAuthCaches();
+  await recorderSignOut();
+  await phone.driveTo(0);
+  await phone.signIn('ann');
+  await phone.arm();
+  await phone.book({ a: 2000, b: 1000 });
+  await phone.driveTo(1000);
+  await phone.wait(4);
+  expect((await readRecordedLegs()).map(({ fromRef, toRef }) => [fromRef, toRef])).toEqual([
+    ['start', 'a'],
+    ['start', 'b'],
+  ]);
+});
+
+test('a drive recorded while the clock was a day ahead doesn’t hold up those that follow', async () => {
+  await phone.book({ a: 2000 });
+  vi.setSystemTime(Date.now() + 24 * HOUR);
+  await phone.driveTo(1000);
+  vi.setSystemTime(Date.now() - 24 * HOUR);
+  await phone.arm();
+  await phone.driveTo(2000);
+  await phone.wait(4);
+  expect(phone.running()).toBe('ready, start-fence');
+  await phone.driveTo(0);
+  await phone.wait(4);
+  expect(await readRecordedLegs()).toMatchObject([{ date: '2025-04-10', fromRef: 'a', toRef: 'end' }]);
+});
+
 test('who signs out while the recorder is being claimed stays signed out', async () => {
   const { get } = storage;
   vi.spyOn(storage, 'get').mockImplementation(async (key) => {

@@ -177,8 +177,11 @@ export async function recorderSignOut(): Promise<void> {
   await withRecorderLock(async () => {
     if (!isRecorderSignedOut()) return; // somebody has signed in meanwhile
     await stopRecorderNativeTasks();
-    const isStored = await changeState(({ open }) =>
-      open ? { answer: true, next: { open: null }, effects: droppedTrip(open) } : { answer: true },
+    // Nobody watches the fences now: a place that is left meanwhile must not seem to be left at the next sign-in.
+    const isStored = await changeState(({ open, sides }) =>
+      open || Object.keys(sides).length
+        ? { answer: true, next: { open: null, sides: {} }, effects: open ? droppedTrip(open) : undefined }
+        : { answer: true },
     );
     if (!isStored) await removeState();
   }).catch(() => {});

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { isRecord } from '@/core/json';
 import { storage } from '@/platform/storage';
+import { CLOCK_LEAD_MS } from '@/timer/rules';
 import { markMileageDaysDirty } from '../dirtyDays';
 import type { OpenTrip, TripStep } from '../openTrip';
 import { mergeStops, readStopsRaw } from '../phoneStops';
@@ -77,7 +78,17 @@ export async function loadState(): Promise<{ state: RecorderState; corrupt?: str
     return { state: freshState(isTrip(old) ? old : null) };
   }
   const { data } = State.safeParse(parseJson(text));
-  return data ? { state: data } : { state: freshState(), corrupt: text };
+  return data ? { state: withoutFuture(data, Date.now()) } : { state: freshState(), corrupt: text };
+}
+
+/** Without what was dated by a clock that has been set back since. Next to it, all that follows would seem too old. */
+function withoutFuture(state: RecorderState, now: number): RecorderState {
+  const isPast = (at: number) => at - now <= CLOCK_LEAD_MS;
+  return {
+    ...state,
+    open: state.open && isPast(state.open.startedAt) ? state.open : null,
+    handled: state.handled.filter(({ at }) => isPast(at)),
+  };
 }
 
 /** The drive that is being recorded for the signed-in owner */
