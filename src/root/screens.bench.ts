@@ -37,6 +37,10 @@ import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
 import { readSettings } from '@/settings/screen/load';
 import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
+import { loadMileageContext } from '@/utils/mileage/context';
+import { weekRange } from '@/utils/mileage/dates';
+import { businessToday } from '@/utils/mileage/totals';
+import { loadNeedsYou, loadTrips } from '@/utils/mileage/tripData';
 
 // Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
 // one should take at most twice as long.
@@ -82,7 +86,15 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
   ],
   'the settings': (id) => [readSettings(id)],
   'a year’s tax report': (id) => [readYear(id)],
+  'the mileage log': () => [readMileageLog()],
 };
+
+async function readMileageLog() {
+  const ctx = await loadMileageContext();
+  const today = businessToday(ctx.tz);
+  const week = weekRange(today);
+  return Promise.all([loadTrips(ctx, week.start, week.end), loadNeedsYou(ctx, today)]);
+}
 
 const readYear = async (businessId: string) =>
   loadTaxReport({
