@@ -3,6 +3,7 @@ import { signIn, signOut, startApp, tap } from './phone';
 import { screen, waitFor } from '@testing-library/react-native';
 import { AppState } from 'react-native';
 import { maybeCheckForUpdates } from '@/help/updates/checkForUpdates';
+import { tapNotice } from './native/notifications';
 import { ExpoUpdates, publishUpdate } from './native/updates';
 
 beforeEach(startApp);
@@ -18,4 +19,10 @@ test('newer code is downloaded, and a member restarts into it from the settings'
   await tap('Settings');
   await tap(/^Restart to apply update/);
   await waitFor(() => expect(ExpoUpdates.reload).toHaveBeenCalledTimes(1));
+});
+
+test('a tap on a notice of news opens the notes', async () => {
+  await signIn('crew');
+  tapNotice('news', { screen: 'WhatsNew' });
+  await screen.findByText('Receipts type themselves');
 });
