@@ -87,7 +87,7 @@ export const businesses: Record<Region, DemoBusiness> = {
       payment_instructions: {
         zelle: { on: true, to: '3035550101' },
         venmo: { on: true, handle: 'front-range-lawns' },
-        check: { on: true },
+        check: { on: true, payable_to: 'Front Range Lawns' },
       },
       daily_goal: 500,
     },
