@@ -50,7 +50,7 @@ export function PaymentReminders({ remindersBlocked, onAddHowToPay, ...form }: R
           onPress={onAddHowToPay}
         />
       ) : null}
-      <View role="radiogroup" aria-label={t('settings.notifPaymentRemindersTitle')} style={styles.section}>
+      <View role="radiogroup" aria-label={t('settings.notifPaymentRemindersTitle')} style={styles.cards}>
         {CADENCES.map(([cadence, title, detail]) => (
           <CadenceCard
             key={cadence}
@@ -162,7 +162,8 @@ function NotifyDay({ profile, setProfile }: FormProps) {
 }
 
 const styles = StyleSheet.create({
-  section: { gap: Spacing.sm },
+  section: { gap: Spacing.md },
+  cards: { gap: Spacing.sm },
   card: pickBox,
   pressed: { opacity: 0.7 },
   words: { flex: 1, gap: 2 },
