@@ -12,7 +12,7 @@ export type NewService = Omit<Services['Insert'], 'user_id' | 'created_at'>;
 export const fetchServices = (businessId: string): Promise<UserService[]> =>
   dataOf(getClient().from('user_services').select('*').eq('user_id', businessId).order('service_name'));
 
-/** With an id of the phone's it can be called again after a lost answer: the service is then as told last. */
+/** With an id made on the phone, it can be sent again after a lost answer: that changes the service added before. */
 export const addService = (businessId: string, service: NewService): Promise<UserService> =>
   dataOf(
     getClient()

@@ -2,7 +2,7 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
-import { currencySymbol } from '@/core/money';
+import { currencySymbol, moneyText } from '@/core/money';
 import { messageOf } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { addService, type UserService } from '@/jobs/fields/services';
@@ -50,18 +50,24 @@ async function offerNewPrice(
   const old = { service_name, default_price };
   const count = await countVisitsAtPrice(businessId, old);
   const symbol = currencySymbol();
+  const price = moneyText(newPrice);
   const isWanted =
     count > 0 &&
     (await confirmDialog({
       title: t('settings.updateRecurringJobsTitle'),
-      message: t('settings.updateRecurringJobsBody', { count, symbol, oldPrice: default_price, newPrice }),
+      message: t('settings.updateRecurringJobsBody', {
+        count,
+        symbol,
+        oldPrice: moneyText(default_price),
+        newPrice: price,
+      }),
       confirmText: t('settings.updateRecurringJobsConfirm', { count }),
       cancelText: t('settings.updateRecurringJobsCancel'),
     }));
   if (!isWanted) return;
   try {
     await changeVisitPrices(old, newPrice);
-    toast(t('settings.updateRecurringJobsDone', { count, symbol, price: newPrice }));
+    toast(t('settings.updateRecurringJobsDone', { count, symbol, price }));
   } catch (failure) {
     // The service itself has its new price by now.
     toastError(humanizeDbError(failure, t('settings.couldNotUpdateService')));

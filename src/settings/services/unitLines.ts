@@ -1,7 +1,8 @@
 import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { readTyped, round2Money } from '@/core/money';
-import { makeLineId, textOf } from '../../../supabase/functions/_shared/invoices/lineItems';
+import { textOf } from '@/invoicing/lines/jobLines';
+import { makeLineId } from '@/invoicing/lines/lineItems';
 
 /** One line of a service that is priced by its parts. Figures are texts while they are edited. */
 export interface UnitLine {

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { freshDemo } from './support/demo.ts';
+import { button, enter } from './support/fingers.ts';
+import type { Phone } from './support/phone.ts';
+
+const demo = freshDemo();
+
+/** Green on nothing, twice as wide as high. */
+async function drawLogo(phone: Phone): Promise<Buffer> {
+  const paper = await phone.context().newPage();
+  await paper.setContent(
+    '<div style="width: 400px; height: 200px"><b style="font: 80px sans-serif; color: green">Fern</b></div>',
+  );
+  const logo = await paper.locator('div').screenshot({ omitBackground: true });
+  await paper.close();
+  return logo;
+}
+
+const logoOf = (phone: Phone) => button(phone, 'Change logo').locator('img');
+
+test('an owner changes the phone number and right after it the logo, and both stay', async () => {
+  const phone = await demo.phoneOf('owner');
+  await button(phone, 'Settings').tap();
+  await button(phone, /^Riverbend Mowing/).tap();
+  await enter(phone.getByRole('textbox', { name: 'Phone' }), '0412 555 100');
+  await button(phone, 'Back').tap();
+  const buffer = await drawLogo(phone);
+  const [chooser] = await Promise.all([
+    phone.waitForEvent('filechooser'),
+    button(phone, 'Change logo').tap(),
+  ]);
+  await chooser.setFiles({ name: 'logo.png', mimeType: 'image/png', buffer });
+  await logoOf(phone).waitFor({ state: 'attached' });
+
+  await phone.reload();
+  await button(phone, 'Settings').tap();
+  await logoOf(phone).waitFor({ state: 'attached' });
+  const { rows } = await demo.backend.regions.AU.db.query(
+    `select logo_url, phone from profiles where business_name = 'Riverbend Mowing'`,
+  );
+  expect(rows[0].phone).toBe('0412 555 100');
+  const stored = await phone.evaluate(async (address) => {
+    const answer = await fetch(address);
+    const picture = await createImageBitmap(await answer.blob());
+    const pen = document.createElement('canvas').getContext('2d')!;
+    pen.drawImage(picture, 0, 0);
+    const corner = [...pen.getImageData(2, 140, 1, 1).data];
+    return { type: answer.headers.get('content-type'), size: [picture.width, picture.height], corner };
+  }, rows[0].logo_url);
+  expect(stored).toEqual({ type: 'image/jpeg', size: [200, 200], corner: [255, 255, 255, 255] });
+});
