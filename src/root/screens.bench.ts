@@ -24,6 +24,7 @@ import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } fr
 import { readCrewDay } from '@/crew/run/crewRunData';
 import { fetchForwarding } from '@/expenses/forwarding/forwardingData';
 import { fetchExpenses } from '@/expenses/list/listData';
+import { fetchFeatureStatuses } from '@/help/capabilities/featureStatusData';
 import { loadTimesheetReport } from '@/hours/reportData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
 import { fetchAutopayClientIds } from '@/payments/authorities';
@@ -85,6 +86,7 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
   'the settings': (id) => [readSettings(id)],
+  'what the app can do': () => [fetchFeatureStatuses()],
   'a year’s tax report': (id) => [readYear(id)],
   'the mileage log': () => [readMileageLog()],
 };

@@ -25,7 +25,7 @@ async function isDue(): Promise<boolean> {
   return !(passed >= 0 && passed < SNOOZE_MS);
 }
 
-// In English in every language, as those builds are.
+// These texts stay English in every language, so they are in no catalogue.
 function Banner() {
   const styles = useThemedStyles(makeStyles);
   const { data: isWanted } = useLoad(isDue, []);
