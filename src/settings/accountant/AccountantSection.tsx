@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { EmailField, Field } from '@/app/ui/Field';
@@ -21,7 +21,7 @@ import { getTaxConfig } from '@/i18n/tax';
 import { fetchInvitations, type Invitation, inviteAccountant, revokeInvitation } from './accountantData';
 
 /** The accountants who may read the business's books, and a form to invite one. For the owner. */
-export function AccountantSection() {
+export const AccountantSection = memo(function AccountantSection() {
   useLanguage();
   const texts = useTextStyles();
   const { data, failure, reload } = useLoad(fetchInvitations, []);
@@ -40,7 +40,7 @@ export function AccountantSection() {
       <InviteForm hasOthers={invitations.length > 0} onTried={reload} />
     </View>
   );
-}
+});
 
 interface RowProps extends Invitation {
   onRevoked: () => void;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { matchingSettings } from './search';
-import { deepLinkView, SETTINGS_GROUPS } from './views';
+import { deepLinkView } from './views';
 
 test.each([
   ['payments', false, 'paid'],

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { InlineError } from '@/app/ui/InlineError';
 import { Spacing } from '@/app/ui/theme';
@@ -15,7 +16,8 @@ interface Props extends FormProps {
 }
 
 /** Who the business is, and where it starts the day. */
-export function ProfileSection({ setAddressModalVisible, businessNameError, emailError, ...form }: Props) {
+export const ProfileSection = memo(function ProfileSection(props: Props) {
+  const { setAddressModalVisible, businessNameError, emailError, ...form } = props;
   useLanguage();
   const { home_address, country } = form.profile;
   return (
@@ -76,7 +78,7 @@ export function ProfileSection({ setAddressModalVisible, businessNameError, emai
       <CountrySetting country={country} setProfile={form.setProfile} />
     </View>
   );
-}
+});
 
 const styles = StyleSheet.create({
   section: { gap: Spacing.md },

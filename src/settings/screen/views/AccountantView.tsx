@@ -1,4 +1,4 @@
-import { AccountantSection } from '../../accountant/AccountantSection';
+import { AccountantSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 
 export const AccountantView = () => (

@@ -1,7 +1,5 @@
-import { NotificationsSection } from '../../sections/NotificationsSection';
-import { ScheduleSection } from '../../sections/ScheduleSection';
+import { NotificationsSection, ScheduleSection, UpNextSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
-import { UpNextSection } from '../../UpNextSection';
 import { useWeekForm } from '../useWeekForm';
 
 /** What the app tells the owner by itself. */

@@ -1,6 +1,6 @@
 import { t } from '@/i18n/messages';
-import { FinancialsSection } from '../../payments/FinancialsSection';
 import { useTaxDetails } from '../../payments/useTaxDetails';
+import { FinancialsSection } from '../../sections';
 import { SettingRow } from '../../ui/SettingRow';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';

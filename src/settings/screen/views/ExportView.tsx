@@ -1,5 +1,5 @@
 import { exportDataAsCSV, exportInvoicesAsCSV } from '../../exports/exportLists';
-import { DataSection } from '../../sections/DataSection';
+import { DataSection } from '../../sections';
 
 export const ExportView = () => (
   <DataSection onExportClients={exportDataAsCSV} onExportInvoices={exportInvoicesAsCSV} />

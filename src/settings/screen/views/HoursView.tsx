@@ -1,5 +1,4 @@
-import { FinancialsSection } from '../../payments/FinancialsSection';
-import { ScheduleSection } from '../../sections/ScheduleSection';
+import { FinancialsSection, ScheduleSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 

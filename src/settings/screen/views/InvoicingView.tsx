@@ -5,7 +5,7 @@ import { InvoiceDeliveryRow } from '../../rows/InvoiceDeliveryRow';
 import { QuoteTermsSettings } from '../../rows/QuoteTermsSettings';
 import { QuoteValiditySettings } from '../../rows/QuoteValiditySettings';
 import { saveInvoiceDelivery, saveQuoteTerms, saveQuoteValidDays } from '../../rows/saveDefaults';
-import { NotificationsSection } from '../../sections/NotificationsSection';
+import { NotificationsSection } from '../../sections';
 import { rowStyles } from '../../ui/SettingRow';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { areRemindersBlocked, hasHowToPay } from '../summaries';

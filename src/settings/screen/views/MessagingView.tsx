@@ -1,7 +1,6 @@
 import { t } from '@/i18n/messages';
-import { MessageTemplatesSection } from '@/messaging/settings/templates/MessageTemplatesSection';
 import { saveMessageTemplate } from '../../rows/saveDefaults';
-import { NotificationsSection } from '../../sections/NotificationsSection';
+import { MessageTemplatesSection, NotificationsSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 

@@ -11,8 +11,8 @@ import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnb
 import { StripeEmbeddedPayments } from '@/payments/processor/StripeEmbeddedPayments';
 import { useStripeOnboarding } from '@/payments/processor/useStripeOnboarding';
 import { links } from '@/platform/links';
-import { PaymentsSection } from '../../payments/PaymentsSection';
 import { usePaymentSwitches } from '../../payments/usePaymentSwitches';
+import { PaymentsSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { hasHowToPay } from '../summaries';
 import { useSettingsStore } from '../useSettingsStore';

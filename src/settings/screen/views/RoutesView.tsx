@@ -1,5 +1,5 @@
 import { NavAppRow } from '../../rows/NavAppRow';
-import { ScheduleSection } from '../../sections/ScheduleSection';
+import { ScheduleSection } from '../../sections';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useWeekForm } from '../useWeekForm';
 

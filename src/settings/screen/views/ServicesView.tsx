@@ -1,5 +1,5 @@
+import { ServicesSection } from '../../sections';
 import { ServiceModal } from '../../services/ServiceModal';
-import { ServicesSection } from '../../services/ServicesSection';
 import { useServicePresets } from '../../services/useServicePresets';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 

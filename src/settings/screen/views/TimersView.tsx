@@ -1,5 +1,5 @@
+import { AutoTimerSection } from '../../sections';
 import { MileageRecorderSection } from '../../sections/MileageRecorderSection';
-import { AutoTimerSection } from '../../timer/AutoTimerSection';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 
 /** What this phone times and records by itself. */
