@@ -67,7 +67,7 @@ test.each([
   setCachedHasOperators(hasCrew);
   setCachedMemberPermissions({ canSeePay: false, canSeeFinances: false });
   await open();
-  expect(entries()).toBe(expected);
+  await expect.poll(entries).toBe(expected);
 });
 
 const note = (status: 'note' | 'converted') => ({
