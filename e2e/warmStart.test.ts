@@ -42,6 +42,12 @@ async function restart(phone: Phone, isThere = tab(phone, /^Pending \([1-9]/)): 
   return asked.toSorted();
 }
 
+/** Once an hour the phone catches up with the mileage log, well after a start. */
+const logCaughtUp = () =>
+  expect
+    .poll(() => demo.backend.faults.requests({ path: '/rest/v1/mileage_rates' }).length, { timeout: 30_000 })
+    .toBeGreaterThan(0);
+
 /** Books more jobs until the demo's today has 40 to do. */
 async function fillTheDay(): Promise<void> {
   await demo.backend.regions.AU.db.query(`
@@ -59,6 +65,7 @@ test.each(['owner', 'office'])(
   async (login) => {
     const phone = await demo.phoneOf(login);
     await restart(phone); // fills the phone's copy
+    await logCaughtUp();
     const usual = await restart(phone);
     expect(usual.length + LOG_BATCHES, usual.join('\n')).toBeLessThanOrEqual(MOST_REQUESTS);
 

@@ -28,7 +28,7 @@ import type { NetworkState } from '@/platform/network/types';
 import { onUnhandledFailure } from '@/platform/unhandled';
 import { syncTaxRemindersOnStart } from '@/tax/reminders';
 import { autoTimerForeground } from '@/timer/autoTimer';
-import { mileageForeground } from '@/utils/mileage/mileageForeground';
+import { catchUpMileageLog, mileageForeground, startMileage } from '@/utils/mileage/mileageForeground';
 import { followAuthEvents, sendWaitingChanges } from './authEvents';
 import { keepRetryingReplay } from './replayRetry';
 import type { Root, RootState } from './root';
@@ -96,6 +96,8 @@ function logUnhandled(reason: unknown): void {
 }
 
 const UPDATE_CHECK_MS = 3000;
+/** The log asks for as much as a screen: it waits until the first screens have what they need. */
+const MILEAGE_LOG_MS = 8000;
 
 function noteLaunch(): void {
   void logger.init();
@@ -151,9 +153,10 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
   }, [isAtWork, userId]);
 
   useEffect(() => {
-    if (isClientReady && authGate === 'allowed' && userId && getAppState() === 'active') {
-      void mileageForeground();
-    }
+    if (!isClientReady || authGate !== 'allowed' || !userId || getAppState() !== 'active') return;
+    void startMileage();
+    const catchUp = setTimeout(() => void catchUpMileageLog(), MILEAGE_LOG_MS);
+    return () => clearTimeout(catchUp);
   }, [isClientReady, authGate, userId, role]);
 
   // Told here, as the sign-in's screens bring a new host for toasts: the old one would go with the notice.

@@ -5,7 +5,7 @@ import { setClock } from '../../../tests/support/clock.ts';
 import { mileageLog } from '../../../tests/support/mileageLog.ts';
 import { aClient, aJob } from '../../../tests/support/records.ts';
 import { kmNorth } from '../../../tests/support/runs.ts';
-import { runMileageForeground } from './mileageForeground';
+import { catchUpMileageLog, runMileageForeground, startMileage } from './mileageForeground';
 
 const backend = freshBackend();
 const log = mileageLog(backend);
@@ -38,6 +38,13 @@ test('the last 14 days are planned anew each hour, and a minute after a failure'
   expect(await runMileageForeground()).toBe(true);
   at('09:00:00'); // the phone's clock was wrong
   expect(await runMileageForeground()).toBe(true);
+});
+
+test('while the screens of a start load, the log asks for nothing', async () => {
+  await startMileage();
+  expect(backend.faults.requests()).toEqual([]);
+  await catchUpMileageLog();
+  expect(await days()).toEqual(['2024-12-25', '2025-01-06']);
 });
 
 test('crew plan nothing, office staff do', async () => {

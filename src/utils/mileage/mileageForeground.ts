@@ -28,9 +28,21 @@ const DRAIN_MS = 1500;
 const REBUILD_EVERY_MS = 60 * 60_000;
 const REBUILD_RETRY_MS = 60_000;
 
-/** Call it each time the app comes to the front or somebody signs in. Never throws. */
+/** Call it each time the app comes to the front. Never throws. */
 export async function mileageForeground(): Promise<void> {
   await runMileageForeground().catch(() => {});
+}
+
+/**
+ * Call it when the app has started or somebody has signed in: it starts the recorder alone, which can't wait. Call
+ * `catchUpMileageLog` once the screens have loaded. Neither throws.
+ */
+export async function startMileage(): Promise<void> {
+  await runMileageForeground(Date.now(), false).catch(() => {});
+}
+
+export async function catchUpMileageLog(): Promise<void> {
+  await rebuildLastDays(Date.now(), loadMileageContext).catch(() => {}); // a later pass tries again
 }
 
 interface Pass {
@@ -41,25 +53,25 @@ interface Pass {
 let running: Pass | undefined;
 
 /** Answers whether it planned the trips of the last days anew. A call during a pass gets that pass's answer. */
-export function runMileageForeground(now = Date.now()): Promise<boolean> {
+export function runMileageForeground(now = Date.now(), withLog = true): Promise<boolean> {
   const member = `${currentScope()?.key} ${getCachedRole()}`;
   if (running?.member === member) return running.result;
   // The pass for who was signed in before may have left out what the new member needs.
   const earlier = running?.result.catch(() => {});
-  const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now)) };
+  const pass: Pass = { member, result: Promise.resolve(earlier).then(() => followForeground(now, withLog)) };
   running = pass;
   return pass.result.finally(() => {
     if (running === pass) running = undefined;
   });
 }
 
-async function followForeground(now: number): Promise<boolean> {
+async function followForeground(now: number, withLog: boolean): Promise<boolean> {
   if (!MILEAGE_ENABLED) return false;
   let loading: Promise<MileageContext> | undefined;
   const loadContext = () => (loading ??= loadMileageContext());
   await prepareRecorderForeground();
   await drainMileageFences(Date.now() + DRAIN_MS);
-  const isRebuilt = await rebuildLastDays(now, loadContext).catch(() => false); // a later pass tries again
+  const isRebuilt = withLog && (await rebuildLastDays(now, loadContext).catch(() => false)); // a later pass tries again
   await bringRecorderToFront(loadContext);
   await drainMileageFences(Date.now() + DRAIN_MS);
   await reportRecorderDiags();
@@ -70,7 +82,8 @@ const readMoment = async (key: string): Promise<number> => Number(await storage.
 
 async function rebuildLastDays(now: number, loadContext: typeof loadMileageContext): Promise<boolean> {
   const role = getCachedRole();
-  if (!isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office')) return false;
+  if (!MILEAGE_ENABLED || !isMileageCountry(getCachedCountry()) || (role !== 'admin' && role !== 'office'))
+    return false;
   // In both directions, as the phone's clock may have been set back.
   if (Math.abs(now - (await readMoment(LAST_REBUILD_KEY))) < REBUILD_EVERY_MS) return false;
   const msToRetry = (await readMoment(REBUILD_RETRY_KEY)) - now;
