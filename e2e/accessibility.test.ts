@@ -289,12 +289,14 @@ test('the owner’s settings can be searched and changed without seeing them', a
   await button(phone, 'Settings').tap();
   await sees(phone, 'Sign out');
   await expectAccessible(phone, 'settings');
-  const rows = await phone.getByRole('button', { name: /^[^.]+\. |^(Accountant access|Export data)$/ }).all();
+  // Their label says what is set too. The bank feed has a screen of its own.
+  const rows = await phone.getByRole('button', { name: /^(?!Bank Feeds)[^.]+\. / }).all();
+  expect(rows).toHaveLength(12);
   const names = await Promise.all(rows.map((row) => row.getAttribute('aria-label')));
-  for (const name of names) {
+  for (const name of [...names, 'Accountant access', 'Export data', /^Sam/]) {
     await button(phone, name!).last().tap();
     await button(phone, 'Back').waitFor();
-    await expectAccessible(phone, name!);
+    await expectAccessible(phone, String(name));
     await button(phone, 'Back').tap();
   }
 });

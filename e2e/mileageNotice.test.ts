@@ -4,7 +4,7 @@ import { deesBusiness } from './support/deesBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, leaveAndReturn, sees } from './support/fingers.ts';
 import { allowLocation, turnOnRecording } from './support/mileage.ts';
-import { signedOut, signIn } from './support/signIn.ts';
+import { signedOut, signIn, signOut } from './support/signIn.ts';
 
 const demo = freshDemo();
 
@@ -17,8 +17,7 @@ test('a phone that may no longer record says so once, and goes on as soon as it 
   await turnOnRecording(phone);
   await expect.poll(isReady).toBe(true);
 
-  await button(phone, 'Settings').tap();
-  await button(phone, 'Sign out').tap();
+  await signOut(phone);
   await signedOut(phone);
   await expect.poll(isReady).toBe(false);
   await signIn(phone, 'dee@dees.example');
