@@ -10,6 +10,7 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
 import { getCachedCountry } from '@/core/identity';
 import { withDecimalPoint } from '@/core/money';
+import { generateLocalUuid } from '@/core/net';
 import { frequencyLabel, t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { type Frequency, PRIMARY_FREQUENCIES } from '@/jobs/frequencies';
@@ -39,6 +40,8 @@ export const AddServiceSheet = ({ visible, title, ...form }: Props) => (
 
 /** Lives as long as the sheet is open, so that each opening starts afresh. */
 function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
+  // Saved again after a lost answer, it is still one service.
+  const [id] = useState(generateLocalUuid);
   const [name, setName] = useState(firstName);
   const [price, setPrice] = useState('');
   const [minutes, setMinutes] = useState('');
@@ -53,6 +56,7 @@ function Form({ name: firstName, nameMissing, onSave, onClose }: FormProps) {
     if (!service_name) return;
     setIsSaving(true);
     const failure = await onSave({
+      id,
       service_name,
       default_price: numberOrNull(price),
       duration_minutes: numberOrNull(minutes),

@@ -138,7 +138,7 @@ test('work for nothing goes on only when that is meant', async () => {
   leave();
 });
 
-test('a new service joins the list and the booking; what failed can be saved again', async () => {
+test('a new service joins the list and the booking once, also when its first answer was lost', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   render(<Host />);
   await findAndPress('Add service');
@@ -150,11 +150,12 @@ test('a new service joins the list and the booking; what failed can be saved aga
   await findAndPress('Weekly');
   fireEvent.click(screen.getByRole('switch', { name: 'One-off service?' }));
 
-  backend.faults.next({ method: 'POST', path: '/rest/v1/user_services' }, { status: 500 });
+  backend.faults.next({ method: 'POST', path: '/rest/v1/user_services' }, 'lost-answer');
   await findAndPress('Save');
   await screen.findByRole('alert', { name: 'Could not add service.' });
   await findAndPress('Save');
   await waitFor(() => expect(screen.queryByRole('switch')).toBeNull());
+  expect(screen.getAllByRole('button', { name: 'Gutters' })).toHaveLength(1);
 
   const gutters = { service_name: 'Gutters', default_price: 80, duration_minutes: 45 };
   expect(onServiceSelected.mock.calls).toMatchObject([
