@@ -1,15 +1,13 @@
-import { isMileageCountry } from '@/utils/mileage/country';
 import type { MileageContext } from '@/utils/mileage/records';
 import { armMileageRecorder } from '@/utils/mileage/recorder/control';
 import { isRecorderOptedIn, recorderStatus } from '@/utils/mileage/recorder/gate';
+import { canRecordDrives, recorderDay } from '@/utils/mileage/recorderDay';
 import { readMileageStatus } from '@/utils/mileage/status';
-import { businessToday } from '@/utils/mileage/totals';
-import { usesKm } from '@/utils/mileage/units';
 import { useRecorderSwitch } from './useRecorderSwitch';
 
 /** Whether this phone records the owner's drives, and the way to switch on what is missing. Null for others. */
 export function useRecorderStatus(ctx: MileageContext | null) {
-  const isOwners = ctx?.role === 'owner' && isMileageCountry(ctx.country);
+  const isOwners = !!ctx && canRecordDrives(ctx);
   return useRecorderSwitch(isOwners, async () => {
     if (!ctx) return null;
     const status = await readMileageStatus();
@@ -19,12 +17,8 @@ export function useRecorderStatus(ctx: MileageContext | null) {
   });
 }
 
-async function armForToday({ country, tz, start }: MileageContext): Promise<void> {
-  if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
-  await armMileageRecorder({
-    date: businessToday(tz),
-    tz,
-    start: start && start.point,
-    km: usesKm(country),
-  });
+async function armForToday(ctx: MileageContext): Promise<void> {
+  if ((await isRecorderOptedIn()) && (await recorderStatus()) === 'ok') {
+    await armMileageRecorder(recorderDay(ctx));
+  }
 }
