@@ -68,6 +68,23 @@ test('the first invoice asks about tax, keeps hidden bank details, and tells of 
   await button(phone, 'Client: Lee').waitFor();
 });
 
+test('a first invoice leads to the timing of its reminders, and from there back home', async () => {
+  await takeCards(sam);
+  const phone = await sam.phoneOf('Sam');
+  await invoice(phone, 'Lee');
+  await sam.query(`update invoices set status = 'void' where user_id = $1`);
+  await sendBy(phone, EMAIL);
+  await button(invoiceWizard(phone), 'Change the timing').tap();
+  await phone.getByRole('radio', { name: /^Gentle/ }).tap();
+  await phone.goBack();
+  await phone.getByRole('heading', { name: 'Settings' }).waitFor();
+  await phone.goBack();
+  await card(phone, 'Nora').waitFor();
+  await expect
+    .poll(() => sam.query('select reminder_cadence from profiles where id = $1'))
+    .toEqual([{ reminder_cadence: 'gentle' }]);
+});
+
 test('an invoice waits on its review while there is no signal, and then goes by e-mail', async () => {
   await takeCards(sam);
   const phone = await sam.phoneOf('Sam');
