@@ -67,6 +67,15 @@ test('shows the last period’s deduction until the new one is there, and none t
   expect(await texts()).toHaveLength(2);
 });
 
+test('follows what was changed in the log meanwhile', async () => {
+  await backend.insert('mileage_trips', [aTrip({ trip_date: '2025-08-01', missed_fence: true })]);
+  const { rerender } = render(line({ revision: 0 }));
+  await screen.findByText(/^1 trip needs a look/);
+  await backend.regions.AU.db.query('update mileage_trips set confirmed_at = now()');
+  rerender(line({ revision: 1 }));
+  await screen.findByText('Mileage deduction: 16.09 km × 88¢/km = $14.16');
+});
+
 test('says what changed since a month was announced', async () => {
   const announced = [
     ['2026-01-01', 50, 7100],

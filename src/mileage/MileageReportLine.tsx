@@ -21,6 +21,8 @@ interface Props {
   /** The first and last day; null for all time. */
   startKey: string | null;
   endKey: string | null;
+  /** Another number when trips may have changed: the figures are then read anew. */
+  revision?: number;
   linkToTrips?: boolean;
   /** Called before that link leaves the report. */
   onLeave?: () => void;
@@ -33,16 +35,19 @@ export function MileageReportLine({ country, startKey, endKey, ...link }: Props)
   return startKey && endKey ? <Line {...link} country={country} start={startKey} end={endKey} /> : null;
 }
 
-interface LineProps extends Pick<Props, 'linkToTrips' | 'onLeave'> {
+interface LineProps extends Pick<Props, 'revision' | 'linkToTrips' | 'onLeave'> {
   country: string;
   start: string;
   end: string;
 }
 
-function Line({ country, start, end, linkToTrips, onLeave }: LineProps) {
+function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const { latest } = useLoad(async () => ({ summary: await loadMileageSummary(start, end) }), [start, end]);
+  const { latest } = useLoad(
+    async () => ({ summary: await loadMileageSummary(start, end) }),
+    [start, end, revision],
+  );
   if (!latest) return null;
   const { summary } = latest;
   return (

@@ -109,7 +109,7 @@ function TaxReport() {
         />
       ) : null}
       {seePay ? <TaxSetAsideCard visible /> : null}
-      {isMileageCountry(profile?.country) ? <MileagePanel {...latest?.range} /> : null}
+      {isMileageCountry(profile?.country) ? <MileagePanel {...latest?.range} revision={revision} /> : null}
       <View style={styles.actions}>
         <Button
           variant="quiet"

@@ -13,10 +13,12 @@ interface Props {
   /** The first and last day of the report beside it. */
   startKey?: string | null;
   endKey?: string | null;
+  /** Another number each time that report is read anew. */
+  revision?: number;
 }
 
 /** The period's trips, and the way to all of them. Nothing where the tax office takes no mileage. */
-export function MileagePanel({ startKey = null, endKey = null }: Props) {
+export function MileagePanel({ startKey = null, endKey = null, revision }: Props) {
   const texts = useTextStyles();
   const country = getCachedCountry() ?? undefined;
   if (!MILEAGE_ENABLED || !isMileageCountry(country)) return null;
@@ -26,7 +28,7 @@ export function MileagePanel({ startKey = null, endKey = null }: Props) {
         {t('mileage.title')}
       </Text>
       <Text style={texts.quiet}>{t('mileage.entryBody')}</Text>
-      <MileageReportLine country={country} startKey={startKey} endKey={endKey} />
+      <MileageReportLine country={country} startKey={startKey} endKey={endKey} revision={revision} />
       <Button variant="quiet" label={t('mileage.open')} onPress={() => openScreen('Mileage')} />
     </SettingsGroup>
   );
