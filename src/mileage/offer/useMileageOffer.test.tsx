@@ -71,6 +71,15 @@ test('nor is one whose phone records already, whatever it has stored', async () 
   expect(offer.current.visible).toBe(false);
 });
 
+test('the offer goes once the log is switched on elsewhere', async () => {
+  const phone = aPhone();
+  const offer = phone.open();
+  await waitFor(() => expect(offer.current.visible).toBe(true));
+  phone.deps.onHere = async () => true;
+  act(() => offer.current.recheck());
+  await waitFor(() => expect(offer.current.visible).toBe(false));
+});
+
 test.each([
   ['a business in another country', 'admin', 'GB'],
   ['a member of the office', 'office', 'AU'],

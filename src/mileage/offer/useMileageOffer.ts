@@ -16,7 +16,7 @@ export type MileageOfferOutcome =
 /** The offer to record drives, on the home screen of an owner whose country has a mileage log. */
 export function useMileageOffer(userId?: string | null, country?: string | null, deps = realOfferDeps) {
   const isEligible = mileageOfferEligible(country);
-  const { data: loaded = null } = useLoad(
+  const { data: loaded = null, reload } = useLoad(
     async () => (userId && isEligible ? loadOffer(userId, deps) : null),
     [userId, isEligible, deps],
   );
@@ -29,8 +29,11 @@ export function useMileageOffer(userId?: string | null, country?: string | null,
     if (userId) deps.save(userId, JSON.stringify(next)).catch(() => {});
   }
 
+  const visible = isEligible && offerShowing(offer, deps.now());
   return {
-    visible: isEligible && offerShowing(offer, deps.now()),
+    visible,
+    /** Call it when the screen comes back: the log may have been switched on elsewhere. */
+    recheck: useStableCallback(() => visible && void reload()),
     /** "Not now" */
     dismiss: useStableCallback((): void => {
       const next = afterDismiss(offer, deps.now());

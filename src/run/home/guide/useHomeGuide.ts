@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { isAdmin, isOffice } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -35,6 +36,7 @@ export function useHomeGuide(scope: HomeScope, needs: GuideNeeds) {
   const guide = useFirstJobGuide(ownerId, start);
   const bankOffer = useBankFeedOffer(ownerId);
   const mileageOffer = useMileageOffer(ownerId, data.userProfile?.country);
+  useOnReturn(mileageOffer.recheck);
   const { ready, active, progress } = guide;
   const job = guideJobAmong(data.rawJobs, progress);
 
