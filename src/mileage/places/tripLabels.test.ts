@@ -15,6 +15,7 @@ test.each([
 
 test.each([
   ['start', 'Start location', 'Home', ''],
+  ['start', 'Punto de partida', 'Home', ''], // made by a phone in Spanish
   ['end', '5 Home Road, Bexley NSW 2207', 'Home', '5 Home Rd, Bexley'],
   ['job', 'Smith, Jones and Co', 'Smith', 'Jones and Co'],
   ['job', 'Ada Fern', 'Ada Fern', ''],

@@ -1,4 +1,4 @@
-import { t } from '@/i18n/messages';
+import { inEveryLanguage, t } from '@/i18n/messages';
 import type { MileageTrip } from '@/utils/mileage/records';
 
 // Trips keep whole addresses. On a card they must fit into a line.
@@ -58,7 +58,7 @@ interface TripEnd {
 export function tripEnd(kind: string | null | undefined, label: string | null | undefined): TripEnd {
   const text = label?.trim() ?? '';
   if (kind === 'start' || kind === 'home' || kind === 'end') {
-    const isAddress = text !== t('mileage.startLocation');
+    const isAddress = !inEveryLanguage('mileage.startLocation').includes(text);
     return { name: t('mileage.homeShort'), address: isAddress ? shortAddress(text) : '' };
   }
   if (kind !== 'job' && /^\d/.test(text)) {
