@@ -211,7 +211,10 @@ function MileageLog({ log, ctx }: LogProps) {
         ctx={ctx}
         trip={editedTrip}
         initialDate={day}
-        onClose={closeSheet}
+        onClose={(mayHaveChanged) => {
+          closeSheet();
+          if (mayHaveChanged) void reloadAfterChange();
+        }}
         onSaved={() => {
           closeSheet();
           void reloadAfterChange();
@@ -221,7 +224,10 @@ function MileageLog({ log, ctx }: LogProps) {
         visible={openSheet === 'vehicles'}
         ctx={ctx}
         onClose={closeSheet}
-        onChanged={() => void load({ rebuild: false, fresh: true })}
+        onChanged={() => {
+          setChanges((count) => count + 1); // whose vehicle it is decides what the year adds up to
+          void load({ rebuild: false, fresh: true });
+        }}
       />
       <MileageReportSheet visible={openSheet === 'report'} ctx={ctx} onClose={closeSheet} />
       <MileageDayCalendar
