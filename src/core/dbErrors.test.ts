@@ -29,6 +29,10 @@ test.each([
   ['', 'common.dbErrFallbackGeneric'],
   [null, 'common.dbErrFallbackGeneric'],
   [{ message: 404 }, 'common.dbErrFallbackGeneric'],
+  [
+    { code: 'PGRST116', message: 'Cannot coerce the result to a single JSON object' },
+    'common.dbErrFallbackGeneric',
+  ],
 ] as const)('%j is told as %s', (failure, key) => {
   expect(humanizeDbError(failure)).toBe(t(key));
 });

@@ -18,7 +18,6 @@ export function BankFeedsRow() {
       icon={ICON}
       title={t('settings.bankFeeds')}
       value={t(bankFeedsUnavailableKey())}
-      disabled
       testID="settings-bank-feeds-row-unavailable"
     />
   );

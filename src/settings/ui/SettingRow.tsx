@@ -13,6 +13,7 @@ interface Props {
   value?: string;
   /** The value is cut after so many lines. */
   valueLines?: number;
+  /** Without it, the row only tells something. */
   onPress?: () => void;
   /** Shows that a tap leads on. */
   chevron?: boolean;
@@ -33,7 +34,8 @@ export function SettingRow(props: Props) {
   const { accessibilityLabel = value ? `${title}. ${value}` : title } = props;
   const colors = useTheme();
   const styles = useThemedStyles(rowStyles);
-  const color = destructive ? colors.danger : colors.textPrimary;
+  const usual = onPress ? colors.textPrimary : colors.textSecondary;
+  const color = destructive ? colors.danger : usual;
   return (
     <Pressable
       role="button"
