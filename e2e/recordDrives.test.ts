@@ -8,6 +8,9 @@ import { HOME } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
 
+const VISITED = `select c.name from job_time_logs l join jobs j on j.id = job_id join clients c on c.id = client_id
+  where l.user_id = $1 and departed_at is not null order by name`;
+
 // An hour on the road takes minutes on a busy machine.
 const patient = { timeout: 600_000 };
 
@@ -33,10 +36,14 @@ test(
     await stay(phone, 5);
     await driveTo(phone, placeOf('Tool Shed'));
     await stay(phone, 11);
+    await phone.reload(); // as if the phone had stopped the app meanwhile
+    await button(phone, /^Menu/).waitFor();
     await driveTo(phone, placeOf('Hugo'));
     await stay(phone, 5);
     await driveTo(phone, HOME);
     await stay(phone, 4);
+    // The job timer hears of the same fences.
+    await expect.poll(() => dee.query(VISITED)).toEqual([{ name: 'Fay' }, { name: 'Hugo' }]);
 
     await button(phone, /^Menu/).tap();
     await sees(phone, 'On');
