@@ -8,7 +8,7 @@ export function TeamRow() {
   const hasCrew = useHasOperators();
   return (
     <SettingRow
-      icon={hasCrew ? 'settings-outline' : 'add'}
+      icon={hasCrew ? 'settings-outline' : 'add-circle-outline'}
       title={t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam')}
       onPress={() => openScreen('TeamManagement')}
     />
