@@ -44,10 +44,9 @@ interface LineProps extends Pick<Props, 'revision' | 'linkToTrips' | 'onLeave'> 
 function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps) {
   useLanguage();
   const styles = useThemedStyles(makeStyles);
-  const { latest } = useLoad(
-    async () => ({ summary: await loadMileageSummary(start, end) }),
-    [start, end, revision],
-  );
+  const load = async () => ({ summary: await loadMileageSummary(start, end) });
+  // eslint-disable-next-line react/exhaustive-deps -- the revision only asks for another load
+  const { latest } = useLoad(load, [start, end, revision]);
   if (!latest) return null;
   const { summary } = latest;
   return (

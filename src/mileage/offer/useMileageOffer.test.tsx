@@ -76,7 +76,7 @@ test('the offer goes once the log is switched on elsewhere', async () => {
   const offer = phone.open();
   await waitFor(() => expect(offer.current.visible).toBe(true));
   phone.deps.onHere = async () => true;
-  act(() => offer.current.recheck());
+  act(() => void offer.current.recheck());
   await waitFor(() => expect(offer.current.visible).toBe(false));
 });
 
