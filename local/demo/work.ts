@@ -20,7 +20,11 @@ interface Business {
   id: string;
   region: Region;
   is_gst_registered?: boolean;
-  clients: { id: string; name: string; gst_free?: boolean }[];
+  clients: (Pick<NewRow<'clients'>, 'address_text' | 'lat' | 'lng'> & {
+    id: string;
+    name: string;
+    gst_free?: boolean;
+  })[];
   members: { id: string; full_name: string }[];
 }
 
@@ -84,10 +88,14 @@ export function demoWork(business: Business, days: Days) {
     const isBilled = isDone && day < -1 && !booking.seasonOf;
     const paid_at = isBilled && day < -9 && !turn ? days.moment(day + 5, 300) : null;
     const start = addToRun(`${worker} ${day}`, minutes + 12);
+    const { id: client_id, address_text: location_address, lat, lng } = clientOf(client);
     return {
       id: randomUUID(),
       user_id,
-      client_id: clientOf(client).id,
+      client_id,
+      location_address,
+      lat,
+      lng,
       service_type: service,
       price,
       duration_minutes: minutes,
