@@ -105,6 +105,18 @@ test('a trip that waits to count is approved by a swipe, and leaves the list of 
   await sees(/^No trips on this day/);
 });
 
+test('a change whose answer got lost shows once the user gives up on it', async () => {
+  await add(tripTo('Ada', TODAY));
+  open();
+  await findAndPress(/→ Ada/);
+  fireEvent.change(screen.getByLabelText('Kilometres'), { target: { value: '20' } });
+  backend.faults.next({ path: '/rest/v1/mileage_trips', method: 'PATCH' }, 'lost-answer');
+  press('Save');
+  await sees(/^Could not save/);
+  press('Cancel');
+  await screen.findByRole('button', { name: /→ Ada.*20\.0 km/ });
+});
+
 test('whether the start place belongs to the business is asked until it is saved', async () => {
   open();
   backend.faults.next({ path: '/rest/v1/mileage_settings', method: 'POST' }, { status: 500 });

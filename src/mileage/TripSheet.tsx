@@ -20,7 +20,8 @@ interface Props {
   trip: MileageTrip | null;
   /** The day on which a new one starts out, such as "2025-04-10" */
   initialDate: string;
-  onClose: () => void;
+  /** `mayHaveChanged`: a save or delete failed, but perhaps only its answer got lost. */
+  onClose: (mayHaveChanged: boolean) => void;
   /** After a save or a delete. The sheet doesn't close itself. */
   onSaved: () => void;
 }
@@ -74,7 +75,7 @@ interface EditorHandle {
 
 interface EditorProps extends TripFormInput {
   ref: Ref<EditorHandle>;
-  onClose: () => void;
+  onClose: Props['onClose'];
 }
 
 function TripEditor({ ref, onClose, ...input }: EditorProps) {
@@ -85,7 +86,7 @@ function TripEditor({ ref, onClose, ...input }: EditorProps) {
 
   function goBack(): void {
     if (picking) editing.closePicker();
-    else if (!isBusy) onClose();
+    else if (!isBusy) onClose(editing.hasFailed);
   }
   useImperativeHandle(ref, () => ({ goBack }));
 

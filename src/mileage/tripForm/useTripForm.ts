@@ -35,6 +35,7 @@ export interface Picking {
 export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInput) {
   const [form, setForm] = useState(() => openTripForm(ctx, trip, initialDate));
   const [problem, setProblem] = useState<TextKey | null>(null);
+  const [hasFailed, setFailed] = useState(false);
   const [isBusy, whileBusy] = useBusy();
   const change = (fields: Partial<TripForm>) => setForm((before) => ({ ...before, ...fields }));
   const road = useRoadDistance({
@@ -90,6 +91,7 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
       try {
         await task();
       } catch (failure) {
+        setFailed(true);
         const isDuplicate = messageOf(failure) === 'mileage_duplicate_leg';
         return setProblem(isDuplicate ? 'mileage.duplicateTrip' : 'mileage.saveFailed');
       }
@@ -134,6 +136,8 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     takeStop,
     takenStop,
     problem,
+    /** A save or delete. It may have reached the backend all the same. */
+    hasFailed,
     isBusy,
     save,
     remove,
