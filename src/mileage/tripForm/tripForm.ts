@@ -6,7 +6,7 @@ import { combineDateTime, formatTimeOfDay, parseTimeOfDay } from '@/utils/mileag
 import { businessToday } from '@/utils/mileage/totals';
 import { validTripDraft } from '@/utils/mileage/tripWrites';
 import { distanceUnit, milesToUnit, readDecimal, unitToMiles } from '@/utils/mileage/units';
-import { defaultVehicle } from '@/utils/mileage/vehicleData';
+import { ownersVehicle } from '@/utils/mileage/vehicleData';
 import { EMPTY_PLACE, type TripPlace } from '../places/tripPlace';
 
 /** What a trip's form holds. Distance and time are as typed, the distance in the country's unit. */
@@ -28,7 +28,7 @@ export function openTripForm(ctx: MileageContext, trip: MileageTrip | null, view
       time: '',
       purpose: '',
       classification: 'business',
-      vehicleId: defaultVehicle(ctx.vehicles)?.id ?? null,
+      vehicleId: ownersVehicle(ctx.vehicles)?.id ?? null,
     };
   }
   const miles = readDecimal(trip.miles_counted) ?? 0;

@@ -1,6 +1,7 @@
 import type { Row } from '@/core/database';
 import { type Embedded, embeddedRow } from '@/core/embedded';
-import { t } from '@/i18n/messages';
+import { fill } from '@/i18n/fill';
+import { inEveryLanguage, t } from '@/i18n/messages';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import {
   type DayJob,
@@ -12,7 +13,7 @@ import {
   visitsWithJobStamps,
   workedJobs,
 } from './dayPlan';
-import { staleTripIds, supersededTripIds, unplannedRecorderTripIds } from './dayWrites';
+import { shortened, staleTripIds, supersededTripIds, unplannedRecorderTripIds } from './dayWrites';
 import type { LegEvidenceGaps } from './legEvidence';
 import type { LegEvidence, PricingStop } from './pricing';
 import type { MileageContext, MileageTrip } from './records';
@@ -73,11 +74,11 @@ export interface DriverDay {
   asOf: string;
 }
 
-function toDayJob(job: DayJobRow): DayJob {
+/** `trips` are those that the day has already. */
+function toDayJob(job: DayJobRow, trips: readonly MileageTrip[]): DayJob {
   const client = embeddedRow(job.clients);
   const name = client?.name.trim() || t('mileage.noClient');
   const address = job.location_address?.trim();
-  const service = job.service_type?.trim() || t('mileage.jobVisit');
   const place = [job, client].find((each) => each && each.lat !== null && each.lng !== null);
   return {
     id: job.id,
@@ -89,8 +90,21 @@ function toDayJob(job: DayJobRow): DayJob {
     lat: place?.lat ?? null,
     lng: place?.lng ?? null,
     label: address ? `${name}, ${address}` : name,
-    purpose: t('mileage.purposeJob', { service, name }),
+    purpose: purposeOf(job.service_type?.trim(), name, trips),
   };
+}
+
+/**
+ * A member who speaks another language may have built the day's trips. Their words stay, or the phones of the two
+ * would rewrite each other's trips again and again.
+ */
+function purposeOf(service: string | undefined, name: string, trips: readonly MileageTrip[]): string {
+  const services = service ? [service] : inEveryLanguage('mileage.jobVisit');
+  const wordings = inEveryLanguage('mileage.purposeJob').flatMap((text) =>
+    services.map((each) => fill(text, { service: each, name })),
+  );
+  const stored = wordings.find((wording) => trips.some(({ purpose }) => purpose === shortened(wording)));
+  return stored ?? t('mileage.purposeJob', { service: service || t('mileage.jobVisit'), name });
 }
 
 interface DayInput {
@@ -118,7 +132,7 @@ export function driverDay(input: DayInput, driverId: string): DriverDay {
   const isOwner = driverId === ctx.businessId;
   const start = isOwner ? ctx.start : null;
   const rows = input.jobs.filter((job) => driverOf(job, ctx) === driverId);
-  const jobs = rows.map(toDayJob);
+  const jobs = rows.map((job) => toDayJob(job, input.trips));
   const visits = visitsWithJobStamps(input.visits[driverId] ?? {}, rows, { date, tz: ctx.tz });
   const legs = planDayLegs({
     driverId,

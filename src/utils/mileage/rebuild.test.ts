@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { logger } from '@/core/logging/logger';
+import { lookUpIn } from '@/i18n/messages';
 import type { NewRow } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { mileageLog, ute } from '../../../tests/support/mileageLog.ts';
@@ -91,6 +92,29 @@ test('the owner drives from home and back, crew between their jobs, which may be
   await log.signIn('crew');
   expect(await rebuild()).toEqual({ ...nothing, days: 0 });
   expect(backend.faults.requests({ path: '/rest/v1/jobs' })).toEqual([]);
+});
+
+test('the owner’s drives count for the business, also when the only vehicle is a crew member’s own', async () => {
+  await log.sql(`update vehicles set ownership = 'crew_own'`);
+  await work(1);
+  await rebuild();
+  expect(await log.trips()).toMatchObject(Array(2).fill({ driver_id: owner.id, vehicle_id: null }));
+});
+
+test('members who speak different languages leave each other’s trips as they are', async () => {
+  await work(1);
+  await work(1, { service_type: null });
+  await rebuild();
+  const before = await log.trips();
+  onTestFinished(() => lookUpIn('en'));
+  lookUpIn('es');
+  expect(await rebuild()).toEqual(nothing);
+  expect(await log.trips()).toEqual(before);
+  await work(1, { scheduled_date: today });
+  await rebuild([today]);
+  expect(await log.trips(`trip_date = '${today}'`)).toMatchObject(
+    Array(2).fill({ purpose: 'Lawn mowing para Client 1' }),
+  );
 });
 
 test('two rebuilds at once, or a lost answer, never make a second trip', async () => {

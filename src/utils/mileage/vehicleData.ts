@@ -24,6 +24,15 @@ export function validVehicleDraft({ name, plate, placedInService }: VehicleDraft
 export const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
   list.find(({ is_default, archived }) => is_default && !archived) ?? null;
 
+/**
+ * The one that the owner drives unless they say otherwise. A crew member's own car may be the default, as the first
+ * that was added, but would take the owner's drives out of the deduction.
+ */
+export const ownersVehicle = (list: readonly Vehicle[]): Vehicle | null => {
+  const vehicle = defaultVehicle(list);
+  return vehicle?.ownership === 'business' ? vehicle : null;
+};
+
 export const ownershipMap = (list: readonly Vehicle[]): Record<string, Vehicle['ownership']> =>
   Object.fromEntries(list.map(({ id, ownership }) => [id, ownership]));
 

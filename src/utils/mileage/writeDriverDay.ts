@@ -8,7 +8,7 @@ import type { DriverDay } from './driverDay';
 import { CALL_MS } from './member';
 import { priceLegs } from './pricing';
 import type { MileageContext, MileageTrip } from './records';
-import { defaultVehicle } from './vehicleData';
+import { ownersVehicle } from './vehicleData';
 
 export interface RebuildOptions {
   /** Only the signed-in member's own drives, without new road distances. What takes trips away waits for the app. */
@@ -27,7 +27,7 @@ export async function writeDriverDay(
   { background, assertCurrent }: Required<RebuildOptions>,
 ): Promise<number> {
   const { date, driverId, legs, retired } = day;
-  const vehicleId = (day.isOwner && defaultVehicle(ctx.vehicles)?.id) || null;
+  const vehicleId = (day.isOwner && ownersVehicle(ctx.vehicles)?.id) || null;
   const scope = { businessId: ctx.businessId, driverId, date, vehicleId };
   const rows = priceLegs(legs, date, miles, day.recorded, meta, day.stops, day.evidence).map(
     (leg): TripRow => {
