@@ -74,7 +74,9 @@ test('opening the log fills in the last worked days, also those that nobody look
       aJob({ client_id: id, scheduled_date: '2025-01-06', status: 'completed', sort_order }),
     ),
   );
+  backend.faults.next({ path: '/rest/v1/mileage_trips', method: 'POST' }, { status: 503 });
   open();
+  await findAndPress(/^Some days could not be filled in/);
   await sees(/^Week: business [1-9]/);
   expect(isShown(/^No trips on this day/)).toBe(true);
 });

@@ -114,6 +114,7 @@ export function useMileageLog() {
     if (!plan.later.length) return;
     isRecentPending.current = false;
     const { written, failed } = await rebuildDays(ctx, plan.later, legs);
+    if (failed) isRecentPending.current = true; // or the next try would fill in the viewed day alone
     if (!isCurrent()) return;
     if (failed) show({ isIncomplete: true });
     if (written) await load({ rebuild: false, quiet: true });
