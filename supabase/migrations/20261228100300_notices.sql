@@ -38,8 +38,9 @@ create function private.queue_briefings(at timestamptz default now()) returns vo
 $$;
 
 /**
- * Queues a word to owners about invoices that have stayed unpaid for as long as they set. Several of one business are
- * told together. One that was missed is made up for within a week.
+ * Queues a word to owners about invoices that have stayed unpaid for as long as they set, by day: else it would come
+ * at midnight, when the last of those days begins. Several of one business are told together. One that was missed is
+ * made up for within a week.
  */
 create function private.queue_unpaid_notices() returns void
   language sql set search_path = '' as $$
@@ -56,6 +57,7 @@ create function private.queue_unpaid_notices() returns void
       and i.total_amount > 0 and business.reminder_enabled
       and i.issue_date >= current_date - 100
       and private.today_of(i.user_id) - i.issue_date - business.reminder_operator_notify_day between 0 and 6
+      and extract(hour from now() at time zone private.zone_of(i.user_id)) between 8 and 19
       and not exists (select from public.notices where user_id = i.user_id and kind = 'unpaid' and about = i.id::text)
     window of_business as (partition by i.user_id)
   on conflict do nothing

@@ -7,6 +7,7 @@ import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { people } from '../../../tests/support/people.ts';
 import { aClient, aJob, anInvoice } from '../../../tests/support/records.ts';
+import { zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
 const { owner, office, crew, stranger } = people;
@@ -99,11 +100,10 @@ test("today's briefing reaches the owner alone, in their language", async () => 
   expect(await delivered()).toEqual([]);
 });
 
-const daysAgo = (days: number) =>
-  daysAfter(businessDayOf({ country: 'AU', tzid: 'Australia/Brisbane' }), -days);
-
 test('the owner hears once of invoices that stay unpaid for too long', async () => {
-  await setBusiness(backend, { tzid: 'Australia/Brisbane', reminder_operator_notify_day: 10 });
+  const [byDay, byNight] = [zoneAt(10), zoneAt(2)];
+  await setBusiness(backend, { tzid: byDay, reminder_operator_notify_day: 10 });
+  const daysAgo = (days: number) => daysAfter(businessDayOf({ country: 'AU', tzid: byDay }), -days);
   const client = aClient({ name: 'Ada Fern' });
   await backend.insert('clients', [client]);
   const add = (days: number, fields: Partial<Row<'invoices'>> = {}) =>
@@ -125,7 +125,9 @@ test('the owner hears once of invoices that stay unpaid for too long', async () 
   await add(10, { invoice_number: 77 });
   await setBusiness(backend, { reminder_enabled: false });
   expect(await hourly()).toEqual([]);
-  await setBusiness(backend, { reminder_enabled: true });
+  await setBusiness(backend, { reminder_enabled: true, tzid: byNight });
+  expect(await hourly()).toEqual([]);
+  await setBusiness(backend, { tzid: byDay });
   expect(await hourly()).toMatchObject([
     { to: tokenOf(owner), body: 'Invoice #77 to Ada Fern is still not paid.', category: 'invoice' },
   ]);
