@@ -1,4 +1,4 @@
-import { button } from './fingers.ts';
+import { button, sees } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
 /** Opens one of the owner's settings, from a screen that has a way to them. */
@@ -9,3 +9,6 @@ export async function openSetting(phone: Phone, name: string): Promise<void> {
     .last()
     .tap();
 }
+
+/** Waits until what was edited is saved. An edit that can't be sent brings a longer text, which names this one. */
+export const saved = (phone: Phone): Promise<void> => sees(phone, /^All changes saved$/);
