@@ -3,8 +3,8 @@ import type { ConfigContext } from 'expo/config';
 const projectId = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID;
 
 /**
- * `app.json`, and what comes from the build's settings: the Expo project, the maps' keys, Android's push file and
- * Apple Pay's merchant id.
+ * `app.json`, and what comes from the build's settings: the Expo project, the maps' keys, Android's push file, Apple
+ * Pay's merchant id and the account of the crash reporter.
  */
 export default ({ config }: ConfigContext) => ({
   ...config,
@@ -37,5 +37,15 @@ export default ({ config }: ConfigContext) => ({
         disableSPM: true,
       },
     ],
+    // Uploads the source maps of each build, so that crashes name lines of our code. Without its token the upload
+    // would end the build.
+    ...(process.env.SENTRY_AUTH_TOKEN
+      ? [
+          [
+            '@sentry/react-native',
+            { organization: process.env.SENTRY_ORG, project: process.env.SENTRY_PROJECT },
+          ],
+        ]
+      : []),
   ],
 });

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import Svg, { Path, Rect } from 'react-native-svg';
+import { LOGO_CORNER, LOGO_MARK } from './logoMark';
 import { boldText, useTheme } from './theme';
 
 interface Props {
@@ -14,9 +15,8 @@ export function Logo({ size = 26, markOnly }: Props) {
   return (
     <View {...(markOnly ? { 'aria-hidden': true } : NAMED)} style={styles.logo}>
       <Svg width={size} height={size} viewBox="0 0 32 32">
-        <Rect width={32} height={32} rx={9} fill={colors.successStrong} />
-        <Path d="M6 8h20v4.5H6z" fill={colors.white} />
-        <Path d="M13.5 12.5h5c0 6-.5 10-4 14.5-1.500-4.500-1.500-9-1-14.500z" fill={colors.white} />
+        <Rect width={32} height={32} rx={LOGO_CORNER} fill={colors.successStrong} />
+        <Path d={LOGO_MARK} fill={colors.white} />
       </Svg>
       {markOnly ? null : (
         <Text style={[boldText(Math.round(size * 0.9)), { color: colors.textPrimary }]}>Tavrel</Text>

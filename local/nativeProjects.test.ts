@@ -1,0 +1,93 @@
+import { cpSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import app from '../app.json' with { type: 'json' };
+import { ROOT, runTool } from './tools.ts';
+
+const folders: string[] = [];
+afterAll(() => folders.forEach((folder) => rmSync(folder, { recursive: true, force: true })));
+
+/** Generates the projects that Xcode and Gradle build. Answers a function that reads their files. */
+async function prebuild(settings: { EXPO_PUBLIC_PUSH_PROJECT_ID: string; SENTRY_AUTH_TOKEN: string }) {
+  const folder = mkdtempSync(join(tmpdir(), 'tavrel-native-'));
+  folders.push(folder);
+  // Copied, as it may write to them.
+  for (const name of ['app.json', 'app.config.mts', 'package.json', 'assets'])
+    cpSync(join(ROOT, name), join(folder, name), { recursive: true });
+  for (const name of ['node_modules', 'modules']) symlinkSync(join(ROOT, name), join(folder, name));
+
+  const { ok, output } = await runTool('expo', ['prebuild', folder, '--no-install'], {
+    env: { ...settings, CI: '1', EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1' },
+  });
+  expect(ok, output).toBe(true);
+  return (path: string) => readFileSync(join(folder, path), 'utf8');
+}
+
+const MANIFEST = 'android/app/src/main/AndroidManifest.xml';
+const GRADLE = 'android/app/build.gradle';
+const INFO = 'ios/Tavrel/Info.plist';
+const XCODE = 'ios/Tavrel.xcodeproj/project.pbxproj';
+
+let bare: (path: string) => string;
+let full: typeof bare;
+beforeAll(async () => {
+  [bare, full] = await Promise.all([
+    prebuild({ EXPO_PUBLIC_PUSH_PROJECT_ID: '', SENTRY_AUTH_TOKEN: '' }),
+    prebuild({ EXPO_PUBLIC_PUSH_PROJECT_ID: 'our-project', SENTRY_AUTH_TOKEN: 'token' }),
+  ]);
+}, 240_000);
+
+// Packages add permissions of their own, on iPhones with texts that don't say what for.
+test('Android asks only for the permissions that the app uses', () => {
+  const asked = bare(MANIFEST).matchAll(
+    /<uses-permission android:name="android\.permission\.(\w+)"(?!.*"remove")/g,
+  );
+  expect(Array.from(asked, ([, name]) => name)).toEqual([
+    'ACCESS_BACKGROUND_LOCATION',
+    'ACCESS_COARSE_LOCATION',
+    'ACCESS_FINE_LOCATION',
+    'CAMERA',
+    'FOREGROUND_SERVICE',
+    'FOREGROUND_SERVICE_LOCATION',
+    'INTERNET',
+    'POST_NOTIFICATIONS',
+    'READ_CONTACTS',
+    'READ_EXTERNAL_STORAGE',
+    'RECEIVE_BOOT_COMPLETED',
+    'USE_BIOMETRIC',
+    'USE_FINGERPRINT',
+    'VIBRATE',
+    'WRITE_EXTERNAL_STORAGE',
+  ]);
+});
+
+test('an iPhone asks only for what the app uses, in our words', () => {
+  const asked = bare(INFO).matchAll(/<key>(\w+UsageDescription)<\/key>\s*<string>(.*)<\/string>/g);
+  expect(Object.fromEntries(Array.from(asked, ([, key, text]) => [key, text]))).toEqual(
+    app.expo.ios.infoPlist,
+  );
+});
+
+test('an iPhone lets the app learn in the background where it is', () => {
+  const [, modes] = /<key>UIBackgroundModes<\/key>\s*<array>(.*?)<\/array>/s.exec(bare(INFO)) ?? [];
+  expect(modes).toContain('<string>location</string>');
+});
+
+test('Android’s backup leaves the app’s data out, as the stored sign-in is among it', () => {
+  expect(bare(MANIFEST)).toContain('android:allowBackup="false"');
+});
+
+test('only a build with the settings for it takes updates', () => {
+  for (const file of [MANIFEST, 'ios/Tavrel/Supporting/Expo.plist']) {
+    expect(full(file)).toContain('https://u.expo.dev/our-project');
+    expect(bare(file)).not.toContain('https://u.expo.dev');
+  }
+});
+
+test('only a build with a token uploads source maps, as that would end others', () => {
+  for (const file of [GRADLE, XCODE]) {
+    expect(full(file)).toContain('@sentry/react-native');
+    expect(bare(file)).not.toContain('sentry');
+  }
+});
