@@ -2696,6 +2696,10 @@ export type Database = {
         Args: { p_user_id: string | null; p_accounts: Json | null };
         Returns: undefined;
       };
+      visits_at_service_price: {
+        Args: { p_service_name: string | null; p_old_price: number | null; p_new_price: number | null };
+        Returns: Database['public']['Tables']['jobs']['Row'][];
+      };
       visits_to_notify: {
         Args: { p_business_ids: string[] | null; p_job_ids: string[] | null };
         Returns: Json | null;

@@ -1,5 +1,27 @@
 /**
- * The owner gives a service another price, and those of its booked visits follow that cost the old one. Answers them.
+ * The visits to which a service's new price can be carried over: those booked in series at the old one. Where a client
+ * has paid some in advance, and the balance would no longer cover them, they keep their price: else the client would
+ * be billed for them again.
+ */
+create function visits_at_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
+  returns setof jobs
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  business public.profiles := private.require_owner();
+begin
+  return query
+    select * from public.jobs visit
+    where user_id = business.id and service_type = p_service_name and price = p_old_price
+      and status = 'pending' and not archived and frequency is not null
+      and not exists (
+        select from public.prepaid_balances
+        where user_id = business.id and client_id = visit.client_id and service_type = p_service_name
+          and status = 'active' and price_per_visit_cents >= p_old_price * 100
+          and price_per_visit_cents < p_new_price * 100);
+end $$;
+
+/**
+ * The owner gives a service another price, and `visits_at_service_price` follow. Answers them.
  *
  * If the app wrote them, each series would first get one more visit at the old price (`book_next_before_change`),
  * and all later visits copy the last one.
@@ -7,12 +29,11 @@
 create function change_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
   language plpgsql security definer set search_path = '' as $$
-declare
-  business public.profiles := private.require_owner();
 begin
   return query
     update public.jobs set price = p_new_price
-    where user_id = business.id and service_type = p_service_name and price = p_old_price
-      and status = 'pending' and not archived and frequency is not null
+    where id in (select id from public.visits_at_service_price(p_service_name, p_old_price, p_new_price))
+      -- They may have been changed a moment ago.
+      and price = p_old_price and status = 'pending'
     returning *;
 end $$;

@@ -66,4 +66,28 @@ test('a new price reaches the booked visits that cost the old one, and those tha
 
   const office = await backend.clientFor('office');
   expect((await office.rpc('change_service_price', change)).error?.message).toBe('owner_required');
+  expect((await office.rpc('visits_at_service_price', change)).error?.message).toBe('owner_required');
 });
+
+test.each([
+  ['no longer covers them', 5000, 50],
+  ['covers the new price too', 5500, 55],
+  ['never covered them', 4000, 55],
+])(
+  'visits of a client who has paid some in advance, which %s',
+  async (_case, price_per_visit_cents, price) => {
+    const client = aClient();
+    const balance = { user_id, client_id: client.id, service_type: 'Mowing', total_visits: 10 };
+    const series = { client_id: client.id, service_type: 'Mowing', price: 50, frequency: 'Quarterly' };
+    await backend.insert('clients', [client]);
+    await backend.insert('prepaid_balances', [{ ...balance, price_per_visit_cents }]);
+    await backend.insert('jobs', [aJob({ ...series, scheduled_date: day(0) })]);
+    const owner = await backend.clientFor('owner');
+    const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
+    await owner.rpc('change_service_price', change).throwOnError();
+    expect((await visitsOf(backend.regions.AU.db, client.id)).map((visit) => visit.price)).toEqual([
+      price,
+      price,
+    ]);
+  },
+);

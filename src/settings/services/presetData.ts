@@ -24,21 +24,20 @@ const isBooked =
   (job: CachedJob): boolean =>
     job.status === 'pending' && job.service_type === service_name;
 
-/** How many visits of series still cost what the service did. None if the backend refuses to tell. */
-export async function countVisitsAtPrice(businessId: string, service: Priced): Promise<number> {
+const changeOf = (service: Priced, newPrice: number) => ({
+  p_service_name: service.service_name,
+  p_old_price: service.default_price,
+  p_new_price: newPrice,
+});
+
+/** How many booked visits of series can follow the service to its new price. None if the backend refuses to tell. */
+export async function countVisitsAtPrice(service: Priced, newPrice: number): Promise<number> {
   // A price that the owner gave one of them without a network counts too.
   await sendWaitingTaps(isBooked(service));
-  const visits = getClient()
-    .from('jobs')
-    .select('id', { count: 'exact', head: true })
-    .match({
-      user_id: businessId,
-      service_type: service.service_name,
-      status: 'pending',
-      price: service.default_price,
-    })
-    .not('archived', 'is', true)
-    .not('frequency', 'is', null);
+  const visits = getClient().rpc('visits_at_service_price', changeOf(service, newPrice), {
+    count: 'exact',
+    head: true,
+  });
   try {
     return (await countedOf(visits)).count;
   } catch (failure) {
@@ -50,12 +49,5 @@ export async function countVisitsAtPrice(businessId: string, service: Priced): P
 /** Gives those visits the new price. */
 export const changeVisitPrices = (service: Priced, newPrice: number): Promise<unknown> =>
   changeJobsOnline(isBooked(service), () =>
-    dataOf(
-      getClient().rpc('change_service_price', {
-        p_service_name: service.service_name,
-        p_old_price: service.default_price,
-        p_new_price: newPrice,
-      }),
-      JOBS_MS,
-    ),
+    dataOf(getClient().rpc('change_service_price', changeOf(service, newPrice)), JOBS_MS),
   );

@@ -32,7 +32,7 @@ export async function changePreset(preset: UserService, values: PresetValues): P
   try {
     const businessId = await businessIdNow();
     await updateService(businessId, preset.id, values);
-    if (!values.is_unit_billing) await offerNewPrice(businessId, preset, values.default_price);
+    if (!values.is_unit_billing) await offerNewPrice(preset, values.default_price);
     return true;
   } catch (failure) {
     toastError(humanizeDbError(failure, t('settings.couldNotUpdateService')));
@@ -41,14 +41,10 @@ export async function changePreset(preset: UserService, values: PresetValues): P
 }
 
 /** Asks whether booked visits get the new price too, where there are any at the old one. */
-async function offerNewPrice(
-  businessId: string,
-  { service_name, default_price }: UserService,
-  newPrice: number,
-): Promise<void> {
+async function offerNewPrice({ service_name, default_price }: UserService, newPrice: number): Promise<void> {
   if (default_price === null || default_price === newPrice) return;
   const old = { service_name, default_price };
-  const count = await countVisitsAtPrice(businessId, old);
+  const count = await countVisitsAtPrice(old, newPrice);
   const symbol = currencySymbol();
   const price = moneyText(newPrice);
   const isWanted =
