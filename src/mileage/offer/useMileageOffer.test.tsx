@@ -50,8 +50,8 @@ test('while the backend can’t say whether there is a log, nothing is offered, 
   await settled();
   expect(offer.current.visible).toBe(false);
   expect(phone.stored()).toBeNull();
-  const next = phone.open();
-  await waitFor(() => expect(next.current.visible).toBe(true));
+  await act(() => offer.current.recheck());
+  expect(offer.current.visible).toBe(true);
 });
 
 test('a business that has a log is never asked', async () => {
@@ -76,8 +76,8 @@ test('the offer goes once the log is switched on elsewhere', async () => {
   const offer = phone.open();
   await waitFor(() => expect(offer.current.visible).toBe(true));
   phone.deps.onHere = async () => true;
-  act(() => void offer.current.recheck());
-  await waitFor(() => expect(offer.current.visible).toBe(false));
+  await act(() => offer.current.recheck());
+  expect(offer.current.visible).toBe(false);
 });
 
 test.each([

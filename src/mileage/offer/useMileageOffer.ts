@@ -32,8 +32,10 @@ export function useMileageOffer(userId?: string | null, country?: string | null,
   const visible = isEligible && offerShowing(offer, deps.now());
   return {
     visible,
-    /** Call it when the screen comes back: the log may have been switched on elsewhere. */
-    recheck: useStableCallback(() => visible && void reload()),
+    /** Call it when the screen comes back: the log may be on by now, or the backend in reach. */
+    recheck: async (): Promise<void> => {
+      if (visible || !offer) await reload();
+    },
     /** "Not now" */
     dismiss: useStableCallback((): void => {
       const next = afterDismiss(offer, deps.now());
