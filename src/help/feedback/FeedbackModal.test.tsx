@@ -24,9 +24,10 @@ beforeEach(async () => {
 });
 
 function send(text: string) {
-  render(<FeedbackModal visible type="bug" onClose={close} />);
+  const form = render(<FeedbackModal visible type="bug" onClose={close} />);
   fireEvent.change(field(), { target: { value: text } });
   fireEvent.click(screen.getByRole('button', { name: 'SEND' }));
+  return form;
 }
 
 test('a report becomes a ticket, and the team reads it in its chat', async () => {
@@ -42,6 +43,26 @@ test('a report becomes a ticket, and the team reads it in its chat', async () =>
     'error: *Report a Bug:*\nThe &lt;map&gt; is empty',
   );
 });
+
+test.each(['Thanks for the feedback.', 'Could not send feedback. Please check your connection.'])(
+  'who closes the form while it sends is told "%s", and the next form stays open',
+  async (told) => {
+    vi.spyOn(console, 'warn').mockReturnValue();
+    backend.faults.reset();
+    backend.faults.next(ticket, refused);
+    const slow = backend.faults.next(notice, 'stall');
+    const { rerender } = send('The map is empty');
+    await waitFor(() => expect(backend.faults.requests(notice)).toHaveLength(1));
+    rerender(<FeedbackModal visible={false} type="bug" onClose={close} />);
+    await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
+    rerender(<FeedbackModal visible type="feature" onClose={close} />);
+    if (told.startsWith('Thanks')) slow.release();
+    else backend.faults.reset(); // cuts the connection
+    await waitFor(() => expect(toast).toHaveBeenCalledOnce());
+    expect(toast.mock.calls[0]![0]).toMatchObject({ message: told });
+    expect(close).not.toHaveBeenCalled();
+  },
+);
 
 test('when both the ticket and the notice are refused the text stays, and one of them is enough', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
@@ -7,7 +7,7 @@ import { InlineError } from '@/app/ui/InlineError';
 import { Sheet } from '@/app/ui/Sheet';
 import { type ThemePalette, Spacing, useTheme } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
-import { toastSuccess } from '@/core/dialogs';
+import { toastError, toastSuccess } from '@/core/dialogs';
 import { pause } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { type FeedbackType, sendFeedback } from './sendFeedback';
@@ -79,6 +79,12 @@ function Form({ type, onSent }: { type: FeedbackType; onSent: () => void }) {
   const [failure, setFailure] = useState('');
   const [isSending, whileSending] = useBusy();
   const message = text.trim();
+  // The member can close the form while it sends, and open the next one.
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => void (isOpen.current = false);
+  }, []);
 
   const send = () =>
     whileSending(async () => {
@@ -86,9 +92,10 @@ function Form({ type, onSent }: { type: FeedbackType; onSent: () => void }) {
       try {
         await sendFeedback(type, t(title), message);
       } catch {
-        return setFailure(t('settings.feedbackSendFailed'));
+        const failed = t('settings.feedbackSendFailed');
+        return isOpen.current ? setFailure(failed) : toastError(failed);
       }
-      onSent();
+      if (isOpen.current) onSent();
       void pause(FADE_MS).then(() => toastSuccess(t('settings.feedbackSent')));
     });
 
