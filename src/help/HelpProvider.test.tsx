@@ -64,6 +64,18 @@ test('who never wrote to support is asked about every six hours, and after a rep
   expect(result.current.help).toMatchObject({ helpVisible: true, helpThread: 'human' });
 });
 
+test('a reply that was read while they were being counted is no news', async () => {
+  await answer();
+  const slow = backend.faults.next(CALL, 'late-answer');
+  const { result } = start();
+  await waitFor(() => expect(calls()).toBe(1));
+  act(() => result.current.help.clearSupportUnread());
+  slow.release();
+  await waitFor(async () => expect((await storage.keys()).join()).toMatch('checked'));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
+  expect(result.current.help.supportUnread).toBe(0);
+});
+
 test('replies are counted for the member who is signed in by then', async () => {
   await answer();
   const slow = backend.faults.next(CALL, 'late-answer');

@@ -12,6 +12,7 @@ const NOBODY = { owner: '', count: 0 };
 export function useSupportUnread() {
   const [unread, setUnread] = useState(NOBODY);
   const isChecking = useRef(false);
+  const timesRead = useRef(0);
   const identity = identityText();
 
   const refreshSupportUnread = useStableCallback(async (): Promise<void> => {
@@ -21,8 +22,10 @@ export function useSupportUnread() {
     isChecking.current = true;
     try {
       if (await shouldCheckSupport()) {
+        const readBefore = timesRead.current;
         const count = await fetchSupportUnread();
-        if (identityText() === owner) setUnread({ owner, count });
+        // What was counted before the member opened the conversation is read by now.
+        if (identityText() === owner && timesRead.current === readBefore) setUnread({ owner, count });
       }
     } catch {
       // The count stays, and the next occasion tries again.
@@ -41,6 +44,9 @@ export function useSupportUnread() {
   return {
     supportUnread: unread.owner === identity ? unread.count : 0,
     refreshSupportUnread,
-    clearSupportUnread: useStableCallback(() => setUnread(NOBODY)),
+    clearSupportUnread: useStableCallback(() => {
+      timesRead.current += 1;
+      setUnread(NOBODY);
+    }),
   };
 }
