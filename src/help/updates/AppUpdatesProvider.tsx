@@ -14,10 +14,9 @@ interface Notes {
   lastSeen: string;
 }
 
-/** Loads the notes once. After a failure there are none until the next start. */
 async function loadNotes(): Promise<Notes> {
   const lastSeen = await storage.get(LAST_SEEN_KEY).catch(() => null);
-  const updates = await fetchAppUpdates().catch(() => []);
+  const updates = await fetchAppUpdates();
   const newest = updates[0]?.published_at ?? '';
   // To somebody new, what the app could do already is no news.
   if (!lastSeen && newest) remember(newest);
@@ -29,14 +28,24 @@ export function AppUpdatesProvider({ children }: { children: ReactNode }) {
   const [{ updates, lastSeen }, setNotes] = useState<Notes>({ updates: [], lastSeen: '' });
   const [modalVisible, setModalVisible] = useState(false);
 
+  const open = useCallback(() => setModalVisible(true), []);
+
   useEffect(() => {
     let isShown = true;
-    void loadNotes().then((notes) => isShown && setNotes(notes));
+    // After a failure the notes stay as they are: at the start, none.
+    const load = () =>
+      loadNotes().then(
+        (notes) => isShown && setNotes(notes),
+        () => {},
+      );
+    void load();
+    registerOpenWhatsNew(() => {
+      open();
+      // The notice tells of a note that came out after the start.
+      void load();
+    });
     return () => void (isShown = false);
-  }, []);
-
-  const open = useCallback(() => setModalVisible(true), []);
-  useEffect(() => registerOpenWhatsNew(open), [open]);
+  }, [open]);
 
   const newest = updates[0]?.published_at;
   const close = useCallback(() => {

@@ -73,6 +73,17 @@ test('to who is new, no note is news; later ones are until the sheet is closed',
   expect(await storage.get(KEY)).toBe(note(5).published_at);
 });
 
+test('a tap on the notice of a note leads to it, however long the app has been running', async () => {
+  await backend.insert('app_updates', [note(1)]);
+  start();
+  await screen.findByText('0 of 1');
+  await backend.insert('app_updates', [note(2)]);
+  openWhatsNewFromNotification();
+  await screen.findByText('Note 2');
+  press('Got it');
+  await screen.findByText('0 of 2');
+});
+
 test('the newest 20 notes are listed, the newest first', async () => {
   await backend.insert(
     'app_updates',
