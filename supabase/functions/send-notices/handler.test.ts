@@ -162,7 +162,7 @@ test("our team's answers reach the member who asked, and nobody hears of their o
     return delivered();
   };
   expect([await write('user', 'Hello?'), await write('system', 'Sorted')]).toEqual([[], []]);
-  expect(await write('team', 'Try again now')).toMatchObject([
+  expect(await write('team', 'Try *again* **now**')).toMatchObject([
     { to: tokenOf(crew), body: 'Try again now', data: { type: 'support_reply' } },
   ]);
 });

@@ -69,7 +69,13 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
       return {
         category: 'support',
         data: { type: 'support_reply' },
-        wordsIn: (language) => ({ title: textIn(language, 'push.supportReply')!, body: facts.body }),
+        wordsIn: (language) => ({
+          title: textIn(language, 'push.supportReply')!,
+          body: withoutEmphasis(facts.body),
+        }),
       };
   }
 }
+
+/** The app shows `**words**` and `*words*` as bold and slanted. A notice would show the asterisks. */
+const withoutEmphasis = (text: string) => text.replace(/\*\*([^*]+)\*\*|\*([^*]+)\*/g, '$1$2');
