@@ -39,7 +39,9 @@ create function private.is_driven_by_hand(business uuid, driven_on date) returns
       lower(regexp_replace(trim(t.to_label), '\s+', ' ', 'g')) as end_label
   ) ends
   where t.user_id = business and t.trip_date = driven_on and t.source = 'manual' and t.driver_id = business
-    and ends.start_label in (select label from places) and ends.end_label in (select label from places)
+    -- A visit without an address bears the client's name alone, a place picked by hand both.
+    and exists (select from places where starts_with(start_label || ', ', label || ', '))
+    and exists (select from places where starts_with(end_label || ', ', label || ', '))
 $$;
 
 /** What `mileage_summary` answers on that day */

@@ -201,6 +201,12 @@ test.each<[string, number, ReturnType<typeof aJob>[], ReturnType<typeof aTrip>[]
     [visit(atAda)],
     [byHand('5 Home Road', 'ada fern,  1 high street'), byHand('Ada Fern, 1 High Street', '5 home road')],
   ],
+  [
+    'both drives added by hand, to a visit without an address',
+    0,
+    [visit({ client_id: ada!.id })],
+    [byHand('5 Home Road', 'Ada Fern, 1 High Street'), byHand('Ada Fern, 1 High Street', '5 Home Road')],
+  ],
   ['one of two drives added by hand', 1, [visit(atAda)], [byHand('5 Home Road', 'Ada Fern, 1 High Street')]],
   [
     'drives to other places added by hand',

@@ -76,7 +76,7 @@ describe('writing a day', () => {
   });
 
   test('a drive that was added by hand before is not added again', () => {
-    const byHand = aTrip({ source: 'manual', from_label: ' client  B', to_label: 'home' });
+    const byHand = aTrip({ source: 'manual', from_label: ' client  B, 2 Oak Road', to_label: 'home' });
     expect(planDayWrites(rows, [byHand], nextDay).inserts).toEqual(rows.slice(0, 2));
     const twice = [rows[2]!, { ...rows[2]!, auto_key: 'again' }];
     expect(planDayWrites(twice, [byHand], nextDay).inserts).toEqual([twice[1]]);
@@ -88,6 +88,7 @@ describe('writing a day', () => {
 test('a drive that is there already is not to be added by hand', () => {
   const draft = { date, fromLabel: ' CLIENT a ', toLabel: 'client   B' };
   expect(duplicatesAutoLeg(draft, stored())).toBe(true);
+  expect(duplicatesAutoLeg({ ...draft, toLabel: 'Client B, 2 Oak Road' }, stored())).toBe(true);
   expect(duplicatesAutoLeg({ ...draft, date: '2026-10-05' }, stored())).toBe(false);
   expect(duplicatesAutoLeg({ ...draft, toLabel: 'Client c' }, stored())).toBe(false);
   expect(duplicatesAutoLeg(draft, stored({ source: 'manual' }))).toBe(false);

@@ -163,25 +163,31 @@ function withoutAddedByHand<Drive extends Places>(
   drives: readonly Drive[],
   existing: readonly MileageTrip[],
 ): Drive[] {
-  const byHand = existing.filter(({ source }) => source === 'manual').map(placesOf);
+  const byHand = existing.filter(({ source }) => source === 'manual');
   return drives.filter((drive) => {
-    const same = byHand.indexOf(placesOf(drive));
+    const same = byHand.findIndex((trip) => isSameDrive(trip, drive));
     if (same !== -1) byHand.splice(same, 1);
     return same === -1;
   });
 }
 
-/** Both labels, however they are spaced and capitalised */
-const placesOf = ({ from_label, to_label }: Places): string =>
-  [from_label, to_label].map((label) => label.trim().toLowerCase().replace(/\s+/g, ' ')).join('\n');
+/** By both labels, however they are spaced and capitalised. The database has the same rule in `is_driven_by_hand`. */
+const isSameDrive = (byHand: Places, automatic: Places): boolean =>
+  isSamePlace(byHand.from_label, automatic.from_label) && isSamePlace(byHand.to_label, automatic.to_label);
+
+/** A visit that was booked without an address bears the client's name alone. A place picked by hand has both. */
+const isSamePlace = (byHand: string, automatic: string): boolean =>
+  `${tidied(byHand)}, `.startsWith(`${tidied(automatic)}, `);
+
+const tidied = (label: string): string => label.trim().toLowerCase().replace(/\s+/g, ' ');
 
 /** Whether an automatic trip of that day is the same drive as the one being added */
 export const duplicatesAutoLeg = (
   { date, fromLabel, toLabel }: Pick<TripDraft, 'date' | 'fromLabel' | 'toLabel'>,
   rows: readonly Pick<MileageTrip, 'source' | 'trip_date' | 'from_label' | 'to_label'>[],
 ): boolean => {
-  const places = placesOf({ from_label: fromLabel, to_label: toLabel });
-  return rows.some((row) => row.source === 'auto' && row.trip_date === date && placesOf(row) === places);
+  const places = { from_label: fromLabel, to_label: toLabel };
+  return rows.some((row) => row.source === 'auto' && row.trip_date === date && isSameDrive(places, row));
 };
 
 const AN_INSTANT = /T\d{2}:/;
