@@ -77,8 +77,10 @@ test('opening the log fills in the last worked days, also those that nobody look
   backend.faults.next({ path: '/rest/v1/mileage_trips', method: 'POST' }, { status: 503 });
   open();
   await findAndPress(/^Some days could not be filled in/);
-  await sees(/^Week: business [1-9]/);
+  await sees(/^Week: business 4\.\d+ km · commuting 12\.\d+ km$/);
   expect(isShown(/^No trips on this day/)).toBe(true);
+  press('Yes, a place of business');
+  await sees(/ · commuting 0\.0 km$/);
 });
 
 test('a day with thirty trips asks no more than one with three', async () => {

@@ -140,6 +140,7 @@ export function useMileageLog() {
       if (!ctx) return false;
       try {
         const settings = await saveHomeOffice(ctx, isBusinessPlace);
+        isRecentPending.current = true; // the answer holds for the drives of the last days too
         void load({ context: { ...(latest.current.ctx ?? ctx), settings } });
         return true;
       } catch {
