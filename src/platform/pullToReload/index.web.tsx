@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { onceLifted } from '../drag/onceLifted';
 import type { PullToReload as Pull } from './types';
 
 const FAR_ENOUGH = 90;
@@ -32,8 +33,9 @@ function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onL
   let distance = 0;
   const isAtTop = () => (frame.firstElementChild?.scrollTop ?? 0) <= 0;
 
-  function begin({ touches }: TouchEvent): void {
+  function begin({ touches, target }: TouchEvent): void {
     start = touches.length === 1 && isAtTop() ? touches[0] : undefined;
+    onceLifted(target!, end);
   }
   function move({ touches: [touch] }: TouchEvent): void {
     if (!start || !touch) return;
@@ -42,7 +44,7 @@ function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onL
     distance = isAtTop() && !isSwipe ? down : 0;
     onPull(distance);
   }
-  function end({ type }: TouchEvent): void {
+  function end({ type }: Event): void {
     if (type === 'touchend' && distance >= FAR_ENOUGH) onLetGo();
     start = undefined;
     distance = 0;
@@ -53,9 +55,10 @@ function followPulls(frame: HTMLElement, onPull: (distance: number) => void, onL
   const options = { passive: true, signal: leaving.signal };
   frame.addEventListener('touchstart', begin, options);
   frame.addEventListener('touchmove', move, options);
-  frame.addEventListener('touchend', end, options);
-  frame.addEventListener('touchcancel', end, options);
-  return () => leaving.abort();
+  return () => {
+    leaving.abort();
+    distance = 0; // the finger may be lifted later
+  };
 }
 
 const FRAME = {

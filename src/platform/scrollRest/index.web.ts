@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { NativeScrollEvent } from 'react-native';
+import { onceLifted } from '../drag/onceLifted';
 import type { UseScrollRest } from './types';
 
 const STILL_MS = 150;
@@ -24,11 +25,6 @@ export const useScrollRest: UseScrollRest = ({ onMove, onRest }) => {
     }, STILL_MS);
   }
 
-  function letGo(): void {
-    scroll.current.isHeld = false;
-    awaitRest();
-  }
-
   return {
     onScroll({ nativeEvent }) {
       if (!isShown(nativeEvent)) return;
@@ -36,8 +32,12 @@ export const useScrollRest: UseScrollRest = ({ onMove, onRest }) => {
       onMove(nativeEvent.contentOffset.x);
       awaitRest();
     },
-    onTouchStart: () => void (scroll.current.isHeld = true),
-    onTouchEnd: letGo,
-    onTouchCancel: letGo,
+    onTouchStart({ target }) {
+      scroll.current.isHeld = true;
+      onceLifted(target as unknown as Element, () => {
+        scroll.current.isHeld = false;
+        awaitRest();
+      });
+    },
   };
 };
