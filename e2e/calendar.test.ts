@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { businesses } from '../local/demo/businesses.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, sheet, touch } from './support/fingers.ts';
+import { button, drag, sheet, touch } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 
 const demo = freshDemo();
@@ -101,11 +101,7 @@ test('the chosen day stays in view through swipes, widths, the month and a far j
   const phone = await demo.phoneOf('owner');
   await openCalendar(phone);
 
-  const finger = await touch(phone, card(column(phone, 3), 'Samuel'));
-  for (const by of [-40, -100, -165, -165]) await finger.slideTo(by);
-  // Held still, so that the strip doesn't fly on.
-  await phone.waitForTimeout(300);
-  await finger.lift();
+  await drag(phone, card(column(phone, 3), 'Samuel'), -165);
   await leftEdgeOf(phone, 2).toBe(0);
   await button(phone, new RegExp(`^${dateIn(2).day}\\D.*Choose date`)).waitFor();
 

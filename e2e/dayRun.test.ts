@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
-import { button, drag, sees, sheet } from './support/fingers.ts';
+import { button, drag, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, clientsListed, jobAction, listed, planTheDay, stepDays, tab } from './support/home.ts';
 import { confirmTax, finish, invoiceWizard, sendButton, sendBy } from './support/invoiceWizard.ts';
 import type { Phone } from './support/phone.ts';
@@ -89,7 +89,9 @@ test('a job that is started, noted and then finished without a network arrives w
   await expect.poll(async () => (await todaysJob('Nora')).notes).toBe('Gate code 5528');
 
   await phone.setOnline(false);
-  await sees(phone, 'OFFLINE NOTES'); // it moves the cards
+  // The day is loaded anew then. That shows the offline mark, which moves the cards.
+  await leaveAndReturn(phone);
+  await sees(phone, 'OFFLINE NOTES');
   await done('Nora');
   await sees(phone, 'Job Complete');
   await phone.clock.fastForward(15_000);

@@ -34,6 +34,12 @@ export async function enter(field: Locator, text: string): Promise<void> {
 export const sees = (within: Phone | Locator, text: string | RegExp): Promise<void> =>
   within.getByText(text).filter({ visible: true }).first().waitFor();
 
+/**
+ * So long a finger rests after each step. From quicker steps a browser guesses where the finger will be when it next
+ * draws: it then scrolls further than the finger went, or not as far, and flies on when the finger is lifted.
+ */
+const STEP_MS = 50;
+
 /** Puts a finger down on something, and answers how to go on with it. */
 export async function touch(phone: Phone, target: Locator) {
   await target.tap({ trial: true });
@@ -42,11 +48,11 @@ export async function touch(phone: Phone, target: Locator) {
   const devtools = await phone.context().newCDPSession(phone);
   await devtools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
   return {
-    slideTo: (right: number, down = 0) =>
-      devtools.send('Input.dispatchTouchEvent', {
-        type: 'touchMove',
-        touchPoints: [{ x: x + right, y: y + down }],
-      }),
+    async slideTo(right: number, down = 0) {
+      const touchPoints = [{ x: x + right, y: y + down }];
+      await devtools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints });
+      await phone.waitForTimeout(STEP_MS);
+    },
     lift: () => devtools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
   };
 }
@@ -55,9 +61,6 @@ export async function touch(phone: Phone, target: Locator) {
 export async function drag(phone: Phone, target: Locator, right: number, down = 0): Promise<void> {
   const finger = await touch(phone, target);
   for (let step = 1; step <= 10; step += 1) await finger.slideTo((right * step) / 10, (down * step) / 10);
-  // A finger that is still moving throws the page, and the next tap would only catch it.
-  await phone.waitForTimeout(200);
-  await finger.slideTo(right, down);
   await finger.lift();
 }
 
