@@ -1,13 +1,15 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { adoptRegionalSession } from '@/core/backend/client';
 import { getBundledRegionConfig, type Region } from '@/core/backend/state';
 import { clearAllAuthCaches, getCachedCountry, setCachedUserId } from '@/core/identity';
+import { authEvents } from '@/core/session';
 import { setLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
 import { startSession } from '../../local/auth/sessions.ts';
+import { asCaller } from '../../local/db.ts';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { people, type PersonName } from '../../tests/support/people.ts';
 import { phoneFrame } from '../../tests/support/phoneFrame.ts';
@@ -123,4 +125,17 @@ test.each([
     expect(rows).toEqual([{ language: 'es' }]);
   });
   await act(() => setLanguage('en'));
+});
+
+test('a member whose account went with the business is signed out, not made an owner', async () => {
+  const endSession = vi.fn();
+  authEvents.onAuthFailure(endSession);
+  onTestFinished(authEvents.removeHandler);
+  await signIn('crew', 'US');
+  const owner = { role: 'authenticated', sub: people.owner.id } as const;
+  await asCaller(backend.regions.US.db, owner, (tx) =>
+    tx.query(`select delete_user_account('closing', 'Moving away')`),
+  );
+  await open();
+  await waitFor(() => expect(endSession).toHaveBeenCalled());
 });

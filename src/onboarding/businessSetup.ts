@@ -2,7 +2,7 @@ import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { getUserSafe, withAuthRetry } from '@/core/session';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
@@ -55,11 +55,16 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
   };
 }
 
-async function readUser() {
-  const { data, error } = await getUserSafe();
-  if (error) throw error;
-  return data.user;
-}
+/**
+ * Members whose account was deleted, perhaps along with their employer's business, look like new owners until their
+ * session runs out. This finds out, and ends it.
+ */
+const readUser = () =>
+  withAuthRetry(async () => {
+    const { data, error } = await getUserSafe();
+    if (error) throw error;
+    return data.user;
+  });
 
 const readBusiness = (userId: string) =>
   dataOf(
