@@ -32,10 +32,11 @@ create function private.why_not_deletable(business uuid) returns text
         || '_in_progress'
       from public.card_payments where user_id = business and status in ('open', 'settling') limit 1),
     (select 'invoice delivery in progress' from public.invoices_to_collect where user_id = business limit 1),
-    -- The owner's app disconnects Australian banks itself, and no others.
+    -- The owner's app disconnects Australian banks itself, and no others. A business may have changed its country since.
     (select 'bank_feeds_disconnect_first' from public.bank_feed_connections bank
       join public.profiles p on p.id = bank.user_id and p.country = 'AU'
-      where bank.user_id = business and bank.status <> 'disconnected' limit 1))
+      where bank.user_id = business and bank.status <> 'disconnected'
+        and not exists (select from public.bank_holders where user_id = business and country = 'US') limit 1))
 $$;
 
 /** Raises an error while the business can't go yet. From then on no payment can begin, until the transaction ends. */

@@ -136,6 +136,15 @@ test.each([
   await db.query(`delete from ${table}`);
 });
 
+test('a business that moved to Australia goes with its American bank', async () => {
+  const { db } = backend.regions.AU;
+  await backend.insert('bank_holders', [{ user_id: owner.id, holder_ref: 'cus_1', country: 'US' }]);
+  await backend.insert('bank_feed_connections', [bank]);
+  const why = await db.query('select private.why_not_deletable($1) as reason', [owner.id]);
+  expect(why.rows).toEqual([{ reason: null }]);
+  await db.query('delete from bank_feed_connections; delete from bank_holders');
+});
+
 test.each([
   [
     'a charge',
