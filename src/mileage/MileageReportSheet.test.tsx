@@ -1,7 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setCachedRole } from '@/core/identity';
-import { lookUpIn } from '@/i18n/messages';
 import { pickJobPhoto } from '@/jobs/photos/pickers';
 import { files } from '@/platform/files';
 import { pictures } from '@/platform/pictures';
@@ -162,22 +161,13 @@ test('exports the year with its drivers, also without the list of members', asyn
   const [first, second] = (await files.read(path))!.split('\n').filter((line) => line.startsWith('2026-'));
   expect(first).toMatch(/,16\.09,road distance,Business,Old van,Olive Field,88,Yes,No$/);
   expect(second).toMatch(/,,Cora Hedge,88,No,No$/);
-  const table = await files.read(path);
 
   backend.faults.next({ path: /get_team_directory/ }, { status: 500, body: {} });
   await findAndPress('Export CSV');
   await waitFor(() => expect(shareFile).toHaveBeenCalledTimes(2));
   expect(await files.read(path)).toContain(',Cora H.,');
 
-  // The accountant reads English, also when the owner doesn't.
-  await files.remove(path);
-  lookUpIn('es');
-  await findAndPress(/^Export/);
-  await waitFor(() => expect(shareFile).toHaveBeenCalledTimes(3));
-  lookUpIn('en');
-  expect(await files.read(path)).toBe(table);
-
   vi.mocked(shareFile).mockResolvedValueOnce('unavailable');
-  await findAndPress(/^Export/);
+  await findAndPress('Export CSV');
   await screen.findByText('Could not export. Try again.');
 });

@@ -101,8 +101,8 @@ const CLASS_KEYS = new Map<string, TextKey>([
   ['personal', 'mileage.classPersonal'],
 ]);
 
-export const classLabel = (tripClass?: string | null, say = t): string =>
-  say(CLASS_KEYS.get(tripClass ?? '') ?? 'mileage.classBusiness');
+export const classLabel = (tripClass?: string | null): string =>
+  t(CLASS_KEYS.get(tripClass ?? '') ?? 'mileage.classBusiness');
 
 const METHOD_KEYS = new Map<string, TextKey>([
   ['recorded', 'mileage.methodRecorded'],
@@ -110,8 +110,8 @@ const METHOD_KEYS = new Map<string, TextKey>([
 ]);
 
 /** Where the trip's distance comes from */
-export const methodLabel = (method?: string | null, say = t): string =>
-  say(METHOD_KEYS.get(method ?? '') ?? 'mileage.methodLookup');
+export const methodLabel = (method?: string | null): string =>
+  t(METHOD_KEYS.get(method ?? '') ?? 'mileage.methodLookup');
 
 type TripEnds = Pick<MileageTrip, 'from_kind' | 'from_label' | 'to_kind' | 'to_label'>;
 

@@ -1,6 +1,6 @@
 import { shareCsv } from '@/core/shareCsv';
 import { loadTeamDirectory } from '@/crew/teamDirectory';
-import { t, tInEnglish } from '@/i18n/messages';
+import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
 import { mileageCsv, type MileageCsvTexts } from '@/utils/mileage/csv';
 import { yearOdometer } from '@/utils/mileage/odometer';
@@ -70,55 +70,54 @@ export async function exportYear(
 }
 
 /** The names of a year's totals, in the unit of the business's country */
-export const totalsTexts = (inKm: boolean, say = t) => ({
-  business: say(inKm ? 'mileage.totalsBusinessKm' : 'mileage.totalsBusiness'),
-  commuting: say(inKm ? 'mileage.totalsCommutingKm' : 'mileage.totalsCommuting'),
-  personal: say(inKm ? 'mileage.totalsPersonalKm' : 'mileage.totalsPersonal'),
-  total: say(inKm ? 'mileage.totalsAllKm' : 'mileage.totalsAll'),
+export const totalsTexts = (inKm: boolean) => ({
+  business: t(inKm ? 'mileage.totalsBusinessKm' : 'mileage.totalsBusiness'),
+  commuting: t(inKm ? 'mileage.totalsCommutingKm' : 'mileage.totalsCommuting'),
+  personal: t(inKm ? 'mileage.totalsPersonalKm' : 'mileage.totalsPersonal'),
+  total: t(inKm ? 'mileage.totalsAllKm' : 'mileage.totalsAll'),
 });
 
-/** In English whatever the app's language, as the accountant of a business in these countries reads it. */
 const csvTexts = (year: string, inKm: boolean): MileageCsvTexts => ({
-  title: tInEnglish('mileage.csvTitle', { year }),
-  notAdvice: tInEnglish('mileage.notAdvice'),
+  title: t('mileage.csvTitle', { year }),
+  notAdvice: t('mileage.notAdvice'),
   header: [
-    tInEnglish('mileage.csvDate'),
-    tInEnglish('mileage.csvFrom'),
-    tInEnglish('mileage.csvTo'),
-    tInEnglish('mileage.csvPurpose'),
-    tInEnglish(inKm ? 'mileage.csvKm' : 'mileage.csvMiles'),
-    tInEnglish('mileage.csvMethod'),
-    tInEnglish('mileage.csvType'),
-    tInEnglish('mileage.csvVehicle'),
-    tInEnglish('mileage.csvDriver'),
-    tInEnglish(inKm ? 'mileage.csvRateKm' : 'mileage.csvRate'),
-    tInEnglish('mileage.csvInDeduction'),
-    tInEnglish('mileage.csvConfirmed'),
+    t('mileage.csvDate'),
+    t('mileage.csvFrom'),
+    t('mileage.csvTo'),
+    t('mileage.csvPurpose'),
+    t(inKm ? 'mileage.csvKm' : 'mileage.csvMiles'),
+    t('mileage.csvMethod'),
+    t('mileage.csvType'),
+    t('mileage.csvVehicle'),
+    t('mileage.csvDriver'),
+    t(inKm ? 'mileage.csvRateKm' : 'mileage.csvRate'),
+    t('mileage.csvInDeduction'),
+    t('mileage.csvConfirmed'),
   ],
-  methodLabel: (method) => methodLabel(method, tInEnglish),
-  classLabel: (tripClass) => classLabel(tripClass, tInEnglish),
-  yes: tInEnglish('common.yes'),
-  no: tInEnglish('common.no'),
-  totalsTitle: tInEnglish(inKm ? 'mileage.csvTotalsKm' : 'mileage.csvTotals'),
-  ...totalsTexts(inKm, tInEnglish),
-  deduction: tInEnglish('mileage.csvDeduction'),
-  staleNote: tInEnglish('mileage.csvStaleNote'),
-  odometerTitle: tInEnglish('mileage.odometer'),
+  methodLabel,
+  classLabel,
+  yes: t('common.yes'),
+  no: t('common.no'),
+  totalsTitle: t(inKm ? 'mileage.csvTotalsKm' : 'mileage.csvTotals'),
+  ...totalsTexts(inKm),
+  deduction: t('mileage.csvDeduction'),
+  staleNote: t('mileage.csvStaleNote'),
+  odometerTitle: t('mileage.odometer'),
   odometerHeader: [
-    tInEnglish('mileage.csvVehicle'),
-    tInEnglish('mileage.csvStartDate'),
-    tInEnglish('mileage.csvStartReading'),
-    tInEnglish('mileage.csvEndDate'),
-    tInEnglish('mileage.csvEndReading'),
+    t('mileage.csvVehicle'),
+    t('mileage.csvStartDate'),
+    t('mileage.csvStartReading'),
+    t('mileage.csvEndDate'),
+    t('mileage.csvEndReading'),
   ],
-  odometerReadingsTitle: tInEnglish('mileage.odometerAllRecords'),
+  odometerReadingsTitle: t('mileage.odometerAllRecords'),
   odometerReadingsHeader: [
-    tInEnglish('mileage.csvVehicle'),
-    tInEnglish('mileage.odometerDate'),
-    tInEnglish('mileage.odometerReading'),
-    tInEnglish('mileage.csvReadingKind'),
-    tInEnglish('mileage.csvPhotoRecorded'),
+    t('mileage.csvVehicle'),
+    t('mileage.odometerDate'),
+    t('mileage.odometerReading'),
+    t('mileage.csvReadingKind'),
+    t('mileage.csvPhotoRecorded'),
   ],
-  rateSources: tInEnglish('mileage.csvRateSources'),
-  distances: (sources) => tInEnglish('mileage.distancesAttribution', { sources }),
+  rateSources: t('mileage.csvRateSources'),
+  distances: (sources) => t('mileage.distancesAttribution', { sources }),
 });
