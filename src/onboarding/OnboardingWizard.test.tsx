@@ -130,7 +130,7 @@ test.each([
 test('a member whose account went with the business is signed out, not made an owner', async () => {
   const endSession = vi.fn();
   authEvents.onAuthFailure(endSession);
-  onTestFinished(authEvents.removeHandler);
+  onTestFinished(() => authEvents.removeHandler());
   await signIn('crew', 'US');
   const owner = { role: 'authenticated', sub: people.owner.id } as const;
   await asCaller(backend.regions.US.db, owner, (tx) =>

@@ -1,7 +1,7 @@
 /**
- * The visits to which a service's new price can be carried over: those booked in series at the old one. Where a client
- * has paid some in advance, and the balance would no longer cover them, they keep their price: else the client would
- * be billed for them again.
+ * The visits to which a service's new price can be carried over: those booked in series at the old one that aren't paid
+ * yet. Where a client has a prepaid balance that would no longer cover them, they keep their price: else the client
+ * would be billed for them again.
  */
 create function visits_at_service_price(p_service_name text, p_old_price numeric, p_new_price numeric)
   returns setof jobs
@@ -13,6 +13,7 @@ begin
     select * from public.jobs visit
     where user_id = business.id and service_type = p_service_name and price = p_old_price
       and status = 'pending' and not archived and frequency is not null
+      and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
       and not exists (
         select from public.prepaid_balances
         where user_id = business.id and client_id = visit.client_id and service_type = p_service_name

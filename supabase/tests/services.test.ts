@@ -51,6 +51,7 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     await book({ service_type: 'Hedging' }),
     await book({ frequency: null }),
     await book({ status: 'completed', end_after_visits: 1 }),
+    await book({ payment_status: 'paid' }),
   ];
 
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
@@ -62,7 +63,13 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     { status: 'completed' },
   );
   expect(await series()).toEqual([55, 55, 55]);
-  expect(await Promise.all(others.map((prices) => prices()))).toEqual([[60, 60], [50, 50], [50], [50]]);
+  expect(await Promise.all(others.map((prices) => prices()))).toEqual([
+    [60, 60],
+    [50, 50],
+    [50],
+    [50],
+    [50, 55],
+  ]);
 
   const office = await backend.clientFor('office');
   expect((await office.rpc('change_service_price', change)).error?.message).toBe('owner_required');
