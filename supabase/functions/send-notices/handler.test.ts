@@ -132,6 +132,9 @@ test('the owner hears once of invoices that stay unpaid for too long', async () 
     { to: tokenOf(owner), body: 'Invoice #77 to Ada Fern is still not paid.', category: 'invoice' },
   ]);
 
+  await add(10, { invoice_number: 78, client_id: null });
+  expect(await hourly()).toMatchObject([{ body: 'Invoice #78 to — is still not paid.' }]);
+
   await add(10);
   await add(12);
   expect(await hourly()).toMatchObject([{ to: tokenOf(owner), body: '2 invoices are still not paid.' }]);

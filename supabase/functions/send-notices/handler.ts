@@ -60,7 +60,11 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
         data: { screen: 'JobHistory', params: { statusFilter: 'invoiced' } },
         wordsIn: (language) => ({
           title: textIn(language, 'push.unpaidTitle')!,
-          body: textIn(language, 'push.unpaid', { ...facts, number: facts.number ?? '—' })!,
+          body: textIn(language, 'push.unpaid', {
+            count: facts.count,
+            number: facts.number ?? '—',
+            client: facts.client ?? '—',
+          })!,
         }),
       };
     case 'news':
