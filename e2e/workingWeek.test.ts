@@ -47,3 +47,17 @@ test('a start of day that was typed offline is saved once the phone is online', 
   await button(phone, 'Settings').tap();
   await button(phone, 'Hours and days. 06:45 start · 8 h/day').waitFor();
 });
+
+test('hours that arrive after the settings were left still show above the run', async () => {
+  const phone = await demo.phoneOf('owner');
+  await sees(phone, / \/ 8h/);
+  await openSetting(phone, 'Hours and days');
+  const save = demo.backend.faults.next({ path: '/rest/v1/user_schedules', method: 'POST' }, 'stall');
+  await phone.getByRole('switch', { name: 'Customise Days' }).tap();
+  await enter(phone.getByLabel('Standard Daily Limit'), '6');
+  await button(phone, 'Back').tap();
+  await phone.getByRole('button', { name: 'Home', exact: true }).last().tap();
+  await sees(phone, / \/ 8h/);
+  save.release();
+  await sees(phone, / \/ 6h/);
+});

@@ -35,6 +35,11 @@ export function onReplayed(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
+/** Also for changes that waited elsewhere, such as the owner's settings. */
+export function tellReplayed(): void {
+  for (const listener of listeners) listener();
+}
+
 /** Done when the run that is under way, in any tab, has ended. */
 export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});
 
@@ -153,7 +158,7 @@ async function run(): Promise<number> {
   if (applied) console.log(`✅ Synced ${applied} actions.`);
   StatusTracker.setStatus('sync', 'idle', { extra: { processed: applied, conflicts: conflicts.size } });
   startFollowUps(businessId);
-  if (applied || conflicts.size) for (const listener of listeners) listener();
+  if (applied || conflicts.size) tellReplayed();
   return applied;
 }
 

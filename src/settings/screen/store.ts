@@ -2,6 +2,7 @@ import { getCachedUserId, isOwner, noteOnlinePaymentsFrom, setCachedSmsCopyMode 
 import { humanizeDbError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { isOfflineFailure } from '@/core/net';
+import { tellReplayed } from '@/core/offline/replay';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { t, type TextKey } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
@@ -179,10 +180,12 @@ function createStore(ownerId: string): SettingsStore {
   }
 
   async function run(): Promise<void> {
-    const begunAt = revision;
+    const [begunAt, writesBefore] = [revision, writes];
     await save();
     running = null;
     set({ isSaving: false });
+    // The owner has gone on to a screen that may have loaded before this.
+    if (!listeners.size && writes !== writesBefore) tellReplayed();
     if (isDirty() && revision !== begunAt) void runSettingsSave();
     else dropIfIdle();
   }
