@@ -115,6 +115,23 @@ test('the way back from a view first leaves the field in use, which puts right w
   });
 });
 
+test('so does a link from one view to another', async () => {
+  await setBusiness(backend, { stripe_onboarded: false, bank_account: '', reminder_operator_notify_day: 14 });
+  await open({ section: 'invoicing' });
+  const day = await screen.findByLabelText(t('settings.notifyMeWhenUnpaidLabel'));
+  act(() => day.focus());
+  fireEvent.change(day, { target: { value: '120' } });
+  await findAndPress(t('howToPay.addHowClientsPay'));
+  await shows('Bank details and tax');
+  await vi.waitFor(async () => {
+    const { rows } = await backend.regions.AU.db.query(
+      'select reminder_operator_notify_day as day from profiles where id = $1',
+      [people.owner.id],
+    );
+    expect(rows).toEqual([{ day: 90 }]);
+  });
+});
+
 test('a search that finds nothing leads to help', async () => {
   await open();
   await shows('Settings');

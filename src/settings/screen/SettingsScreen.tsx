@@ -60,7 +60,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
   const { store, settings } = useSettingsStore();
   const { isRestarting } = useExclusiveWork();
   const search = useSettingsSearch();
-  const { view, open, show, close } = useCurrentView(props, {
+  const { view, open, goOn, close } = useCurrentView(props, {
     onLinked: () => search.search(''),
     onLeave: store.leave,
   });
@@ -99,7 +99,7 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
           contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
         >
           {OpenView ? (
-            <OpenView onShow={show} />
+            <OpenView onShow={(next) => void goOn(next)} />
           ) : (
             <>
               <SettingsList search={search} onOpen={open} onSendReport={() => void sendReport()} />

@@ -42,10 +42,20 @@ export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, n
     show(next);
   }
 
-  const close = useOneAtATime(async () => {
+  async function leave(): Promise<void> {
     // Some fields put right what was typed once they are left.
     await leaveField();
     notices.onLeave();
+  }
+
+  /** From one view to another. */
+  const goOn = useOneAtATime(async (next: SettingsView) => {
+    await leave();
+    show(next);
+  });
+
+  const close = useOneAtATime(async () => {
+    await leave();
     animateNextLayout();
     show('index');
   });
@@ -54,5 +64,5 @@ export function useCurrentView({ navigation, route }: ScreenProps<'Settings'>, n
     else navigation.dispatch(action);
   });
 
-  return { view, open, show, close };
+  return { view, open, goOn, close };
 }
