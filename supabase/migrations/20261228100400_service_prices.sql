@@ -31,6 +31,7 @@ create function change_service_price(p_service_name text, p_old_price numeric, p
   returns setof jobs
   language plpgsql security definer set search_path = '' as $$
 begin
+  perform private.require_owner();
   return query
     update public.jobs set price = p_new_price
     where id in (select id from public.visits_at_service_price(p_service_name, p_old_price, p_new_price))
