@@ -109,6 +109,17 @@ test('a trip that waits to count is approved by a swipe, and leaves the list of 
   await sees(/^No trips on this day/);
 });
 
+test('a trip that is gone can’t be approved, and leaves the list', async () => {
+  await add(tripTo('Ada', '2025-01-02', { source: 'auto', missed_fence: true }));
+  open();
+  await findAndPress(/trip to check/);
+  await sees('Thu 2 Jan 2025');
+  await log.sql('delete from mileage_trips');
+  press('Approve');
+  await sees(/^Could not save/);
+  await sees('Nothing to check.');
+});
+
 test('a change whose answer got lost shows once the user gives up on it', async () => {
   await add(tripTo('Ada', TODAY));
   open();

@@ -111,11 +111,11 @@ function MileageLog({ log, ctx }: LogProps) {
     swipes.close(trip.id);
     try {
       await approveTrip(ctx, trip);
+      toastSuccess(t('mileage.approved'));
     } catch {
       toastError(t('mileage.saveFailed'));
-      return;
     }
-    toastSuccess(t('mileage.approved'));
+    // After a failure too: the trip may be gone, or only the answer was lost.
     await reloadAfterChange();
   });
 
