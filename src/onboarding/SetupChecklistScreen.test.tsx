@@ -85,6 +85,20 @@ test.each([
   await waitFor(() => expect(place()).toEqual(expected));
 });
 
+test('a way to be paid that was set up in the settings counts on the way back', async () => {
+  __registerDialogHost(async () => 1);
+  await open();
+  await findAndPress('Set up payments');
+  await waitFor(() => expect(place()[0]).toBe('Settings'));
+  await backend.regions.AU.db.query(
+    `update profiles set show_bank_on_invoices = true, bank_bsb = '062-000', bank_account = '12345678'
+     where id = $1`,
+    [owner.id],
+  );
+  act(() => navigationRef.goBack());
+  await screen.findByRole('heading', { name: 'Add card payments' });
+});
+
 test('says when it can’t tell what is open, and what was put off is gone', async () => {
   await backend.insert('clients', [aClient()]);
   backend.faults.next({ path: '/rest/v1/clients' }, { status: 500, body: {} });

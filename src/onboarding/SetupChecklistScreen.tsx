@@ -8,6 +8,7 @@ import { chooseDialog, toast } from '@/core/dialogs';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { isOffice } from '@/core/identity';
 import { t, type TextKey } from '@/i18n/messages';
 import { StripeEmbeddedOnboarding } from '@/payments/processor/StripeEmbeddedOnboarding';
@@ -25,6 +26,7 @@ import { SetupItemCard } from './ui/SetupItemCard';
 export function SetupChecklistScreen({ navigation }: ScreenProps<'SetupChecklist'>) {
   const styles = useThemedStyles(makeStyles);
   const { data, failure, reload } = useLoad(fetchSetup, []);
+  useOnReturn(reload); // what leads to the settings may be done now
   const profile = data?.profile ?? null;
   const { items } = useSetupChecklist(profile, data?.clientCount ?? null);
   const [isRefreshing, setIsRefreshing] = useState(false);
