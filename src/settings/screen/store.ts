@@ -1,4 +1,10 @@
-import { getCachedUserId, isOwner, noteOnlinePaymentsFrom, setCachedSmsCopyMode } from '@/core/identity';
+import {
+  getCachedUserId,
+  isOwner,
+  noteOnlinePaymentsFrom,
+  setCachedCountry,
+  setCachedSmsCopyMode,
+} from '@/core/identity';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { isOfflineFailure } from '@/core/net';
@@ -131,6 +137,8 @@ function createStore(ownerId: string): SettingsStore {
       isOffline: false,
     });
     setCachedSmsCopyMode(row.sms_copy_to_clipboard);
+    // It may have been changed on another phone, or by a request whose answer was lost.
+    if (row.country) setCachedCountry(row.country);
     if (!isOwner()) return;
     noteOnlinePaymentsFrom(row);
     if (state.templatesReady) setMessageTemplatesCache(ownerId, state.templates);

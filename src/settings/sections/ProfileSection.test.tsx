@@ -64,6 +64,15 @@ test('a country that the backend doesn’t confirm isn’t taken over', async ()
   expect(screen.getByRole('alert').textContent).toBe(t('settings.countrySaveError'));
 });
 
+test('a country whose confirmation was lost counts everywhere once the settings are loaded anew', async () => {
+  backend.faults.next(RPC, 'lost-answer');
+  choose('Canada');
+  await closed();
+  await settingsStore().fetchInitialData();
+  await screen.findByRole('button', { name: 'Business country: Canada' });
+  expect(getCachedCountry()).toBe('CA');
+});
+
 test('what is wrong with a field stands below it', async () => {
   type('Business Name', '  ');
   type('Email', 'olive@field');
