@@ -65,7 +65,8 @@ function routingLabelFor(country: string): string {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', gap: Spacing.sm },
-  third: { flex: 1, minWidth: 152 }, // room for "Routing / Branch"
-  twoThirds: { flex: 2 },
+  // Side by side, unless the phone is so narrow that it would cut the numbers off.
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: Spacing.sm },
+  third: { flexGrow: 1, flexBasis: 152 }, // room for "Routing / Branch"
+  twoThirds: { flexGrow: 2, flexBasis: 136 },
 });

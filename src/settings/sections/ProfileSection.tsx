@@ -82,6 +82,7 @@ export const ProfileSection = memo(function ProfileSection(props: Props) {
 
 const styles = StyleSheet.create({
   section: { gap: Spacing.md },
-  row: { flexDirection: 'row', gap: Spacing.sm },
-  half: { flex: 1 },
+  // Side by side, unless the phone is so narrow that it would cut numbers off.
+  row: { flexDirection: 'row', flexWrap: 'wrap', columnGap: Spacing.sm, rowGap: Spacing.md },
+  half: { flexGrow: 1, flexBasis: 140 },
 });
