@@ -34,11 +34,14 @@ export async function readSettings(ownerId: string) {
     signedInUser(),
     dataOf(client.from('profiles').select('*').eq('id', ownerId).single(), READ_MS),
     dataOf(client.from('user_services').select('*').eq('user_id', ownerId).order('service_name'), READ_MS),
-    dataOf(client.from('user_schedules').select('*').eq('user_id', ownerId).order('day_of_week'), READ_MS),
+    readStoredWeek(ownerId),
     countClients(ownerId),
   ]);
   return { email: user.email ?? '', row, services, week, clientCount };
 }
+
+export const readStoredWeek = (ownerId: string) =>
+  dataOf(getClient().from('user_schedules').select('*').eq('user_id', ownerId).order('day_of_week'), READ_MS);
 
 /** Null when it can't be told: only a hint depends on it. */
 async function countClients(ownerId: string): Promise<number | null> {

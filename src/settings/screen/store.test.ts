@@ -139,6 +139,29 @@ test('a day that is switched off without a signal stays off when the app wakes b
   expect(await profile()).toMatchObject({ default_start_time: '06:45' });
 });
 
+test('a day that another phone has switched off meanwhile stays off when the start of the day is saved', async () => {
+  const asked: unknown[] = [];
+  onTestFinished(__registerDialogHost(async (request) => void asked.push(request)));
+  await phone.job({ scheduled_date: day(7) });
+  const today = isoDayWeekday(day(0));
+  await backend.regions.AU.db.query(
+    'insert into user_schedules select $1, day, 420, day <> $2 from generate_series(0, 6) day',
+    [people.owner.id, today],
+  );
+  settings.setStartTime('645');
+  expect(await settings.saveAll()).toBe(true);
+  expect([await daysOff(), asked]).toEqual([[today], []]);
+  expect(settings.get()).toMatchObject({ useCustomSchedule: true, startTime: '645' });
+});
+
+test('days that are about to be customised stay on the screen while the start of the day is saved', async () => {
+  settings.setUseCustomSchedule(true);
+  expect(await settings.saveAll()).toBe(true);
+  settings.setStartTime('645');
+  expect(await settings.saveAll()).toBe(true);
+  expect(settings.get().useCustomSchedule).toBe(true);
+});
+
 test('the visits of a new day off are asked about, though the answer to its save was lost', async () => {
   const today = isoDayWeekday(day(0));
   await phone.job({ scheduled_date: day(7) });

@@ -14,7 +14,7 @@ import { t, type TextKey } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
-import { formOf, ownRowsOf, readSettings, signedInUser, weekPartOf } from './load';
+import { formOf, ownRowsOf, readSettings, readStoredWeek, signedInUser, weekPartOf } from './load';
 import { checkSettings, editedColumns, saveProfile, saveWeek, startTimeOf } from './save';
 import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
@@ -122,15 +122,11 @@ function createStore(ownerId: string): SettingsStore {
 
   /** Edits that aren't saved yet stay. */
   function takeOver({ email, row, services, week, clientCount }: Loaded): void {
-    const { userSchedule, ...loaded } = { ...weekPartOf(row, state), ...readWeek(week, state) };
-    // While an edited day waits, a save whose answer was lost may have reached the backend. The days that it switched
-    // off must still count as worked, or nobody would ask about their visits.
-    if (!state.row || !isEdited('useCustomSchedule')) savedWeek = week;
+    takeOverStoredWeek(week);
     set({
       ...ownRowsOf(row),
-      ...loaded,
+      ...weekPartOf(row, state),
       ...only(state, isEdited),
-      userSchedule: withEditedDays(userSchedule),
       profile: { ...formOf(row, email), ...only(state.profile, isEdited) },
       services,
       clientCount: clientCount ?? state.clientCount,
@@ -142,6 +138,14 @@ function createStore(ownerId: string): SettingsStore {
     if (!isOwner()) return;
     noteOnlinePaymentsFrom(row);
     if (state.templatesReady) setMessageTemplatesCache(ownerId, state.templates);
+  }
+
+  function takeOverStoredWeek(rows: DayRow[]): void {
+    // While an edited day waits, a save whose answer was lost may have reached the backend. The days that it switched
+    // off must still count as worked, or nobody would ask about their visits.
+    if (!state.row || !isEdited('useCustomSchedule')) savedWeek = rows;
+    const { userSchedule, ...week } = readWeek(rows, state);
+    set({ ...week, ...only(state, isEdited), userSchedule: withEditedDays(userSchedule) });
   }
 
   const withEditedDays = (days: ScheduleDay[]): ScheduleDay[] =>
@@ -241,9 +245,13 @@ function createStore(ownerId: string): SettingsStore {
 
   /** Returns the week if it had to be written. */
   async function writeWeek(form: SettingsState, fields: ReadonlySet<string>): Promise<DayRow[] | null> {
-    const week = weekToWrite(form, startTimeOf(form));
+    const startTime = startTimeOf(form);
     const isWeekEdited = ['startTime', 'defaultHours', 'useCustomSchedule'].some((name) => fields.has(name));
-    if (!isWeekEdited && isSameWeek(week, savedWeek)) return null;
+    if (!isWeekEdited && isSameWeek(weekToWrite(form, startTime), savedWeek)) return null;
+    // All days are written, and another phone may have changed some since they were loaded.
+    const stored = await readStoredWeek(ownerId);
+    if (stored.length !== savedWeek.length || !isSameWeek(savedWeek, stored)) takeOverStoredWeek(stored);
+    const week = weekToWrite(state, startTime);
     await saveWeek(ownerId, week);
     writes += 1;
     return week;
