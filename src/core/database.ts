@@ -2043,6 +2043,10 @@ export type Database = {
         Args: { p_text: Json | null };
         Returns: Json | null;
       };
+      add_visit_invoice: {
+        Args: { p_job_id: string | null; p_invoice: Json | null };
+        Returns: string | null;
+      };
       advance_frequency_change: {
         Args: { p_change_id: string | null };
         Returns: Json | null;

@@ -149,3 +149,34 @@ begin
     returning * into business;
   return business;
 end $$;
+
+/**
+ * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could
+ * go out beside the invoice that the visit gets next. A visit that is settled is left as it is. Answers when the
+ * draft was created.
+ */
+create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timestamptz
+  language plpgsql set search_path = '' as $$
+declare
+  draft public.invoices := json_populate_record(null::public.invoices, p_invoice);
+  visit public.jobs;
+begin
+  perform private.require(draft.user_id = any (array(select private.staff_of())));
+  -- Of two phones at once, the second finds the invoice of the first.
+  select * into visit from public.jobs where id = p_job_id and user_id = draft.user_id for no key update;
+  if exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
+    raise exception 'visit_billed_elsewhere';
+  end if;
+  insert into public.invoices (id, user_id, client_id, type, invoice_number, share_token, client_name_snapshot,
+      client_email_snapshot, issue_date, due_date, service_date, valid_until, valid_days, invoice_note, items,
+      total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
+      secondary_tax_label)
+    values (draft.id, draft.user_id, draft.client_id, draft.type, draft.invoice_number, draft.share_token,
+      draft.client_name_snapshot, draft.client_email_snapshot, draft.issue_date, draft.due_date, draft.service_date,
+      draft.valid_until, draft.valid_days, draft.invoice_note, draft.items, draft.total_amount, draft.net_amount,
+      draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
+      draft.secondary_tax_label)
+    returning created_at into draft.created_at;
+  update public.jobs set invoice_id = draft.id where id = visit.id and payment_status not in ('paid', 'prepaid');
+  return draft.created_at;
+end $$;

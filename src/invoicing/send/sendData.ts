@@ -1,8 +1,9 @@
 import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
-import type { Database } from '@/core/database';
+import type { Database, Json } from '@/core/database';
 import { dataOf, replyOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
+import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import type { Invoice } from '../types';
 
 // Nothing locks an invoice while the owner edits it: the client may pay or accept it meanwhile, or a colleague may
@@ -28,8 +29,15 @@ export const fetchInvoiceState = (id: string) => ask(() => invoices().select(STA
 
 export type InvoiceState = Awaited<ReturnType<typeof fetchInvoiceState>>;
 
-export const insertInvoice = (row: Invoices['Insert']) =>
-  ask(() => invoices().insert(row).select('created_at').single());
+/** Returns when the row was created. */
+export const insertInvoice = async (row: Invoices['Insert']): Promise<string> =>
+  (await ask(() => invoices().insert(row).select('created_at').single())).created_at;
+
+/** The same for a visit's invoice: the visit gets it in the same moment, unless it has another one. */
+export async function insertInvoiceOfVisit(jobId: string, row: Invoices['Insert']): Promise<string> {
+  const insert = () => getClient().rpc('add_visit_invoice', { p_job_id: jobId, p_invoice: row as Json });
+  return (await writeJobsOnline([jobId], () => ask(insert)))!;
+}
 
 /** Returns whether the row was still as it was read, and so was written. */
 export async function updateIfUnchanged(row: InvoiceState, columns: Invoices['Update']): Promise<boolean> {
@@ -48,9 +56,6 @@ export const updateUnless = (id: string, statuses: Invoice['status'][], columns:
       .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, updated_at)')
       .maybeSingle(),
   );
-
-export const voidDraft = (id: string) =>
-  ask(() => withoutPayment(id, { status: 'void' }).eq('status', 'draft'));
 
 /** The invoice that a visit has now; null without one. */
 export async function fetchInvoiceOfVisit(jobId: string) {

@@ -11,7 +11,7 @@ const backend = freshBackend();
 const phone = offlinePhone(backend);
 const sql = (text: string, ...values: unknown[]) => backend.regions.AU.db.query(text, values);
 
-const INSERT = { method: 'POST', path: '/rest/v1/invoices' };
+const INSERT = { method: 'POST', path: /add_visit_invoice|v1\/invoices/ };
 const UPDATE = { method: 'PATCH', path: '/rest/v1/invoices' };
 const JOB_WRITE = { method: 'PATCH', path: '/rest/v1/jobs' };
 const NOW = new Date().toISOString();
@@ -61,6 +61,10 @@ describe('one visit, one invoice', () => {
     const visit = await aVisitToBill(backend);
     backend.faults.next(request, fault);
     await expect(upsertInvoice(aSendRequest(visit))).rejects.toThrow(t('common.dbErrNoConnection'));
+    // A draft that landed is the visit's, or another phone would bill the visit again beside it.
+    const [landed] = await documentsOf(backend, visit.clients.id);
+    expect((await phone.read(visit.id)).invoice_id).toBe(landed?.id ?? null);
+
     const { invoiceId, shareToken } = await upsertInvoice(aSendRequest(visit, hedging));
     expect(await documentsOf(backend, visit.clients.id)).toMatchObject([
       { id: invoiceId, share_token: shareToken, total_amount: 75 },
@@ -80,7 +84,7 @@ describe('one visit, one invoice', () => {
     const first = await upsertInvoice(aSendRequest(visit));
     await sql('update invoices set status = $1 where id = $2', status, first.invoiceId);
     await expect(upsertInvoice(aSendRequest(visit, hedging))).rejects.toThrow(t('phase3.bookingChanged'));
-    expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status }, { status: 'void' }]);
+    expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status }]);
     expect(await phone.read(visit.id)).toMatchObject({ invoice_id: first.invoiceId, price: 60 });
   });
 

@@ -1,6 +1,6 @@
 import { makeShareToken, withInvoiceNumber } from '@/booking/quoteNumbers';
 import { logger } from '@/core/logging/logger';
-import { isDuplicateKey } from '@/core/net';
+import { isDuplicateKey, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
@@ -11,10 +11,10 @@ import { failAs } from './failures';
 import {
   fetchInvoiceState,
   insertInvoice,
+  insertInvoiceOfVisit,
   type InvoiceState,
   markUnitBilling,
   updateIfUnchanged,
-  voidDraft,
 } from './sendData';
 import { isStandaloneJob } from './standaloneJob';
 import { linkVisit } from './visitWrites';
@@ -47,6 +47,7 @@ async function saveNew(request: InvoiceSendRequest): Promise<SavedInvoice> {
   try {
     return await insertDraft(id, request);
   } catch (failure) {
+    if (messageOf(failure) === 'visit_billed_elsewhere') throw new Error(t('phase3.bookingChanged'));
     if (!isDuplicateKey(failure) || !failure.message.includes('invoices_pkey')) return failed(failure);
   }
 
@@ -61,8 +62,9 @@ function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvo
   const shareToken = makeShareToken();
   const insert = async (invoiceNumber: number) => {
     const row = { ...draftColumns(request), id, invoice_number: invoiceNumber, share_token: shareToken };
-    const { created_at } = await insertInvoice(row);
-    return { invoiceId: id, invoiceNumber, shareToken, invoiceDate: created_at };
+    const { job } = request;
+    const invoiceDate = await (isStandaloneJob(job) ? insertInvoice(row) : insertInvoiceOfVisit(job.id, row));
+    return { invoiceId: id, invoiceNumber, shareToken, invoiceDate };
   };
   return withAuthRetry(() => withInvoiceNumber(request.userId, insert));
 }
@@ -94,8 +96,6 @@ async function addShareToken(row: InvoiceState): Promise<string> {
 async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string): Promise<void> {
   const link = linkVisit(job.id, invoiceId, visitPrice(items));
   if ((await link.catch(failAs('invoiceWizard.failedToLinkInvoiceToJob'))) === 'billed_elsewhere') {
-    // What the owner needs to hear is that the visit has an invoice, whether or not the spare draft could be voided.
-    if (!job.invoice_id) await voidDraft(invoiceId).catch(() => {});
     throw new Error(t('phase3.bookingChanged'));
   }
 

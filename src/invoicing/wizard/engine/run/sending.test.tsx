@@ -111,7 +111,7 @@ test.each([
 
 test('a failed save says that it cannot be retried, and can be left', async () => {
   const { wizard } = await openVisit();
-  backend.faults.next({ method: 'POST', path: '/rest/v1/invoices' }, { status: 400 });
+  backend.faults.next({ path: '/rest/v1/rpc/add_visit_invoice' }, { status: 400 });
   await act(() => wizard.now.runProcessing('email'));
   await act(() => wizard.now.retrySubStep('upsert'));
   expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed', error: 'Cannot retry this step' });
