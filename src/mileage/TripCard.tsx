@@ -1,9 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { Badge } from '@/messaging/ui/Badge';
 import { type SwipeRegistry, SwipeableJobRow } from '@/run/cards/swipeRow';
 import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 import { formatTimeOfDay } from '@/utils/mileage/timeOfDay';

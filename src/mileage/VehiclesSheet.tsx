@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { Sheet } from '@/app/ui/Sheet';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { pickBox, Spacing, useTheme } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { Badge } from '@/messaging/ui/Badge';
 import type { MileageContext, Vehicle } from '@/utils/mileage/records';
 import { VehicleForm } from './VehicleForm';
 

@@ -1,5 +1,5 @@
+import type { BadgeTone } from '@/app/ui/Badge';
 import type { TextKey } from '@/i18n/messages';
-import type { BadgeTone } from '@/messaging/ui/Badge';
 import type { MileageTrip } from '@/utils/mileage/records';
 import { countState, type InLog } from '@/utils/mileage/totals';
 import { usesKm } from '@/utils/mileage/units';

@@ -1,6 +1,6 @@
+import type { BadgeTone } from '@/app/ui/Badge';
 import type { Row } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
-import type { BadgeTone } from '../ui/Badge';
 
 // How the history calls a client's messages, their channels and what became of them.
 

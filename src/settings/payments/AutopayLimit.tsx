@@ -3,8 +3,8 @@ import { Field } from '@/app/ui/Field';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
+import { type FormProps, Labelled } from '../ui/fields';
 import { boundedLimit, typedLimit } from './autopayLimitText';
-import { type FormProps, Labelled } from './fields';
 
 /** The most that AutoPay may charge at a time, for clients who set it up from now on. */
 export function AutopayLimit({ profile, setProfile }: FormProps) {

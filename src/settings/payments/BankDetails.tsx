@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { Notice } from '@/app/ui/Notice';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { Spacing } from '@/app/ui/theme';
-import { Notice } from '@/bulk/move/ui/Notice';
 import { t } from '@/i18n/messages';
 import { normalizeBusinessCountry } from '@/onboarding/country';
-import { type FormProps, Labelled, ProfileField } from './fields';
+import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 
 /** The account to which clients transfer money, and whether invoices name it. */
 export function BankDetails(form: FormProps) {

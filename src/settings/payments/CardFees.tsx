@@ -7,8 +7,8 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { AuSurchargeNote } from '@/clients/form/AuSurchargeNote';
 import { t } from '@/i18n/messages';
 import { noSurcharge } from '../../../supabase/functions/_shared/fees/surcharge';
+import type { FormProps } from '../ui/fields';
 import { absorbCardFees, applyFeesToAll } from './fees';
-import type { FormProps } from './fields';
 
 interface Props extends FormProps {
   userId: string | null;

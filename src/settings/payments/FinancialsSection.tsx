@@ -4,8 +4,8 @@ import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
+import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 import { BankDetails } from './BankDetails';
-import { type FormProps, Labelled, ProfileField } from './fields';
 import { GstReporting } from './GstReporting';
 import { TaxRegistration } from './TaxRegistration';
 

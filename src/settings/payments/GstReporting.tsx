@@ -2,7 +2,7 @@ import { Text } from 'react-native';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
-import { type FormProps, Labelled } from './fields';
+import { type FormProps, Labelled } from '../ui/fields';
 import { RadioPills } from './RadioPills';
 
 /** How an Australian business counts its GST, and how often it reports it. */

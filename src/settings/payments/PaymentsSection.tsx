@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { Button } from '@/app/ui/Button';
 import { Icon } from '@/app/ui/Icon';
 import { SwitchRow } from '@/app/ui/SwitchRow';
@@ -8,13 +9,12 @@ import { Spacing } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { getCurrencySymbol } from '@/i18n/tax';
-import { Badge } from '@/messaging/ui/Badge';
 import { normalizeBusinessCountry } from '@/onboarding/country';
 import { canLinkExistingStripe } from '@/payments/processor/linking';
+import type { FormProps } from '../ui/fields';
 import { AutopayInvites } from './AutopayInvites';
 import { AutopayLimit } from './AutopayLimit';
 import { CardFees } from './CardFees';
-import type { FormProps } from './fields';
 import type { PaymentSwitch } from './usePaymentSwitches';
 
 interface Props extends FormProps {

@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { type FormProps, Labelled, ProfileField } from './fields';
+import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 import { RadioPills } from './RadioPills';
 
 /** The taxes of Canada's provinces, with their usual rates. */

@@ -3,7 +3,7 @@ import { SwitchRow } from '@/app/ui/SwitchRow';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { dirtyTaxProfilePatch } from '../screen/save';
-import { type FormProps, Labelled, ProfileField } from './fields';
+import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 import { ProvincialTax } from './ProvincialTax';
 
 /** Whether the business charges tax, at which rate and under which number. */

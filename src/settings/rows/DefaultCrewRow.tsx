@@ -3,7 +3,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import type { TeamMember } from '@/crew/teamDirectory';
 import { t } from '@/i18n/messages';
-import type { FormProps } from '../payments/fields';
+import type { FormProps } from '../ui/fields';
 import { SettingRow } from '../ui/SettingRow';
 
 interface Props extends FormProps {

@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { Notice } from '@/app/ui/Notice';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
-import { Notice } from '@/bulk/move/ui/Notice';
 import { toastError } from '@/core/dialogs';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';

@@ -8,7 +8,7 @@ import { useLanguage } from '@/i18n/language';
 import { t, type TextKey } from '@/i18n/messages';
 import { SERVER_SMS_ENABLED, serverSmsAvailableHere } from '@/messaging/serverSms';
 import { ServerSmsSection } from '@/messaging/settings/ServerSmsSection';
-import type { FormProps } from '../payments/fields';
+import type { FormProps } from '../ui/fields';
 import { PaymentReminders, type ReminderProps } from './PaymentReminders';
 import { PushAlerts } from './PushAlerts';
 

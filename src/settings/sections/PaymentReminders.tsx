@@ -3,12 +3,12 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { ChoiceMark } from '@/app/ui/ChoiceMark';
 import { Field } from '@/app/ui/Field';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { pickBox, Spacing, useTheme } from '@/app/ui/theme';
-import { Notice } from '@/bulk/move/ui/Notice';
 import { t, type TextKey } from '@/i18n/messages';
-import { type FormProps, Labelled } from '../payments/fields';
 import type { ProfileForm } from '../types';
+import { type FormProps, Labelled } from '../ui/fields';
 import { readNotifyDay, readReminderDays } from './reminderFigures';
 
 type Cadence = ProfileForm['reminder_cadence'];

@@ -6,7 +6,7 @@ import { FieldButton } from '@/clients/form/ui/FieldButton';
 import { useLanguage } from '@/i18n/language';
 import { getPhonePlaceholder } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
-import { type FormProps, Labelled, ProfileField } from '../payments/fields';
+import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 import { CountrySetting } from './CountrySetting';
 
 interface Props extends FormProps {

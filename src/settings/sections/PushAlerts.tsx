@@ -8,7 +8,7 @@ import { useLoad } from '@/app/ui/useLoad';
 import { t, type TextKey } from '@/i18n/messages';
 import { getPushPermissionStatus } from '@/messaging/push/registration';
 import { links } from '@/platform/links';
-import type { FormProps } from '../payments/fields';
+import type { FormProps } from '../ui/fields';
 
 type AlertName = 'push_enabled' | 'notify_updates' | 'notify_payment_reminders' | 'notify_crew_alerts';
 

@@ -1,10 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { FigureRow } from '@/app/ui/FigureRow';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
-import { Badge } from '@/messaging/ui/Badge';
 import { MileageReportLine } from '@/mileage/MileageReportLine';
 import { BasSummaryCard } from '../bas/BasSummaryCard';
 import { ProfitLossSection } from '../pnl/ProfitLossSection';

@@ -1,10 +1,10 @@
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { LeftBehind } from '../../move/ui/LeftBehind';
-import { Notice } from '../../move/ui/Notice';
 import type { AssignOutcome, AssignUndoResult } from '../types';
 import type { AssignJobsFlowState } from '../useAssignJobsFlow';
 

@@ -1,12 +1,12 @@
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { shortList, namesLine } from '../../move/summaries';
 import { Bullets } from '../../move/ui/Bullets';
 import { LeftBehind } from '../../move/ui/LeftBehind';
-import { Notice } from '../../move/ui/Notice';
 import { changesMain } from '../jobCrew';
 import type { AssignJobsFlowState } from '../useAssignJobsFlow';
 

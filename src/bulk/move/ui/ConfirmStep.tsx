@@ -1,6 +1,7 @@
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
@@ -9,7 +10,6 @@ import { caveatsOf, nameOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
 import { LeftBehind } from './LeftBehind';
-import { Notice } from './Notice';
 import { PushAlongDetail, type PushedList } from './PushAlongDetail';
 
 interface Props extends PushedList {

@@ -6,12 +6,12 @@ import { MonthCalendar } from '@/app/ui/MonthCalendar';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
 import { ChoiceCard } from '@/app/ui/ChoiceCard';
+import { Notice } from '@/app/ui/Notice';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
 import type { DestinationDay } from '../flow/state';
 import { hoursOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
-import { Notice } from './Notice';
 
 /** The day to move to or swap with, what it holds, and whether later visits move too. */
 export function DayPicker({ flow }: { flow: MoveJobsFlowState }) {

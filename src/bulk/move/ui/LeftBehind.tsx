@@ -1,6 +1,6 @@
+import { Notice } from '@/app/ui/Notice';
 import { type PluralKey, t, tPlural } from '@/i18n/messages';
 import type { LeftJob } from '../types';
-import { Notice } from './Notice';
 
 const SHOWN = 8;
 

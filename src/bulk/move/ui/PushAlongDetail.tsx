@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
@@ -7,7 +8,6 @@ import { MAX_CASCADE_DAYS } from '../pushAlong';
 import type { PushAlongPlan } from '../types';
 import { nameOf } from '../summaries';
 import { Bullets } from './Bullets';
-import { Notice } from './Notice';
 
 export interface PushedList {
   showsPushed: boolean;

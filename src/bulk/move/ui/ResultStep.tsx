@@ -2,13 +2,13 @@ import { type ComponentProps, useEffect, useEffectEvent } from 'react';
 import { Text } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { InlineError } from '@/app/ui/InlineError';
+import { Notice } from '@/app/ui/Notice';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { isOperator } from '@/core/identity';
 import { t, tPlural } from '@/i18n/messages';
 import type { MovedVisitNotice } from '../types';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { LeftBehind } from './LeftBehind';
-import { Notice } from './Notice';
 
 type Outcome = NonNullable<MoveJobsFlowState['outcome']>;
 

@@ -1,9 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { Badge } from '../../ui/Badge';
 import type { MessageHistoryEntry } from '../entries';
 import { messageTime } from '../moments';
 import { messageStatusTone } from '../words';

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, useTheme } from '@/app/ui/theme';
@@ -11,7 +12,6 @@ import type {
 } from '../../../../supabase/functions/_shared/templates/templateTypes';
 import { renderMessageTemplate } from '../../templates/render';
 import { CLIENT_TEXT_LOCALE, sampleMessageVars } from '../../templates/words';
-import { Badge } from '../../ui/Badge';
 import { TonedLine } from '../../ui/TonedLine';
 import { TemplateEditor } from './TemplateEditor';
 import { TEMPLATE_GROUPS } from './templateGroups';

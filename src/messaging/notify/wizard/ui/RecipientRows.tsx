@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Badge } from '@/app/ui/Badge';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { shortDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { Badge } from '../../../ui/Badge';
 import { timeLabel } from '../../phoneWording';
 import type { NotifyClient, NotifyVisit } from '../../types';
 import { shortAddress } from '../../visitRules';

@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
-import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
-import { successText, type Tone, toneColors } from '@/app/ui/tones';
+import { boldText, Radius, Spacing, useTheme } from './theme';
+import { successText, type Tone, toneColors } from './tones';
 
 interface Props {
   tone: Tone | 'success';

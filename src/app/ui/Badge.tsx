@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from 'react-native';
-import { boldText, Radius, Spacing, type ThemePalette, useTheme } from '@/app/ui/theme';
-import { successText, type Tone, toneColors } from '@/app/ui/tones';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme } from './theme';
+import { successText, type Tone, toneColors } from './tones';
 
 interface Props {
   label: string;
