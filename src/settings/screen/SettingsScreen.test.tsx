@@ -35,6 +35,7 @@ async function open(params?: Routes['Settings']) {
           <Stack.Navigator screenOptions={{ headerShown: false }}>
             <Stack.Screen name="Home" component={() => null} />
             <Stack.Screen name="Settings" component={SettingsScreen} />
+            <Stack.Screen name="SetupChecklist" component={() => null} />
           </Stack.Navigator>
         </NavigationContainer>
       </MenuProvider>
@@ -89,6 +90,17 @@ test('a link opens its view, each time, and the way back leads to the list first
   expect(await screen.findByRole('textbox')).toHaveProperty('value', '');
   await goBack();
   expect(navigationRef.getCurrentRoute()?.name).toBe('Home');
+});
+
+test('the steps of the setup that the owner takes from here are gone on the way back', async () => {
+  await setBusiness(backend, { stripe_account_id: null, stripe_onboarded: false });
+  await open();
+  await findAndPress(new RegExp(t('phase9.getStarted')));
+  await vi.waitFor(() => expect(navigationRef.getCurrentRoute()?.name).toBe('SetupChecklist'));
+  await setBusiness(backend, { stripe_account_id: 'acct_fern', stripe_onboarded: true });
+  await backend.insert('clients', [aClient()]);
+  await goBack();
+  await vi.waitFor(() => expect(screen.queryByText(t('phase9.getStarted'))).toBeNull());
 });
 
 test('from a view, other ways than back leave the settings', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import type { SettingsState, SettingsStore } from '../types';
 import { settingsStore } from './store';
@@ -9,11 +10,15 @@ export function useSettingsStore(): { store: SettingsStore; settings: SettingsSt
   return { store, settings: useSyncExternalStore(store.subscribe, store.get) };
 }
 
-/** Loads the settings when the screen opens and when the app wakes, and saves waiting edits when it closes. */
+/**
+ * Loads the settings when the screen opens, when the owner comes back to it from another one, which may have changed
+ * them too, and when the app wakes. Saves waiting edits when the screen closes.
+ */
 export function useFreshSettings({ fetchInitialData, leave }: SettingsStore): void {
   useEffect(() => {
     void fetchInitialData();
     return leave;
   }, [fetchInitialData, leave]);
+  useOnReturn(fetchInitialData);
   useRefetchOnAppWake(fetchInitialData);
 }
