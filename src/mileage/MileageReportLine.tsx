@@ -12,7 +12,7 @@ import { isMileageCountry } from '@/utils/mileage/country';
 import { type AnnouncedChange, announcedChanges } from '@/utils/mileage/summary';
 import { loadMileageSummary } from '@/utils/mileage/tripData';
 import { distanceUnit } from '@/utils/mileage/units';
-import { deductionText, formatDay, formatWholeDistance, formatWholeMoney } from './format';
+import { deductionOrNone, formatDay, formatWholeDistance, formatWholeMoney } from './format';
 import { ReportNote } from './report/ReportNote';
 import { SummaryNotes } from './report/SummaryNotes';
 
@@ -53,9 +53,7 @@ function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps
     <View testID="mileage-report-line" style={styles.card}>
       {summary ? (
         <>
-          <Text style={styles.deduction}>
-            {summary.line.trips > 0 ? deductionText(summary.line, country) : t('mileage.noDeduction')}
-          </Text>
+          <Text style={styles.deduction}>{deductionOrNone(summary.line, country)}</Text>
           {announcedChanges(summary.announced, distanceUnit(country)).map((change) => (
             <ReportNote
               key={change.month}

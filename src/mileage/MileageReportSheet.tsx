@@ -17,7 +17,7 @@ import type { MileageContext } from '@/utils/mileage/records';
 import type { MileageSummary } from '@/utils/mileage/summary';
 import { businessToday } from '@/utils/mileage/totals';
 import { usesKm } from '@/utils/mileage/units';
-import { deductionText, formatDistance } from './format';
+import { deductionOrNone, formatDistance } from './format';
 import { OdometerSection } from './report/OdometerSection';
 import { ReportNote } from './report/ReportNote';
 import { SummaryNotes } from './report/SummaryNotes';
@@ -120,9 +120,7 @@ function Figures({ summary, country }: { summary: MileageSummary; country: strin
         ))}
       </View>
       <View style={styles.card}>
-        <Text style={styles.deduction}>
-          {summary.line.trips > 0 ? deductionText(summary.line, country) : t('mileage.noDeduction')}
-        </Text>
+        <Text style={styles.deduction}>{deductionOrNone(summary.line, country)}</Text>
         <ReportNote text={t(inKm ? 'mileage.deductionNoteAu' : 'mileage.deductionNote')} />
         <SummaryNotes
           summary={summary}

@@ -4,14 +4,14 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import type { TripList as FoundTrips } from '@/utils/mileage/tripData';
+import type { CappedTrips } from '@/utils/mileage/tripLists';
 import { formatDay } from './format';
 import { type TripCardProps, TripList, tripsByDay } from './TripList';
 
 interface Props {
   card: TripCardProps;
   /** Null until they were read once */
-  found: FoundTrips | null;
+  found: CappedTrips | null;
   hasFailed: boolean;
   onRetry: () => void;
   /** The day to go back to */

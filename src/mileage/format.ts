@@ -135,6 +135,10 @@ export function deductionText(line: DeductionLine, country: Country): string {
     : t('mileage.deductionLine', { miles: distance(line.miles), rate: rateLabel(line.rates, unit), amount });
 }
 
+/** The deduction, or that no trip of the period counts towards one */
+export const deductionOrNone = (line: DeductionLine, country: Country): string =>
+  line.trips > 0 ? deductionText(line, country) : t('mileage.noDeduction');
+
 /** Why an automatic trip counts as it does. Null for one that was added by hand. */
 export function tripReason(trip: MileageTrip, stops: readonly PhoneStop[], country: Country): string | null {
   if (trip.source !== 'auto') return null;

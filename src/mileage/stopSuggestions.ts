@@ -3,7 +3,7 @@ import { readAllPages } from '@/core/readAllPages';
 import type { MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { pinOf } from '@/timer/automation/neighbours';
-import { canManageMileage } from '@/utils/mileage/member';
+import { CALL_MS, canManageMileage } from '@/utils/mileage/member';
 import { shiftDay } from '@/utils/mileage/dates';
 import { type JobArrival, STOP_MATCH_RADIUS_M, unresolvedStops } from '@/utils/mileage/dayPlan';
 import { readStops, setStopPurpose } from '@/utils/mileage/phoneStops';
@@ -16,7 +16,6 @@ import { loadVisits } from '@/utils/mileage/workerVisits';
 // Stops that the phone noticed and no job explains. Somebody who adds a trip by hand can take its day and time from one.
 
 const MAX_SUGGESTIONS = 3;
-const READ_MS = 12_000;
 
 /** Newest first. `today` is the business's. */
 export async function loadRememberedStops(
@@ -45,7 +44,7 @@ async function workedOn({ businessId, userId, tz }: MileageContext, days: string
         .in('scheduled_date', days)
         .not('archived', 'is', true)
         .order('id'),
-    { ms: READ_MS },
+    { ms: CALL_MS },
   );
   const dayOfJob = Object.fromEntries(jobs.map(({ id, scheduled_date }) => [id, scheduled_date]));
   const visits = await loadVisits(Object.keys(dayOfJob), false, { dayOfJob, tz });

@@ -7,12 +7,12 @@ import type { MileageContext, MileageTrip } from '@/utils/mileage/records';
 type Trips = readonly MileageTrip[] | undefined;
 
 /** Members' names by their user ids, read once one of the lists holds a drive that isn't the owner's. */
-export function useMemberNames(ctx: MileageContext | null, week: Trips, toCheck: Trips, found: Trips) {
+export function useMemberNames(ctx: MileageContext, week: Trips, toCheck: Trips, found: Trips) {
   const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
   const isAsked = useRef(false);
 
   const ask = useStableCallback(async () => {
-    if (isAsked.current || !ctx || !canManageMileage(ctx)) return;
+    if (isAsked.current || !canManageMileage(ctx)) return;
     const { businessId } = ctx;
     const lists = [week, toCheck, found];
     if (!lists.some((trips) => trips?.some(({ driver_id }) => driver_id !== businessId))) return;

@@ -1,7 +1,8 @@
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MileageContext } from '@/utils/mileage/records';
-import { searchTrips, type TripList } from '@/utils/mileage/tripData';
+import { searchTrips } from '@/utils/mileage/tripData';
+import type { CappedTrips } from '@/utils/mileage/tripLists';
 import { aTrip } from '../../tests/support/records';
 import { useTripSearch } from './useTripSearch';
 
@@ -50,7 +51,7 @@ test('asks once when the typing pauses, and never for one letter', async () => {
 });
 
 test('a late answer replaces neither a newer one nor the empty search', async () => {
-  const answers: ((list: TripList) => void)[] = [];
+  const answers: ((list: CappedTrips) => void)[] = [];
   search.mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   const log = open();
   log.type('fay');

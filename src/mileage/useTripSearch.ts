@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import type { MileageContext } from '@/utils/mileage/records';
-import { searchTrips, type TripList } from '@/utils/mileage/tripData';
-import { likePattern } from '@/utils/mileage/tripLists';
+import { searchTrips } from '@/utils/mileage/tripData';
+import { type CappedTrips, likePattern } from '@/utils/mileage/tripLists';
 
 /** So long nothing more may be typed before a search starts. */
 const SEARCH_DEBOUNCE_MS = 250;
 
-export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & TripList);
+export type TripSearchState = { kind: 'idle' | 'searching' | 'failed' } | ({ kind: 'done' } & CappedTrips);
 
 const IDLE: TripSearchState = { kind: 'idle' };
 

@@ -15,6 +15,7 @@ import { exclusively } from '@/platform/lock';
 import type { Kept } from '@/platform/simulatedPhone/kept';
 import { storage } from '@/platform/storage';
 import type { MapPoint } from '@/scheduling/mapPoint';
+import { toLocationFix } from '@/utils/mileage/geo';
 import { armMileageRecorder, setRecorderOptedIn } from '@/utils/mileage/recorder/control';
 import { onMileageFence, onRecorderLocations, onRecorderResume } from '@/utils/mileage/recorder/handlers';
 import {
@@ -122,16 +123,7 @@ export function drivingPhone() {
 const isoNow = () => new Date().toISOString();
 
 function listen() {
-  const take = (fixes: Fix[]) =>
-    onRecorderLocations(
-      fixes.map(({ latitude, longitude, accuracy, timestamp }) => ({
-        lat: latitude,
-        lng: longitude,
-        accuracy,
-        timestamp,
-      })),
-      Date.now(),
-    );
+  const take = (fixes: Fix[]) => onRecorderLocations(fixes.map(toLocationFix), Date.now());
   locationUpdates!.onFixes(RECORDER_KEEPER_TASK, take);
   locationUpdates!.onFixes(RECORDER_TASK, take);
   fences!.onCrossing(START_FENCE_TASK, async ({ type }) => {

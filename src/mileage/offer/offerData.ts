@@ -48,7 +48,7 @@ export async function loadOffer(userId: string, deps: OfferDeps): Promise<Mileag
   if (known) return known;
   try {
     const offer = offerOf((await deps.hasMileageRecord()) ? 'off' : 'on');
-    // Not stored, it is found out again.
+    // If it can't be stored, the next load finds it out again.
     deps.save(userId, JSON.stringify(offer)).catch(() => {});
     return offer;
   } catch {

@@ -44,6 +44,6 @@ export function afterDismiss(offer: MileageOfferState | null, now: number): Mile
 export const mileageOfferEligible = (country?: string | null): boolean =>
   MILEAGE_ENABLED && isOwner() && isMileageCountry(country);
 
-/** To those for whom it is */
+/** Whether the offer shows now, to an owner who can have a log */
 export const offerShowing = (offer: MileageOfferState | null, now: number): boolean =>
   offer?.state === 'on' && !(offer.until && Date.parse(offer.until) > now);

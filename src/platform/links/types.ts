@@ -3,6 +3,6 @@ export interface Links {
   canOpen(url: string): Promise<boolean>;
   /** Throws if it was refused, as a page is by a browser from a few seconds after the tap. */
   open(url: string): Promise<void>;
-  /** The app's page in the phone's settings, with its permissions. A browser only counts it. */
+  /** The app's page in the phone's settings, with its permissions. A browser has none, and only counts the calls. */
   openSettings(): Promise<void>;
 }

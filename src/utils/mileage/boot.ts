@@ -6,7 +6,7 @@ import { subscribeJobTimerWrites } from '@/timer/jobTimerWrites';
 import { runMileageMaintenance } from './backgroundMaintenance';
 import { markMileageTodayDirty } from './dirtyDays';
 import { handMileageFencesTo } from './fenceInbox';
-import type { LocationFix } from './geo';
+import { toLocationFix } from './geo';
 import { mayRecord } from './recorder/armed';
 import { recorderSignOut, sweepRecorder } from './recorder/control';
 import { isRecorderInBuild } from './recorder/gate';
@@ -66,10 +66,3 @@ async function followDrive(fixes: readonly Fix[], deadline: number): Promise<voi
   await onRecorderLocations(fixes.map(toLocationFix), Date.now());
   await runMileageMaintenance(deadline);
 }
-
-const toLocationFix = ({ latitude, longitude, accuracy, timestamp }: Fix): LocationFix => ({
-  lat: latitude,
-  lng: longitude,
-  accuracy,
-  timestamp,
-});

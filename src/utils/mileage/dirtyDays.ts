@@ -76,7 +76,7 @@ function dropOldDays({ days, recordings, attempted }: DirtyDays): void {
   }
 }
 
-/** Never throws: a lost mark comes back with the day's next drive or timer. */
+/** Never throws. */
 export async function markMileageDaysDirty(days: Iterable<string>): Promise<void> {
   if (!MILEAGE_ENABLED) return;
   try {
@@ -86,7 +86,7 @@ export async function markMileageDaysDirty(days: Iterable<string>): Promise<void
       for (const day of new Set(days)) markDirty(record, day);
     });
   } catch {
-    // See above.
+    // The day's next drive or timer marks it again.
   }
 }
 

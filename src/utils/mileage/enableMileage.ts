@@ -185,7 +185,7 @@ async function offerBatterySettings(dialogs: EnableDialogs, deps: EnableDeps): P
   if (await dialogs.batteryPrompt()) await deps.openSettings();
 }
 
-/** The steps after it matter more. */
+/** A failure must not keep the steps that follow from their work. */
 const store = (deps: EnableDeps, key: string, text: string): Promise<void> =>
   deps.setItem(key, text).catch(() => {});
 

@@ -4,7 +4,7 @@ import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
 import { isCurrent } from '@/timer/store/lists';
 import { isRecorderInBuild } from './recorder/gate';
-import { KEEP_DAYS } from './recorderKeys';
+import { KEEP_MS } from './recorderKeys';
 import { findScope } from './scope';
 
 // The fences around jobs belong to the job timer. It leaves each crossing here, where it waits, behind earlier ones,
@@ -34,8 +34,6 @@ async function read(key: string): Promise<JobCrossing[]> {
 
 const change = (key: string, next: (events: JobCrossing[]) => JobCrossing[]): Promise<void> =>
   exclusively(KEY, async () => storage.set(key, JSON.stringify(next(await read(key)))));
-
-const KEEP_MS = KEEP_DAYS * 24 * 60 * 60 * 1000;
 
 /** `userId` is the member for whom the job timer had set the fence. */
 export async function queueMileageFence(

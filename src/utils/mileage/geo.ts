@@ -1,14 +1,22 @@
+import type { Fix } from '@/platform/backgroundLocation/types';
 import { validMapPoint, type MapPoint } from '@/scheduling/mapPoint';
 import { haversineM } from '@/scheduling/route';
 import { RECORDER_RULES } from './recorderRules';
 
-/** Where the phone was, as the system reports it. */
+/** Where the phone was */
 export interface LocationFix extends MapPoint {
   /** In metres. A fix without it can't be used. */
   accuracy?: number | null;
   /** In milliseconds, like all instants of the recorder */
   timestamp: number;
 }
+
+export const toLocationFix = ({ latitude, longitude, accuracy, timestamp }: Fix): LocationFix => ({
+  lat: latitude,
+  lng: longitude,
+  accuracy,
+  timestamp,
+});
 
 export const pathMetres = (points: readonly MapPoint[]): number =>
   points.slice(1).reduce((metres, point, index) => metres + haversineM(points[index]!, point), 0);
@@ -21,6 +29,15 @@ export function filterFixes(raw: readonly LocationFix[], previous: LocationFix |
     if (isAccurate(fix) && isFurther(fix, kept.at(-1) ?? previous)) kept.push(fix);
   }
   return kept;
+}
+
+/** Also one that is too close to the last to be kept */
+export function latestGoodFix(fixes: readonly LocationFix[]): MapPoint | null {
+  const good = fixes.filter(
+    (fix) => [fix.lat, fix.lng, fix.timestamp].every(Number.isFinite) && isAccurate(fix),
+  );
+  const latest = good.sort((a, b) => b.timestamp - a.timestamp)[0];
+  return latest ? { lat: latest.lat, lng: latest.lng } : null;
 }
 
 const isAccurate = ({ accuracy }: LocationFix): boolean =>

@@ -6,7 +6,7 @@ import { storage } from '@/platform/storage';
 import { mileageEnableInFlight } from './enableMileage';
 import { isRecorderOptedIn, locationServicesOn, recorderStatus } from './recorder/gate';
 import { startFenceLost } from './recorder/nativeTasks';
-import { recorderSeenWorking } from './recorderKeys';
+import { parseJson, recorderSeenWorking } from './recorderKeys';
 
 // A recorder that the phone has stopped can't tell so itself. So the app looks each time it comes to the front.
 
@@ -56,12 +56,7 @@ const Notices = z.record(z.string(), z.number());
 
 /** A record that can't be read counts as empty. A store that can't is a failure: the notice would come each time. */
 async function readNotices(deps: HealthDeps): Promise<Partial<Record<string, number>>> {
-  const text = await deps.getItem(STOP_NOTICE_KEY);
-  try {
-    return Notices.safeParse(JSON.parse(text ?? '{}')).data ?? {};
-  } catch {
-    return {};
-  }
+  return Notices.safeParse(parseJson(await deps.getItem(STOP_NOTICE_KEY))).data ?? {};
 }
 
 interface Assessment {

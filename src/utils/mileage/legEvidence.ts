@@ -1,6 +1,6 @@
 import { daysFrom as daysInRow, isIsoDay } from '@/core/businessDay';
 import { storage } from '@/platform/storage';
-import { currentRecorderOwner, LEGS_KEY, LEGS_MISSING_KEY, stillOwns } from './recorderKeys';
+import { currentRecorderOwner, LEGS_KEY, LEGS_MISSING_KEY, parseJson, stillOwns } from './recorderKeys';
 
 // The days whose recorded drives the phone has lost. Of these, a missing recording proves nothing.
 
@@ -15,12 +15,8 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Null for what is no list */
 const parseList = (text: string): unknown[] | null => {
-  try {
-    const list: unknown = JSON.parse(text);
-    return Array.isArray(list) ? list : null;
-  } catch {
-    return null;
-  }
+  const list = parseJson(text);
+  return Array.isArray(list) ? list : null;
 };
 
 export const parseMissingDays = (text: string | null | undefined): string[] =>

@@ -1,6 +1,6 @@
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
 import { daysFrom, getBusinessDateOffset, getIsoDateInTz } from '@/core/businessDay';
-import { getCachedCountry, getCachedRole, getCachedUserId } from '@/core/identity';
+import { getCachedCountry, getCachedRole } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
 import { currentScope, isCurrent } from '@/timer/store/lists';
@@ -10,15 +10,10 @@ import { drainMileageFences } from './fenceInbox';
 import { checkMileageHealth, realHealthDeps } from './health';
 import { canManageMileage } from './member';
 import { MAX_REBUILD_DAYS, rebuildMileageDays } from './rebuild';
-import {
-  armMileageRecorder,
-  prepareRecorderForeground,
-  readRecordedLegs,
-  sweepRecorder,
-} from './recorder/control';
+import { prepareRecorderForeground, readRecordedLegs, sweepRecorder } from './recorder/control';
 import { takeRecorderDiags } from './recorder/diagnostics';
-import { isRecorderInBuild, isRecorderOptedIn, recorderStatus } from './recorder/gate';
-import { canRecordDrives, recorderDay } from './recorderDay';
+import { isRecorderInBuild } from './recorder/gate';
+import { armForToday } from './recorderDay';
 import { LAST_REBUILD_KEY, REBUILD_RETRY_KEY } from './recorderKeys';
 import type { MileageContext } from './records';
 
@@ -115,12 +110,6 @@ async function bringRecorderToFront(loadContext: typeof loadMileageContext): Pro
   await prepareRecorderForeground();
   await checkMileageHealth(realHealthDeps);
   await armForToday(loadContext).catch(() => {}); // the next pass tries again
-}
-
-async function armForToday(loadContext: typeof loadMileageContext): Promise<void> {
-  if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
-  const ctx = await loadContext();
-  if (canRecordDrives(ctx) && ctx.userId === getCachedUserId()) await armMileageRecorder(recorderDay(ctx));
 }
 
 /** Tells us what became of attempts to record. */

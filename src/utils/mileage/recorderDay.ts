@@ -1,6 +1,8 @@
 import { getIsoDateInTz } from '@/core/businessDay';
+import { getCachedUserId } from '@/core/identity';
 import { isMileageCountry } from './country';
-import type { RecorderDay } from './recorder/control';
+import { armMileageRecorder, type RecorderDay } from './recorder/control';
+import { isRecorderOptedIn, recorderStatus } from './recorder/gate';
 import type { MileageContext } from './records';
 import { usesKm } from './units';
 
@@ -15,3 +17,10 @@ export const recorderDay = ({ tz, start, country }: MileageContext): RecorderDay
   start: start && start.point,
   km: usesKm(country),
 });
+
+/** Where the recorder is switched on and allowed to work. The context is only read then. */
+export async function armForToday(loadContext: () => Promise<MileageContext>): Promise<void> {
+  if (!(await isRecorderOptedIn()) || (await recorderStatus()) !== 'ok') return;
+  const ctx = await loadContext();
+  if (canRecordDrives(ctx) && ctx.userId === getCachedUserId()) await armMileageRecorder(recorderDay(ctx));
+}

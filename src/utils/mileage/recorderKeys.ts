@@ -81,7 +81,7 @@ export const RECORDER_ARCHIVE_PREFIX = 'MILEAGE_CAPTURE_ARCHIVE_V1:';
 
 /** How long the phone keeps legs, stops and another owner's data */
 export const KEEP_DAYS = 14;
-const ARCHIVE_MS = KEEP_DAYS * 24 * 60 * 60 * 1000;
+export const KEEP_MS = KEEP_DAYS * 24 * 60 * 60 * 1000;
 
 /** The phone's first day of which legs and stops are kept */
 export const keepCutoff = (now = Date.now()): string => toDateKeyOffset(new Date(now), -KEEP_DAYS);
@@ -204,7 +204,7 @@ async function takeOver(from: RecorderOwner | null, to: RecorderOwner): Promise<
   const ownKey = RECORDER_ARCHIVE_PREFIX + ownerId(to);
   const own = parseArchive(await storage.get(ownKey));
   if (!isSameOwner(currentRecorderOwner(), to)) return false;
-  if (own && now - own.archivedAt <= ARCHIVE_MS) {
+  if (own && now - own.archivedAt <= KEEP_MS) {
     for (const [key, text] of own.values) if (OWNED_KEYS.includes(key)) await storage.set(key, text);
   }
   await storage.set(RECORDER_OWNER_KEY, JSON.stringify(to));
@@ -230,7 +230,7 @@ export const pruneRecorderArchives = (now = Date.now()): Promise<void> =>
       const text = key.startsWith(RECORDER_ARCHIVE_PREFIX) && (await storage.get(key));
       if (!text) continue;
       const archive = parseArchive(text);
-      if (!archive || now - archive.archivedAt > ARCHIVE_MS) {
+      if (!archive || now - archive.archivedAt > KEEP_MS) {
         await storage.remove(key);
         continue;
       }

@@ -7,19 +7,20 @@ import { mileageTaxYear } from './rates';
 import { type MileageContext, type MileageTrip, TRIP_MARK_SELECT, TRIP_SELECT } from './records';
 import { type MileageSummary, parseMileageSummary } from './summary';
 import { businessLogRule, type TripMark } from './totals';
-import { likePattern, mergeResults, NEEDS_CAP, needsYouRows, SEARCH_CAP } from './tripLists';
+import {
+  type CappedTrips,
+  likePattern,
+  mergeResults,
+  NEEDS_CAP,
+  needsYouRows,
+  SEARCH_CAP,
+} from './tripLists';
 import { ownershipMap } from './vehicleData';
 
 const MARKS_PAGE = 1000;
 const MOST_MARKS = 5 * MARKS_PAGE;
 /** Trips before that are nobody's to check any more. */
 const NEEDS_MONTHS = 36;
-
-export interface TripList {
-  rows: MileageTrip[];
-  /** There may be more. */
-  capped: boolean;
-}
 
 /** Crew see what they drove. */
 const seenBy = (ctx: MileageContext) => ({
@@ -66,7 +67,7 @@ export async function loadTripMarks(ctx: MileageContext, from: string, to: strin
 }
 
 /** The trips with the text in a place or in their purpose */
-export async function searchTrips(ctx: MileageContext, text: string): Promise<TripList> {
+export async function searchTrips(ctx: MileageContext, text: string): Promise<CappedTrips> {
   const pattern = likePattern(text);
   if (!pattern) return { rows: [], capped: false };
   const found = (['from_label', 'to_label', 'purpose'] as const).map((column) =>
@@ -84,7 +85,7 @@ export async function searchTrips(ctx: MileageContext, text: string): Promise<Tr
 }
 
 /** The trips that somebody should look at. `today` is the business's day. */
-export async function loadNeedsYou(ctx: MileageContext, today: string): Promise<TripList> {
+export async function loadNeedsYou(ctx: MileageContext, today: string): Promise<CappedTrips> {
   if (!canManageMileage(ctx)) return { rows: [], capped: false };
   // A short recording whose road distance counts has its flag too, and would crowd out the trips that are held back.
   const isDoubtful =

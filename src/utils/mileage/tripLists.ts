@@ -13,6 +13,12 @@ export const SEARCH_CAP = 100;
 /** The most trips that the list of trips to check reads */
 export const NEEDS_CAP = 200;
 
+export interface CappedTrips {
+  rows: MileageTrip[];
+  /** There may be more. */
+  capped: boolean;
+}
+
 /** Why somebody should look at the trip: it has no distance, or is held back from the deduction. */
 export function needsAttention(trip: TripMark, inLog: InLog, asOf: string): 'distance' | 'held' | null {
   if (trip.stale) return null;
@@ -86,11 +92,8 @@ export function orderDay(trips: readonly MileageTrip[]): MileageTrip[] {
 export const newestFirst = (trips: readonly MileageTrip[]): MileageTrip[] =>
   groupByDate(trips).flatMap(([, ofDay]) => ofDay);
 
-/** The answers of several queries as one list, each trip once. `capped`: there may be more than it shows. */
-export function mergeResults(
-  lists: readonly (readonly MileageTrip[])[],
-  cap: number,
-): { rows: MileageTrip[]; capped: boolean } {
+/** The answers of several queries as one list, each trip once */
+export function mergeResults(lists: readonly (readonly MileageTrip[])[], cap: number): CappedTrips {
   const found = new Map<string, MileageTrip>();
   for (const trip of lists.flat()) if (!found.has(trip.id)) found.set(trip.id, trip);
   return {

@@ -1,6 +1,5 @@
 import { storage } from '@/platform/storage';
-import type { MapPoint } from '@/scheduling/mapPoint';
-import { filterFixes, type LocationFix } from '../geo';
+import { filterFixes, latestGoodFix, type LocationFix } from '../geo';
 import {
   applyFence,
   applyFixes,
@@ -14,7 +13,6 @@ import {
   admitEvent,
   type CrossingType,
   fenceKey,
-  RECORDER_RULES,
   type RecorderFence,
   rememberEvent,
   rememberSide,
@@ -137,18 +135,6 @@ export const onRecorderLocations = (fixes: readonly LocationFix[], now: number):
     }
     await followTrip(trips);
   }).catch(() => {}); // the next report goes on from what is stored
-
-/** Also one that is too close to the last to be kept */
-export function latestGoodFix(fixes: readonly LocationFix[]): MapPoint | null {
-  const good = fixes.filter(
-    ({ lat, lng, timestamp, accuracy }) =>
-      [lat, lng, timestamp].every(Number.isFinite) &&
-      typeof accuracy === 'number' &&
-      accuracy <= RECORDER_RULES.maxAccuracyM,
-  );
-  const latest = good.sort((a, b) => b.timestamp - a.timestamp)[0];
-  return latest ? { lat: latest.lat, lng: latest.lng } : null;
-}
 
 /** The phone has left the place where it stood still. Never throws. */
 export async function onRecorderResume(at: string): Promise<void> {
