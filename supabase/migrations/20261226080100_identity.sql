@@ -203,6 +203,17 @@ create policy "owner changes" on business_members for update
 create trigger business_members_server_columns before insert or update on business_members
   for each row execute function private.keep_server_columns('id', 'business_id', 'user_id', 'role');
 
+/** Owners sign up without a name. The team's lists take the one that they enter in the settings. */
+create function private.name_owner() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  update public.business_members set display_name = nullif(trim(new.full_name), '')
+    where business_id = new.id and user_id = new.id;
+  return null;
+end $$;
+create trigger profiles_name_owner after update of full_name on profiles
+  for each row when (new.full_name is distinct from old.full_name) execute function private.name_owner();
+
 /** The caller's business: the own one first, else the one that they joined first. */
 create function private.current_membership() returns business_members
   language sql stable security definer set search_path = '' as $$

@@ -121,6 +121,13 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
   expect(error).toMatchObject({ code: 'P0001', message: 'Access denied' });
 });
 
+test('the team knows its owner by the name that the settings get later', async () => {
+  const client = await backend.clientFor('owner', 'UK');
+  await client.from('profiles').update({ full_name: ' Olive ' }).eq('id', owner.id).throwOnError();
+  const { data } = await client.rpc('get_team_directory');
+  expect(data).toContainEqual(expect.objectContaining({ user_id: owner.id, display_name: 'Olive' }));
+});
+
 describe('push tokens', () => {
   const TOKEN = 'ExponentPushToken[shared]';
   const DIGEST = createHash('sha256').update(TOKEN).digest('hex');
