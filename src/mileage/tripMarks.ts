@@ -1,4 +1,4 @@
-import type { BadgeTone } from '@/app/ui/Badge';
+import type { Tone } from '@/app/ui/tones';
 import type { TextKey } from '@/i18n/messages';
 import type { MileageTrip } from '@/utils/mileage/records';
 import { countState, type InLog } from '@/utils/mileage/totals';
@@ -14,7 +14,7 @@ export interface TripViewer {
 }
 
 interface TripMarks {
-  tags: { key: TextKey; tone: BadgeTone }[];
+  tags: { key: TextKey; tone: Tone }[];
   /** The card's coloured side */
   edge: 'danger' | 'warning' | null;
   /** It waits to count: a swipe approves it. */
@@ -29,7 +29,7 @@ export function tripMarks(trip: MileageTrip, { country, manage, inLog, asOf }: T
   const hasDistance = miles_counted !== null;
   const isChangedAutoTrip = trip.source === 'auto' && (edited || !!trip.confirmed_at);
 
-  const tags: [applies: boolean, key: TextKey, tone: BadgeTone][] = [
+  const tags: [applies: boolean, key: TextKey, tone: Tone][] = [
     [!hasDistance, usesKm(country) ? 'mileage.needKmTag' : 'mileage.needMilesTag', 'danger'],
     [recorded_flag === 'under', 'mileage.recordedUnderTag', 'warning'],
     [recorded_flag === 'over', 'mileage.recordedOverTag', 'warning'],

@@ -1,31 +1,35 @@
-import { StyleSheet, Text } from 'react-native';
-import { boldText, Radius, Spacing, type ThemePalette, useTheme } from './theme';
-import { successText, type Tone, toneColors } from './tones';
+import { StyleSheet, Text, View } from 'react-native';
+import { Icon, type IconName } from './Icon';
+import { boldText, Radius, Spacing, useTheme } from './theme';
+import { type Tone, toneColors } from './tones';
 
 interface Props {
   label: string;
-  tone: BadgeTone;
+  tone: Tone;
+  /** Before the label. */
+  icon?: IconName;
 }
 
-export type BadgeTone = Tone | 'success' | 'quiet';
-
-export const Badge = ({ label, tone }: Props) => (
-  <Text style={[styles.badge, badgeColors(useTheme(), tone)]}>{label}</Text>
-);
-
-function badgeColors(colors: ThemePalette, tone: BadgeTone) {
-  if (tone === 'success') return { color: successText(colors), backgroundColor: colors.successBg };
-  if (tone === 'quiet') return { color: colors.textSecondary, backgroundColor: colors.bgSecondary };
-  return toneColors(colors, tone);
+/** A word on the state of what it stands beside. */
+export function Badge({ label, tone, icon }: Props) {
+  const { color, backgroundColor } = toneColors(useTheme(), tone);
+  return (
+    <View style={[styles.badge, { backgroundColor }]}>
+      {icon ? <Icon name={icon} size={14} color={color} /> : null}
+      <Text style={[styles.label, { color }]}>{label}</Text>
+    </View>
+  );
 }
 
 const styles = StyleSheet.create({
   badge: {
-    ...boldText(13),
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
     maxWidth: '100%',
     paddingHorizontal: Spacing.sm,
     paddingVertical: 3,
     borderRadius: Radius.sm,
-    overflow: 'hidden',
   },
+  label: { flexShrink: 1, ...boldText(13) },
 });

@@ -12,7 +12,7 @@ interface Props {
   hint?: string;
   /** Makes it one of a set of radio choices; without it, it is a button. */
   isChosen?: boolean;
-  tone?: Tone;
+  tone?: Exclude<Tone, 'quiet'>;
   disabled?: boolean;
   onPress: () => void;
 }

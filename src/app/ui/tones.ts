@@ -1,14 +1,17 @@
 import { dark, type ThemePalette } from './theme';
 
-/** How much something matters. */
-export type Tone = 'danger' | 'warning' | 'primary';
+/** What kind of news something is. "quiet" is none. */
+export type Tone = 'danger' | 'warning' | 'primary' | 'success' | 'quiet';
 
 /** A tone's text and what lies behind it. */
-export function toneColors(colors: ThemePalette, tone: Tone): { color: string; backgroundColor: string } {
-  if (tone === 'danger') return { color: colors.danger, backgroundColor: colors.dangerBg };
-  if (tone === 'warning') return { color: colors.warningText, backgroundColor: colors.warningBg };
-  return { color: colors.primary, backgroundColor: colors.infoBg };
-}
+export const toneColors = (colors: ThemePalette, tone: Tone): { color: string; backgroundColor: string } =>
+  ({
+    danger: { color: colors.danger, backgroundColor: colors.dangerBg },
+    warning: { color: colors.warningText, backgroundColor: colors.warningBg },
+    primary: { color: colors.primary, backgroundColor: colors.infoBg },
+    success: { color: successText(colors), backgroundColor: colors.successBg },
+    quiet: { color: colors.textSecondary, backgroundColor: colors.bgSecondary },
+  })[tone];
 
 /** For good news. The strong green can't be read on dark surfaces, nor the usual one on light ones. */
 export const successText = (colors: ThemePalette): string =>

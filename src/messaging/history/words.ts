@@ -1,4 +1,4 @@
-import type { BadgeTone } from '@/app/ui/Badge';
+import type { Tone } from '@/app/ui/tones';
 import type { Row } from '@/core/database';
 import { t, type TextKey } from '@/i18n/messages';
 
@@ -20,7 +20,7 @@ const STATUS_KEYS = new Map<string | null, TextKey>([
 export const statusLabel = (status: string | null): string =>
   t(STATUS_KEYS.get(status) ?? 'phase6.statusUnknown');
 
-const TONES = new Map<string | null, BadgeTone>([
+const TONES = new Map<string | null, Tone>([
   ['sent', 'success'],
   ['delivered', 'success'],
   ['opened', 'primary'],
@@ -31,7 +31,7 @@ const TONES = new Map<string | null, BadgeTone>([
   ['undelivered', 'danger'],
 ]);
 
-export const messageStatusTone = (status: string | null): BadgeTone => TONES.get(status) ?? 'warning';
+export const messageStatusTone = (status: string | null): Tone => TONES.get(status) ?? 'warning';
 
 export function channelLabel(channel: string | null): string {
   if (channel === 'sms' || channel === 'text') return t('phase6.text');

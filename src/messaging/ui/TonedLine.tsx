@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { useTheme } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 
 export interface ResultLine {
   text: string;
@@ -11,6 +11,5 @@ export interface ResultLine {
 /** A sentence in the colour of its news. */
 export function TonedLine({ text, tone }: ResultLine) {
   const colors = useTheme();
-  const color = tone === 'success' ? successText(colors) : toneColors(colors, tone).color;
-  return <Text style={[textStyles(colors).body, { color }]}>{text}</Text>;
+  return <Text style={[textStyles(colors).body, { color: toneColors(colors, tone).color }]}>{text}</Text>;
 }

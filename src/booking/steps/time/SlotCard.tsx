@@ -3,7 +3,7 @@ import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { hasScheduleConflict } from '@/run/cards/cardStatus';
 import type { SlotOption } from '@/scheduling/slotOption';
 import { slotTexts } from './slotTexts';
@@ -121,7 +121,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.sm,
       overflow: 'hidden',
     },
-    good: { color: successText(colors), backgroundColor: colors.successBg },
+    good: toneColors(colors, 'success'),
     doubtful: toneColors(colors, 'warning'),
     times: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     window: { flex: 1, fontSize: 16, lineHeight: 22, fontWeight: '600', color: colors.textPrimary },

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
 
 export interface AutopayRowProps {
@@ -41,9 +41,7 @@ export function AutopayRow(props: AutopayRowProps) {
   }
 
   const pausedKey = pausedBy === 'card_swap' ? 'client.autopayCardOff' : 'client.autopayPaused';
-  const tone = isPaused
-    ? toneColors(colors, 'warning')
-    : { color: successText(colors), backgroundColor: colors.successBg };
+  const tone = toneColors(colors, isPaused ? 'warning' : 'success');
   return (
     <View style={styles.row}>
       <Text style={[styles.state, tone]}>{t(isPaused ? pausedKey : 'client.autopayActive')}</Text>

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import { addressOf, contactsOf, kindName, matchOf, present, sourcesOf } from '../groupTexts';
 import type { ImportGroup } from '../../../../supabase/functions/import-clients/wire';
@@ -63,7 +63,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.md,
       overflow: 'hidden',
     },
-    new: { color: successText(colors), backgroundColor: colors.successBg },
+    new: toneColors(colors, 'success'),
     update: toneColors(colors, 'primary'),
     maybe: toneColors(colors, 'warning'),
     line: { fontSize: 14, lineHeight: 20, color: colors.textSecondary },

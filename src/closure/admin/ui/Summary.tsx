@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { wholeAmount } from '@/core/money';
 import { useOfficePermissions } from '@/core/permissions';
 import { t, tPlural } from '@/i18n/messages';
@@ -56,6 +56,6 @@ const makeStyles = (colors: ThemePalette) =>
       paddingVertical: Spacing.xs,
       borderRadius: Radius.sm,
     },
-    invoiced: { color: successText(colors), backgroundColor: colors.successBg },
+    invoiced: toneColors(colors, 'success'),
     pending: { color: colors.warningText, backgroundColor: colors.warningBg },
   });

@@ -4,7 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { Loading } from '@/app/ui/Loading';
 import { Sheet } from '@/app/ui/Sheet';
 import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { useLoad } from '@/app/ui/useLoad';
 import { useLanguage } from '@/i18n/language';
 import { getDateLocale } from '@/i18n/locale';
@@ -132,7 +132,7 @@ const makeStyles = (colors: ThemePalette) =>
       color: colors.textPrimary,
     },
     notice: { ...boldText(15), padding: 12, borderRadius: Radius.sm, overflow: 'hidden' },
-    success: { color: successText(colors), backgroundColor: colors.successBg },
+    success: toneColors(colors, 'success'),
     warning: toneColors(colors, 'warning'),
     danger: toneColors(colors, 'danger'),
   });

@@ -141,7 +141,7 @@ const makeStyles = (colors: ThemePalette) =>
       borderRadius: Radius.sm,
       overflow: 'hidden',
     },
-    done: { color: successText(colors), backgroundColor: colors.successBg },
+    done: toneColors(colors, 'success'),
     skipped: { color: colors.textSecondary, backgroundColor: colors.bgSecondary },
     live: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.success },
     hours: { flex: 1, fontSize: 15, lineHeight: 20, color: colors.textSecondary },

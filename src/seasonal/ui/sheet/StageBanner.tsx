@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
-import { successText, toneColors } from '@/app/ui/tones';
+import { toneColors } from '@/app/ui/tones';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
 import { formatQuoteDay } from '@/payments/quoteValidity';
@@ -24,10 +24,10 @@ export function StageBanner({ agreement, validity, onBookFirstVisit }: Props) {
   const { stage } = agreement;
   const texts = textsOf(agreement);
   if (!texts) return null;
-  const { color, backgroundColor } =
-    stage === 'book'
-      ? { color: successText(colors), backgroundColor: colors.successBg }
-      : toneColors(colors, stage === 'attention' ? 'danger' : 'warning');
+  const { color, backgroundColor } = toneColors(
+    colors,
+    stage === 'book' ? 'success' : stage === 'attention' ? 'danger' : 'warning',
+  );
 
   return (
     <View style={[styles.banner, { backgroundColor, borderColor: color }]}>

@@ -1,10 +1,10 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { useNeedsYou } from '@/app/attention/needsYou';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { type Tone, toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
-import { paymentColors, type PaymentTone } from './paymentTones';
 
-function bankNews(isBroken: boolean, waiting: number): [text: string, tone: PaymentTone] {
+function bankNews(isBroken: boolean, waiting: number): [text: string, tone: Tone] {
   if (isBroken) return [t('phase7.bankRowBroken'), 'danger'];
   if (waiting > 0) return [t('phase7.bankRowToMatch', { count: waiting }), 'warning'];
   return [t('phase7.bankRowAllMatched'), 'success'];
@@ -14,7 +14,7 @@ function bankNews(isBroken: boolean, waiting: number): [text: string, tone: Paym
 export function BankRow({ onPress }: { onPress: () => void }) {
   const { bankBroken, bank } = useNeedsYou().counts;
   const [text, tone] = bankNews(bankBroken > 0, bank);
-  const { color, backgroundColor } = paymentColors(useTheme(), tone);
+  const { color, backgroundColor } = toneColors(useTheme(), tone);
   return (
     <Pressable role="button" aria-label={text} onPress={onPress} style={[styles.row, { backgroundColor }]}>
       <Text style={[styles.text, { color }]}>{text}</Text>

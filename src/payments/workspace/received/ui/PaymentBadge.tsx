@@ -1,7 +1,7 @@
 import { StyleSheet, Text } from 'react-native';
 import { boldText, Radius, Spacing, useTheme } from '@/app/ui/theme';
+import { type Tone, toneColors } from '@/app/ui/tones';
 import { t, type TextKey } from '@/i18n/messages';
-import { paymentColors, type PaymentTone } from './paymentTones';
 
 export const BADGES = {
   paid: { textKey: 'term.paid', tone: 'success' },
@@ -9,13 +9,13 @@ export const BADGES = {
   refunded: { textKey: 'phase7.receiptRefunded', tone: 'danger' },
   disputed: { textKey: 'phase7.receiptDisputed', tone: 'danger' },
   changed: { textKey: 'phaseB1.receiptStatusChanged', tone: 'danger' },
-} as const satisfies Record<string, { textKey: TextKey; tone: PaymentTone }>;
+} as const satisfies Record<string, { textKey: TextKey; tone: Tone }>;
 
 export type Badge = keyof typeof BADGES;
 
 export function PaymentBadge({ badge }: { badge: Badge }) {
   const { textKey, tone } = BADGES[badge];
-  return <Text style={[styles.badge, paymentColors(useTheme(), tone)]}>{t(textKey)}</Text>;
+  return <Text style={[styles.badge, toneColors(useTheme(), tone)]}>{t(textKey)}</Text>;
 }
 
 const styles = StyleSheet.create({

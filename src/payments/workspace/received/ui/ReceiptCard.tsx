@@ -2,10 +2,10 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { toneColors } from '@/app/ui/tones';
 import { t } from '@/i18n/messages';
 import type { ReceiptLine } from '../receiptLines';
 import { BADGES, PaymentBadge } from './PaymentBadge';
-import { paymentColors } from './paymentTones';
 
 interface Props {
   line: ReceiptLine;
@@ -17,7 +17,7 @@ interface Props {
 export function ReceiptCard({ line, onOpen, onOpenClient }: Props) {
   const styles = useThemedStyles(makeStyles);
   const { refundState, invoiceId, clientId } = line.receipt;
-  const { color } = paymentColors(useTheme(), BADGES[refundState ?? 'paid'].tone);
+  const { color } = toneColors(useTheme(), BADGES[refundState ?? 'paid'].tone);
   return (
     <>
       {line.isFirstOfDay ? (
