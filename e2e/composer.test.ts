@@ -82,3 +82,16 @@ test("a phone that is added from within a message shows on the client's page", a
   await button(sheet(phone), 'Close').tap();
   await button(phone, 'Call client').waitFor();
 });
+
+test("an e-mail that is added from within a message shows on the run's card", async () => {
+  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  await jobAction(phone, 'Pia', 'Message Client');
+  await button(sheet(phone), 'Who').tap();
+  await button(sheet(phone), 'Email').tap();
+  await sheet(phone).getByText('Add email for Pia').tap();
+  await enter(phone.getByRole('textbox', { name: 'email' }), 'pia@mail.example');
+  await button(sheet(phone), 'Save').tap();
+  await sees(phone, '1 can receive this');
+  await button(sheet(phone), 'Close').tap();
+  await jobAction(phone, 'Pia', 'Email Client');
+});

@@ -61,6 +61,7 @@ export function CardMenu({ card, sheets, clientId }: Props & { clientId: string 
         initialChannel={shown === 'email' ? 'email' : 'text'}
         onWayText={shown === 'text' ? readyText : ''}
         onWayVisit={{ id: job.id, eta: start === null ? null : minutesToTimeStr(start) }}
+        onContactSaved={card.onContactSaved}
         onClose={hide}
       />
       {canSendOnMyWay ? (

@@ -43,6 +43,8 @@ export interface JobCardCallbacks {
   onReschedule?: () => void;
   /** The card has saved a lock: the run's times are out of date. */
   onLockChanged?: () => void;
+  /** The client's missing phone or e-mail was added from within a message. */
+  onContactSaved?: () => void;
   onMap?: () => void;
   /** Makes, reviews or opens the job's invoice. */
   onInvoice?: () => void;

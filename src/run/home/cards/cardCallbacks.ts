@@ -70,6 +70,7 @@ export function jobCardCallbacks(current: CurrentHome, job: HomeJob, canCharge: 
     onEdit: tap((home) => edit(home, job)),
     onReschedule: tap((home) => home.modals.openReschedule(job)),
     onLockChanged: tap((home) => home.data.fetchRemoteData()),
+    onContactSaved: tap((home) => home.data.fetchRemoteData()),
     onMap: tap((home) => navigateTo(home, job)),
     onInvoice: tap((home) => invoice(home, job)),
     onDeleteJob: tap((home) => home.deleteJobFromRun(id)),
