@@ -111,6 +111,23 @@ test('both halves go out once, however often the buttons are pressed', async () 
   for (const { now } of [ada, ben]) expect((await now()).invoices).toHaveLength(1);
 });
 
+test.each([
+  ['closes once the way home is chosen', '1 Park Rd, Enmore', 1],
+  ['stays without a home address, and says so', null, 0],
+])('after the last batch it %s', async (_case, home_address, closed) => {
+  await setBusiness(backend, { home_address });
+  await work('Ben', 50);
+  const { onClose } = open();
+  await sees('Send 1 invoice');
+  press('Send 1 invoice');
+  await sees(t('dayClosure.allSet'));
+  ask.mockResolvedValue(null);
+  press(t('dayClosure.headHome'));
+  if (!closed) await sees(t('dayClosure.noHomeAddress'));
+  await waitFor(() => expect(onClose).toHaveBeenCalledTimes(closed));
+  await sees(t('dayClosure.allSet'));
+});
+
 test('a half that fails says so in the review, and the last one leaves a way out', async () => {
   await work('Ada', 40, { hasCard: true });
   await work('Ben', 50);

@@ -101,18 +101,21 @@ function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
     if (chosen === 1) review.leaveOut(job);
   }
 
+  async function headHome(): Promise<void> {
+    await actions.handleHeadHome();
+    // Without an address it stays open, and says so.
+    if (data.homeAddress) onClose();
+  }
+
   function page() {
-    const { notice, showProcessing, setShowProcessing, showBulkReview } = actions;
+    const { notice, showProcessing, showBulkReview } = actions;
     if (showProcessing) {
       return (
         <RunView
           {...bulkRunWords(actions)}
           notice={notice}
           isBusy={!actions.batchComplete}
-          onHeadHome={() => {
-            setShowProcessing(false);
-            void actions.handleHeadHome();
-          }}
+          onHeadHome={() => void headHome()}
           onClose={onClose}
         />
       );
