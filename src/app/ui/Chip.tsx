@@ -13,6 +13,8 @@ interface Props {
   /** Its colours while it isn't selected. */
   tone?: Tone;
   disabled?: boolean;
+  /** Stands in a radio group. */
+  isRadio?: boolean;
   /** Shares out its row with the others, so that four fit side by side. */
   fills?: boolean;
   onPress: () => void;
@@ -20,14 +22,15 @@ interface Props {
 }
 
 /** One of a few choices that lie side by side. */
-export function Chip({ label, icon, selected = false, tone, disabled, fills, onPress, testID }: Props) {
+export function Chip(props: Props) {
+  const { label, icon, selected = false, tone, disabled, isRadio, fills, onPress, testID } = props;
   const colors = useTheme();
   const styles = useThemedStyles(makeStyles);
   const { color, backgroundColor } = tone ? toneColors(colors, tone) : styles.plain;
   return (
     <Pressable
-      role="button"
-      {...chosenState(selected)}
+      role={isRadio ? 'radio' : 'button'}
+      {...(isRadio ? { 'aria-checked': selected } : chosenState(selected))}
       disabled={disabled}
       onPress={onPress}
       testID={testID}
