@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { getClient } from '@/core/backend/state';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
-import type { ChatTurn } from '../support/types';
+import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 
 /** The request itself ends before. */
 const ANSWER_MS = 80_000;

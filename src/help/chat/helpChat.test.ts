@@ -2,10 +2,10 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { storage } from '@/platform/storage';
+import { piecesOfText } from '../../../supabase/functions/_shared/emphasis';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people } from '../../../tests/support/people';
-import { piecesOfText } from './emphasis';
 import { chatKey, createHelpChat, transcriptOf } from './helpChat';
 
 const backend = freshBackend();

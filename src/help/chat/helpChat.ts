@@ -4,7 +4,7 @@ import { getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { logger } from '@/core/logging/logger';
 import { storage } from '@/platform/storage';
-import type { ChatTurn } from '../support/types';
+import { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { askAssistant } from './askAssistant';
 
 export interface HelpMessage extends ChatTurn {
@@ -20,8 +20,6 @@ export const NO_MESSAGES: HelpMessage[] = [WELCOME];
 const MOST_SAVED = 60;
 /** With the question itself */
 const MOST_SENT = 20;
-
-const StoredTurn = z.object({ role: z.enum(['user', 'assistant']), content: z.string() });
 
 /** Where the signed-in member's chat lies on the phone; null while nobody is signed in. */
 export function chatKey(): string | null {
@@ -41,7 +39,7 @@ export const transcriptOf = (messages: HelpMessage[]): ChatTurn[] =>
 function storedTurns(text: string | null): ChatTurn[] {
   try {
     const turns = z.array(z.unknown()).parse(JSON.parse(text ?? '[]'));
-    return turns.flatMap((turn) => StoredTurn.safeParse(turn).data ?? []).slice(-MOST_SAVED);
+    return turns.flatMap((turn) => ChatTurn.safeParse(turn).data ?? []).slice(-MOST_SAVED);
   } catch {
     return [];
   }

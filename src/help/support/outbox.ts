@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { getRegion } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { storage } from '@/platform/storage';
+import { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import type { OutboxItem } from './types';
 
 // The messages to support that wait on the phone, for each member and business
@@ -12,10 +13,7 @@ const StoredItem = z.object({
   client_msg_id: z.string(),
   business_id: z.string(),
   body: z.string(),
-  ai_context: z
-    .array(z.object({ role: z.enum(['user', 'assistant']), content: z.string() }))
-    .nullable()
-    .catch(null),
+  ai_context: z.array(ChatTurn).nullable().catch(null),
   created_at: z.string().catch(''),
   // Whatever was under way when the app went away
   state: z.any().transform(() => 'failed' as const),

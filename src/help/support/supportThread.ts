@@ -1,10 +1,11 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
+import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { identityText } from '../identityText';
 import { arrivedIds } from './mergeSupportRows';
 import { loadOutbox, newClientMsgId, saveOutbox } from './outbox';
 import { fetchSupportThread, sendSupportMessage } from './supportData';
-import type { ChatTurn, OutboxItem, ThreadMessage } from './types';
+import type { OutboxItem, ThreadMessage } from './types';
 
 interface ThreadState {
   messages: ThreadMessage[];

@@ -1,10 +1,5 @@
 import { z } from 'zod';
-
-/** As the assistant and our support people get it. */
-export interface ChatTurn {
-  role: 'user' | 'assistant';
-  content: string;
-}
+import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 
 export const ThreadMessage = z.object({
   id: z.string(),

@@ -1,6 +1,7 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler, isRefusal, logFault, Refusal } from '../_shared/answer.ts';
+import { ChatTurn } from '../_shared/chatTurn.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { type Model, modelFor } from '../_shared/model.ts';
@@ -8,11 +9,10 @@ import { type Membership, shownMembership } from '../_shared/staff.ts';
 import { FEATURES } from './features.ts';
 import { answerFromFeatures, type Language } from './fromFeatures.ts';
 
-const Turn = z.object({ role: z.enum(['user', 'assistant']), content: z.string().max(10_000) });
 const Question = z.object({
   message: z.string().trim().min(1).max(2000),
   /** The turns before it, oldest first. */
-  history: z.array(Turn).max(20).default([]),
+  history: z.array(ChatTurn).max(20).default([]),
 });
 type Question = z.infer<typeof Question>;
 

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { Handler } from '../_shared/answer.ts';
 import { amountText } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
+import { withoutEmphasis } from '../_shared/emphasis.ts';
 import { toCents } from '../_shared/money.ts';
 import { type Push, sendPush } from '../_shared/push.ts';
 import { textIn } from '../_shared/pushTexts.ts';
@@ -80,6 +81,3 @@ function pushFor({ kind, facts }: z.output<typeof Notice>): Push {
       };
   }
 }
-
-/** The app shows `**words**` and `*words*` as bold and slanted. A notice would show the asterisks. */
-const withoutEmphasis = (text: string) => text.replace(/\*\*([^*]+)\*\*|\*([^*]+)\*/g, '$1$2');

@@ -1,12 +1,11 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
+import { ChatTurn } from '../_shared/chatTurn.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
 import { limit } from '../_shared/limits.ts';
 import { shownMembership } from '../_shared/staff.ts';
 import { storable } from '../_shared/storable.ts';
-
-const Turn = z.object({ role: z.enum(['user', 'assistant']), content: z.string().max(10_000) });
 
 const expected_business_id = z.string().optional();
 
@@ -18,7 +17,7 @@ const Request = z.discriminatedUnion('action', [
     action: z.literal('send'),
     client_msg_id: z.string().min(1).max(100),
     body: z.string().trim().min(1).max(4000),
-    ai_context: z.array(Turn).max(20).nullish(),
+    ai_context: z.array(ChatTurn).max(20).nullish(),
     /** Which app the member has. */
     client: z.record(z.string().max(60), z.string().max(200)).nullish(),
     expected_business_id,

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { piecesOfText } from '../emphasis';
+import { piecesOfText } from '../../../../supabase/functions/_shared/emphasis';
 
 interface Props {
   /** The member's own stand on the right. */

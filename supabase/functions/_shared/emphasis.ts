@@ -1,4 +1,4 @@
-export interface Piece {
+interface Piece {
   text: string;
   look?: 'bold' | 'italic';
 }
@@ -12,3 +12,9 @@ export const piecesOfText = (text: string): Piece[] =>
     const marks = part.startsWith('**') ? 2 : 1;
     return { text: part.slice(marks, -marks), look: marks === 2 ? 'bold' : 'italic' };
   });
+
+/** For notices, which would show the asterisks. */
+export const withoutEmphasis = (text: string): string =>
+  piecesOfText(text)
+    .map((piece) => piece.text)
+    .join('');
