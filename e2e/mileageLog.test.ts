@@ -5,14 +5,10 @@ import { deesBusiness } from './support/deesBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet } from './support/fingers.ts';
 import { pickFromMonth } from './support/home.ts';
-import type { Phone } from './support/phone.ts';
+import { tripCard } from './support/mileage.ts';
 import { photoOf } from './support/photo.ts';
 
 const demo = freshDemo();
-
-/** The card of a trip, such as "Home → Fay" */
-const trip = (phone: Phone, title: string) =>
-  phone.getByRole('button').filter({ hasText: title, visible: true });
 
 test('the owner adds a drive, and takes the tax year to the accountant', async () => {
   const dee = await deesBusiness(demo);
@@ -34,13 +30,13 @@ test('the owner adds a drive, and takes the tax year to the accountant', async (
   expect(await phone.getByLabel('Kilometres').inputValue()).toBe('12.5');
   await enter(phone.getByLabel('Kilometres'), '13');
   await button(sheet(phone), 'Save').tap();
-  await sees(trip(phone, '→ Tool Shed'), '13.0 km');
+  await sees(tripCard(phone, '→ Tool Shed'), '13.0 km');
 
   await button(phone, 'Choose a day').tap();
   await pickFromMonth(phone, dee.today, -10);
   for (const title of ['Home → Fay', 'Fay → Hugo', 'Hugo → Home'])
-    await sees(trip(phone, title), 'Counted · change');
-  await sees(trip(phone, 'Ines → Jon'), 'Own car: not in the business total');
+    await sees(tripCard(phone, title), 'Counted · change');
+  await sees(tripCard(phone, 'Ines → Jon'), 'Own car: not in the business total');
 
   await button(phone, 'More').tap();
   await button(sheet(phone), 'Vehicles').tap();
@@ -94,7 +90,7 @@ test('each member sees their part of the log', async () => {
   const lou = await dee.phoneOf('Lou');
   await fromMenu(lou, 'Mileage');
   await sees(lou, 'Fay → Hugo');
-  await drag(lou, trip(lou, 'Fay → Hugo'), 150);
+  await drag(lou, tripCard(lou, 'Fay → Hugo'), 150);
   await sees(lou, 'Trip approved');
   await button(lou, 'More').tap();
   await button(sheet(lou), 'Vehicles').waitFor();
@@ -114,6 +110,6 @@ test('each member sees their part of the log', async () => {
   await pickFromMonth(kit, dee.today, -10);
   await sees(kit, 'Ines → Jon');
   await sees(kit, '2.99 km');
-  expect(await trip(kit, 'Ines → Jon').count()).toBe(0);
+  expect(await tripCard(kit, 'Ines → Jon').count()).toBe(0);
   expect(await button(kit, 'Add a trip').count()).toBe(0);
 });

@@ -3,7 +3,7 @@ import { deesBusiness, placeOf } from './support/deesBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { driveTo, stay } from './support/drive.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
-import { allowLocation } from './support/mileage.ts';
+import { allowLocation, tripCard } from './support/mileage.ts';
 import { HOME } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
@@ -48,7 +48,7 @@ test(
     await button(phone, /^Menu/).tap();
     await sees(phone, 'On');
     await button(phone, /^Mileage/).tap();
-    const trip = (title: string) => phone.getByRole('button').filter({ hasText: title, visible: true });
+    const trip = (title: string) => tripCard(phone, title);
     await sees(trip('Home → Fay'), 'Home to first job (commuting)');
     await sees(trip('Fay → Hugo'), /^Stop on the way: 0\.\d+ km not counted$/);
     await sees(trip('Hugo → Home'), /^15\.\d+ km$/);

@@ -1,6 +1,10 @@
 import { button, leaveAndReturn, sees, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
+/** The card of a trip, such as "Home → Fay" */
+export const tripCard = (phone: Phone, title: string) =>
+  phone.getByRole('button').filter({ hasText: title, visible: true });
+
 /** Has the phone record its owner's drives, from the offer on the home screen. */
 export async function turnOnRecording(phone: Phone): Promise<void> {
   await button(phone, 'Turn on').tap();

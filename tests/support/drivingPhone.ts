@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto';
-import { moveTo } from './browserPlace.ts';
+import { playedDrive, settle } from './playedDrive.ts';
 import { afterEach, beforeEach, vi } from 'vitest';
 import {
   clearAllAuthCaches,
@@ -11,7 +11,6 @@ import {
 import type { Fix } from '@/platform/backgroundLocation/types';
 import { fences } from '@/platform/fences';
 import { locationUpdates } from '@/platform/locationUpdates';
-import { exclusively } from '@/platform/lock';
 import type { Kept } from '@/platform/simulatedPhone/kept';
 import { storage } from '@/platform/storage';
 import type { MapPoint } from '@/scheduling/mapPoint';
@@ -26,8 +25,6 @@ import {
 } from '@/utils/mileage/recorder/nativeTasks';
 
 const METRES_PER_DEGREE = 111_195;
-const STEP_MS = 5000;
-const METRES_PER_STEP = 70;
 const JOB_FENCES = 'job fences';
 
 /** So many metres north of the owner's start point */
@@ -40,7 +37,7 @@ const kept = (part: 'updates' | 'fences') => JSON.parse(localStorage.getItem(`ph
  * switched on and armed. Call it at the top of the file.
  */
 export function drivingPhone() {
-  let metres = 0;
+  const { standAt, driveTo, wait } = playedDrive(placeAt);
 
   const signIn = async (user: string, role = 'admin') => {
     clearAllAuthCaches();
@@ -52,16 +49,6 @@ export function drivingPhone() {
 
   const allow = (location: Kept['location']) =>
     localStorage.setItem('phone.location', JSON.stringify({ isAsked: true, ...location }));
-
-  /** What the phone has reported is handled by then. */
-  const settle = () => exclusively('phone.events', async () => {});
-
-  async function step() {
-    moveTo(placeAt(metres).lat, placeAt(metres).lng);
-    await settle();
-    vi.advanceTimersByTime(STEP_MS);
-    await settle();
-  }
 
   const arm = async (start: MapPoint | null = placeAt(0)) => {
     await armMileageRecorder({ date: '2025-04-10', tz: 'Australia/Brisbane', start, km: true });
@@ -78,8 +65,7 @@ export function drivingPhone() {
     localStorage.clear();
     allow({});
     listen();
-    metres = 0;
-    moveTo(placeAt(0).lat, placeAt(0).lng);
+    standAt(0);
     await signIn('ann');
     await setRecorderOptedIn(true);
     await arm();
@@ -107,16 +93,8 @@ export function drivingPhone() {
       );
       await settle();
     },
-    async driveTo(target: number) {
-      while (metres !== target) {
-        const left = target - metres;
-        metres += Math.sign(left) * Math.min(Math.abs(left), METRES_PER_STEP);
-        await step();
-      }
-    },
-    async wait(minutes: number) {
-      for (let ms = 0; ms < minutes * 60_000; ms += STEP_MS) await step();
-    },
+    driveTo,
+    wait,
   };
 }
 

@@ -1,8 +1,7 @@
-import { moveTo } from '../../../tests/support/browserPlace';
+import { playedDrive, settle } from '../../../tests/support/playedDrive';
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clearAllAuthCaches } from '@/core/identity';
-import { exclusively } from '@/platform/lock';
 import { localNotifications } from '@/platform/notifications';
 import { registerAutoTimerTask } from '@/timer/fences/task';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -17,47 +16,18 @@ import { readMileageStatus } from './status';
 
 const backend = freshBackend();
 const log = mileageLog(backend);
-const STEP_MS = 5000;
-const KM_PER_STEP = 0.07;
+const { standAt, driveTo, wait } = playedDrive((metres) => kmNorth(metres / 1000));
 
 registerAutoTimerTask();
 mileageBoot();
 
 const dialogs = { disclosure: async () => true, batteryPrompt: async () => false };
-let km: number;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.now(), toFake: ['Date', 'setInterval', 'clearInterval'] });
   localStorage.clear();
-  km = 0;
-  move();
+  standAt(0);
 });
-
-function move() {
-  const { lat, lng } = kmNorth(km);
-  moveTo(lat, lng);
-}
-
-/** What the phone has reported is handled by then. */
-const settle = () => exclusively('phone.events', async () => {});
-
-async function step() {
-  move();
-  await settle();
-  vi.advanceTimersByTime(STEP_MS);
-  await settle();
-}
-
-async function driveTo(target: number) {
-  while (km < target) {
-    km = Math.min(km + KM_PER_STEP, target);
-    await step();
-  }
-}
-
-async function wait(minutes: number) {
-  for (let ms = 0; ms < minutes * 60_000; ms += STEP_MS) await step();
-}
 
 const running = () => Object.keys(JSON.parse(localStorage.getItem('phone.updates') ?? '{}'));
 
@@ -70,7 +40,7 @@ test('a drive to a job becomes a trip though nobody opens the app, and signing o
   expect((await readMileageStatus()).kind).toBe('on');
   await settle();
 
-  await driveTo(4);
+  await driveTo(4000);
   await wait(12);
   const toFay = { from_label: '5 Home Road', to_label: 'Fay', miles_recorded: 2.26 };
   // The road's length takes a request that there is no time for in the background.

@@ -1,0 +1,45 @@
+import { moveTo } from './browserPlace.ts';
+import { vi } from 'vitest';
+import { exclusively } from '@/platform/lock';
+import type { MapPoint } from '@/scheduling/mapPoint';
+
+const STEP_MS = 5000;
+const METRES_PER_STEP = 70;
+
+/** What the phone has reported is handled by then. */
+export const settle = () => exclusively('phone.events', async () => {});
+
+/**
+ * A phone that drives up and down a road while its faked clock goes on. `placeAt` tells where so many metres of the road
+ * lead. Import this before the app, which looks for the phone's place as it loads.
+ */
+export function playedDrive(placeAt: (metres: number) => MapPoint) {
+  let metres = 0;
+
+  /** Is there at once, without a drive. */
+  function standAt(target: number) {
+    metres = target;
+    const { lat, lng } = placeAt(metres);
+    moveTo(lat, lng);
+  }
+
+  async function stepTo(target: number) {
+    standAt(target);
+    await settle();
+    vi.advanceTimersByTime(STEP_MS);
+    await settle();
+  }
+
+  async function driveTo(target: number) {
+    while (metres !== target) {
+      const left = target - metres;
+      await stepTo(metres + Math.sign(left) * Math.min(Math.abs(left), METRES_PER_STEP));
+    }
+  }
+
+  async function wait(minutes: number) {
+    for (let ms = 0; ms < minutes * 60_000; ms += STEP_MS) await stepTo(metres);
+  }
+
+  return { standAt, driveTo, wait };
+}
