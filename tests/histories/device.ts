@@ -61,14 +61,17 @@ export const showError = (message: string) => void running().device.errors.push(
 /** Lets the requests of apps take their device's way. Answers the way back. */
 export function connectDevices(): () => void {
   const outward = globalThis.fetch;
-  globalThis.fetch = (input, init) =>
-    lives.getStore()?.device.fetch(input as string, () => outward(input, init)) ?? outward(input, init);
+  globalThis.fetch = (input, init) => {
+    // What the backend asks in turn isn't the device's.
+    const send = () => lives.exit(() => outward(input, init));
+    return lives.getStore()?.device.fetch(input as string, send) ?? outward(input, init);
+  };
   return () => void (globalThis.fetch = outward);
 }
 
 let starting: Promise<unknown> = Promise.resolve();
 
-export class Device {
+export class Device<More extends object = object> {
   readonly store = new Map<string, string>();
   /** What the app has shown as errors. */
   readonly errors: string[] = [];
@@ -91,9 +94,15 @@ export class Device {
     isMissingClockColumn: () => false,
     withoutClockColumns: (row) => row,
   };
+  /** Loads what its app needs besides. */
+  private readonly loadMore: () => Promise<More>;
   private life = new Life();
   private killedAt?: Killed;
-  private tabs: App[] = [];
+  private tabs: (App & More)[] = [];
+
+  constructor(loadMore: () => Promise<More>) {
+    this.loadMore = loadMore;
+  }
 
   /** Opens the app, or a further tab of it; `resetModules` keeps it from sharing what others have in memory. */
   async open(resetModules: () => void): Promise<void> {
@@ -103,7 +112,10 @@ export class Device {
     }
     const loading = starting.then(() => {
       resetModules();
-      return lives.run({ device: this, life: this.life }, load);
+      return lives.run({ device: this, life: this.life }, async () => ({
+        ...(await load()),
+        ...(await this.loadMore()),
+      }));
     });
     starting = loading;
     this.tabs.unshift(await loading);
@@ -115,7 +127,7 @@ export class Device {
   }
 
   /** Does something in the tab that was used last, or in its neighbour. The app may be killed over it. */
-  async use<T>(task: (app: App) => Promise<T>, killedAt?: Killed, tab = 0): Promise<T | 'killed'> {
+  async use<T>(task: (app: App & More) => Promise<T>, killedAt?: Killed, tab = 0): Promise<T | 'killed'> {
     const { life, tabs } = this;
     this.killedAt = killedAt && { ...killedAt };
     try {

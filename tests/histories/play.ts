@@ -20,7 +20,7 @@ const HELD: Partial<QueuedAction> = {
 export async function play(steps: Step[], region: RegionSetup, resetModules: () => void): Promise<void> {
   const { db } = region;
   const business = await openBusiness(region);
-  const device = new Device();
+  const device = new Device(async () => ({}));
   const visits: Visit[] = [{ id: business.single }, { id: business.weekly }];
   const deeds: Deed[] = [];
   const shifts: { id: string; member: string; clockOut?: true }[] = [];

@@ -1,0 +1,117 @@
+// Plays what can happen to a business's money, at random, against the real database and functions.
+//
+//   HISTORIES=10000 SEED=7     plays that many, and others than usual
+//   SEED=1005 HISTORY=132:3:1  plays one again that has failed: its seed and "path" are in the failure
+//
+// before `npm test tests/histories/money`.
+
+import * as fc from 'fast-check';
+import { afterAll, beforeAll, test, vi } from 'vitest';
+import * as device from './device';
+import { newPhone } from './money/phone';
+import { histories } from './money/steps';
+import type { currentTown, Town } from './money/town';
+
+// Each phone has modules of its own, but they run on the devices of this file.
+const world = vi.hoisted(() => ({}) as { device: typeof device; currentTown: typeof currentTown });
+vi.mock('@/platform/storage', () => ({
+  storage: new Proxy({}, { get: (_target, name) => world.device.storage[name as 'get'] }),
+}));
+vi.mock('@/platform/lock', () => ({
+  exclusively: (name: string, task: () => Promise<unknown>) => world.device.exclusively(name, task),
+}));
+vi.mock('@/platform/network', () => ({
+  network: { read: async () => ({ isConnected: true, isInternetReachable: true }) },
+}));
+vi.mock('@/platform/appState', () => ({ getAppState: () => 'active', onAppStateChange() {} }));
+vi.mock('@/platform/biometrics', () => ({ checkDeviceOwner: async () => 'passed' }));
+vi.mock('@/platform/cardKit', () => {
+  let secret = '';
+  const cardKit = {
+    configure: async () => {},
+    prepareSheet: async ({ clientSecret }: { clientSecret: string }) => {
+      secret = clientSecret;
+      return {};
+    },
+    presentSheet: () =>
+      world
+        .currentTown()
+        .region.cards.paySheet(secret)
+        .then(
+          () => ({}),
+          ({ message }: Error) => ({ error: { code: 'Failed', message } }),
+        ),
+  };
+  return { findCardKit: () => cardKit };
+});
+vi.mock('@/core/dialogs', () => ({
+  toast() {},
+  toastSuccess() {},
+  longToast() {},
+  toastError() {},
+  alertDialog: async () => {},
+  confirmDialog: async () => true,
+}));
+vi.mock('@/core/logging/breadcrumbs', () => ({ breadcrumb() {} }));
+vi.mock('@/core/logging/logger', () => ({ logger: { logEvent() {}, logError() {} } }));
+// While "offline", a read that failed isn't sent again after a pause.
+vi.mock('@/core/logging/status', () => ({ StatusTracker: { getStatus: () => 'offline', setStatus() {} } }));
+vi.mock('@/core/net', async (original) => ({
+  ...(await original<typeof import('@/core/net')>()),
+  pause: async () => {},
+}));
+
+const COUNT = Number(process.env.HISTORIES ?? 300);
+const SEED = Number(process.env.SEED ?? 1);
+const { HISTORY } = process.env;
+const SIDE_BY_SIDE = HISTORY ? 1 : 8;
+
+let towns: Town[] = [];
+let play: typeof import('./money/play').play;
+let disconnect = () => {};
+
+beforeAll(async () => {
+  world.device = device;
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  const phones = Array.from({ length: SIDE_BY_SIDE }, () => [newPhone(), newPhone()]);
+  for (const phone of phones.flat()) await phone.open(vi.resetModules);
+
+  // Only now, so that all modules of the backends are of one make, and know each other's errors.
+  const { connectTowns, currentTown, Town } = await import('./money/town');
+  ({ play } = await import('./money/play'));
+  world.currentTown = currentTown;
+  towns = await Promise.all(phones.map((pair) => Town.open(pair)));
+  const backToTowns = connectTowns(towns);
+  const backToDevices = device.connectDevices();
+  disconnect = () => {
+    backToDevices();
+    backToTowns();
+  };
+});
+afterAll(async () => {
+  await Promise.all(towns.map((town) => town.backend.close()));
+  disconnect();
+});
+
+test(
+  'no money is asked for twice, counted twice or lost, whatever the network does',
+  { timeout: COUNT * 10_000 },
+  async () => {
+    let failed: Town | undefined;
+    const playMany = (town: Town, index: number) => {
+      const property = fc.asyncProperty(histories, async (steps) => {
+        // The others have stopped while one looks for its shortest failing history.
+        if (failed && failed !== town) return;
+        try {
+          await town.visit(() => play(steps, town));
+        } catch (failure) {
+          failed ??= town;
+          if (failed === town) throw failure;
+        }
+      });
+      const numRuns = Math.ceil(COUNT / SIDE_BY_SIDE);
+      return fc.assert(property, { seed: SEED + index, numRuns, path: HISTORY, endOnFailure: !!HISTORY });
+    };
+    await Promise.all(towns.map(playMany));
+  },
+);

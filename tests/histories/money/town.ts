@@ -1,0 +1,144 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { Backend, Hosts } from '../../../local/backend.ts';
+import { routeOwnHosts } from '../../../local/http.ts';
+import type { Row } from '../../../local/rows.ts';
+import { startSession } from '../../../local/auth/sessions.ts';
+import { openCopy } from '../../support/copies.ts';
+import { people } from '../../support/people.ts';
+import { aClient, aJob, anInvoice } from '../../support/records.ts';
+import { insertRows } from '../../../local/rows.ts';
+import type { Phone } from './phone';
+
+// A backend with the companies outside it, and the two phones of its business. Histories play in several towns side
+// by side, and one after another in each.
+
+const here = new AsyncLocalStorage<Town>();
+export const currentTown = () => here.getStore()!;
+
+/** Requests to our hosts go to the backend of the town from which they come. Answers the way back. */
+export function connectTowns([first]: Town[]): () => void {
+  const places = Object.keys(first!.backend.hosts);
+  const hosts: Hosts = Object.fromEntries(
+    places.map((place) => [
+      place,
+      async (request: Request) => {
+        const town = currentTown();
+        await town.passRequest();
+        return town.backend.hosts[place]!(request);
+      },
+    ]),
+  );
+  return routeOwnHosts(hosts);
+}
+
+export class Town {
+  readonly backend: Backend;
+  /** The owner's and the office's. */
+  readonly phones: readonly Phone[];
+  private waiting: { requests: number; run: () => Promise<unknown> } | null = null;
+
+  private constructor(backend: Backend, phones: readonly Phone[]) {
+    this.backend = backend;
+    this.phones = phones;
+  }
+
+  static async open(phones: readonly Phone[]): Promise<Town> {
+    const backend = await openCopy('business');
+    const { cards, db } = backend.regions.AU;
+    cards.events.hold();
+    await db.query(
+      `update profiles set country = 'AU', tzid = 'Australia/Brisbane', stripe_account_id = 'acct_olive',
+         stripe_onboarded = true where id = $1`,
+      [people.owner.id],
+    );
+    return new Town(backend, phones);
+  }
+
+  /** Does this so many requests later, while the request waits. */
+  later(requests: number, run: () => Promise<unknown>): void {
+    this.waiting = { requests, run };
+  }
+
+  async passRequest(): Promise<void> {
+    const { waiting } = this;
+    if (!waiting || waiting.requests--) return;
+    this.waiting = null;
+    await waiting.run();
+  }
+
+  /** What has not begun by now doesn't happen any more. */
+  calm(): void {
+    this.waiting = null;
+  }
+
+  visit = <T>(task: () => Promise<T>): Promise<T> => here.run(this, task);
+
+  get region() {
+    return this.backend.regions.AU;
+  }
+
+  async rows<T>(sql: string, ...values: unknown[]): Promise<T[]> {
+    return (await this.region.db.query(sql, values)).rows as T[];
+  }
+
+  /**
+   * Three finished visits, of which the first has its invoice. Ada, who has two, has a saved card, and Bea a bank
+   * account, which pays days later.
+   */
+  async begin(): Promise<Visit[]> {
+    const { db } = this.region;
+    await db.query(
+      'truncate clients, bank_feed_connections, bank_holders, rate_hits, outside_events cascade',
+    );
+    const [ada, bea] = [
+      aClient({ name: 'Ada Fern', email: 'ada@clients.example' }),
+      aClient({ name: 'Bea Marsh', email: 'bea@clients.example' }),
+    ];
+    const visits = [ada, ada, bea].map((client, place) =>
+      aJob({
+        client_id: client.id,
+        service_type: `Mowing ${place + 1}`,
+        price: place < 2 ? 60 : 80,
+        status: 'completed',
+        completed_at: '2025-01-06T09:00:00Z',
+      }),
+    );
+    const [first] = visits as [Visit];
+    const invoice = anInvoice({
+      client_id: ada.id,
+      invoice_number: 1000,
+      share_token: `token-${first.id}`,
+      items: [{ description: first.service_type!, price: 60 }],
+      sent_via: 'email',
+      last_sent_at: '2025-01-06T09:00:00Z',
+    });
+    Object.assign(first, { invoice_id: invoice.id, payment_status: 'invoiced' });
+    await insertRows(db, 'clients', [ada, bea]);
+    await insertRows(db, 'invoices', [invoice]);
+    await insertRows(db, 'jobs', visits);
+    await insertRows(
+      db,
+      'payment_authorities',
+      [ada, bea].map((client, place) => ({
+        merchant_id: people.owner.id,
+        client_id: client.id,
+        brand: place ? 'payto' : 'card',
+        platform_customer_id: `cus_${client.id}`,
+        platform_payment_method_id: place ? 'pm_settles_later' : 'pm_card',
+      })),
+    );
+    for (const [place, phone] of this.phones.entries()) {
+      const person = place ? people.office : people.owner;
+      phone.store.clear();
+      phone.errors.length = 0;
+      await phone.signIn(await startSession(this.region, person.id), people.owner.id);
+      await phone.use(async (app) => {
+        app.setCachedRole(person.role);
+        app.setCachedCountry('AU');
+      });
+    }
+    return visits;
+  }
+}
+
+export type Visit = Row<'jobs'>;
