@@ -54,6 +54,8 @@ export const settings = {
   /** Whether "?gallery" behind the app's address opens the developers' page of the booking wizard. */
   hasGallery: () => process.env.EXPO_PUBLIC_GALLERY === '1',
   appVersion: (): string => app.expo.version,
+  /** What every build reports as its platform to our backend, also on iPhones and in browsers. */
+  reportedPlatform: 'android',
   /** The newest Android package. It lies with the Australian backend, for all regions. */
   APK_URL: () => `${settings.AU().url}/storage/v1/object/public/App_Download/Tavrel.apk`,
 };

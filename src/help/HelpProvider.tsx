@@ -33,7 +33,7 @@ export function HelpProvider({ children }: { children: ReactNode }) {
     });
   }, [openHelp, refreshSupportUnread]);
 
-  // Else it would open again for who signs in next.
+  // Otherwise the next member who signs in would find it open.
   useEffect(
     () =>
       onAuthCachesCleared(() => {

@@ -1,4 +1,4 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 
-/** Whose help it is: a member, in one business. What is loaded for one is never shown to another. */
+/** The signed-in member and their business. What was loaded for one such pair is never shown to another. */
 export const identityText = (): string => `${getCachedUserId() ?? ''}:${getCachedBusinessId() ?? ''}`;

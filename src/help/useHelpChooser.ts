@@ -4,7 +4,7 @@ import { type Choice, chooseDialog } from '@/core/dialogs';
 import { isOffice, isOperator } from '@/core/identity';
 import { pause } from '@/core/net';
 import { t } from '@/i18n/messages';
-import { useAppUpdates } from './updates/appUpdates';
+import { type AppUpdates, useAppUpdates } from './updates/appUpdates';
 import { type Help, useHelp } from './help';
 
 /** The chooser answers at the tap, before its sheet has gone. */
@@ -14,7 +14,7 @@ interface Way extends Choice {
   follow: () => void;
 }
 
-/** Answers what lets the member choose between the ways to get help. */
+/** Returns a function that lets the member choose between the ways to get help. */
 export function useHelpChooser(): () => void {
   const colors = useTheme();
   const help = useHelp();
@@ -30,7 +30,7 @@ export function useHelpChooser(): () => void {
 
 function waysToHelp(
   { supportUnread, openHelp, openFeedback }: Help,
-  { unreadCount, open }: ReturnType<typeof useAppUpdates>,
+  { unreadCount, open }: AppUpdates,
   { primary, warningText }: ThemePalette,
 ): Way[] {
   const later = (action: () => void) => () => void pause(GONE_MS).then(action);

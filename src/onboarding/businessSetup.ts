@@ -3,6 +3,7 @@ import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
 import { getUserSafe, withAuthRetry } from '@/core/session';
+import { settings } from '@/core/settings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
 import { MILEAGE_OFFER_PART } from '@/mileage/offer/offerRules';
@@ -146,7 +147,7 @@ const sendBusiness = (name: string, country: string) =>
       p_business_name: name,
       p_country: country,
       p_tzid: getDeviceTimezone(),
-      p_platform: 'android',
+      p_platform: settings.reportedPlatform,
     }),
     FINISH_MS,
   );

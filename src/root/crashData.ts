@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { reportAccessToken } from '@/core/logging/crash';
+import { settings } from '@/core/settings';
 
 export async function tellTeam(message: string, componentStack?: string | null): Promise<void> {
   try {
@@ -14,7 +15,7 @@ export async function tellTeam(message: string, componentStack?: string | null):
         text: `\`${message.slice(0, 2000)}\``,
         user_id: getCachedUserId() ?? undefined,
         metadata: {
-          platform: 'android',
+          platform: settings.reportedPlatform,
           component_stack: componentStack?.trim().split('\n').slice(0, 5).join('\n') || 'No stack',
         },
       },

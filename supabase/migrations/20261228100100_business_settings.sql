@@ -14,7 +14,7 @@ begin
   return business;
 end $$;
 
-/** Answers the country that the business now has. What was charged, taxed or printed for one stays with it. */
+/** Returns the country that the business now has. What was charged, taxed or printed for one stays with it. */
 create function set_business_country(p_country text) returns text
   language plpgsql security definer set search_path = '' as $$
 declare

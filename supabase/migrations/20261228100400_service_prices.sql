@@ -22,7 +22,7 @@ begin
 end $$;
 
 /**
- * The owner gives a service another price, and `visits_at_service_price` follow. Answers them.
+ * The owner gives a service another price, and `visits_at_service_price` follow. Returns them.
  *
  * If the app wrote them, each series would first get one more visit at the old price (`book_next_before_change`),
  * and all later visits copy the last one.

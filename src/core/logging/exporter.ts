@@ -61,7 +61,7 @@ export const LogExporter = {
           install_id: logger.getInstallId(),
           session_id: logger.getSessionId(),
           context,
-          platform: 'android',
+          platform: settings.reportedPlatform,
           app_version: settings.appVersion(),
           user_id: getCachedUserId() ?? undefined,
           breadcrumbs: getBreadcrumbs(),

@@ -194,7 +194,7 @@ async function send(batch: RemoteEvent[]): Promise<number> {
         events: batch.map(({ region: _region, actor_id: _actor, ...event }) => ({
           ...event,
           app_version: settings.appVersion(),
-          platform: 'android',
+          platform: settings.reportedPlatform,
         })),
       }),
       signal: limit.signal,

@@ -3,7 +3,7 @@ import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { countedOf, dataOf } from '@/core/net';
 import { CAPABILITIES, type FeatureStatus } from './capabilities';
 
-export type FeatureStatuses = Record<string, FeatureStatus>;
+type FeatureStatuses = Record<string, FeatureStatus>;
 
 export const STARTING_STATUSES: FeatureStatuses = Object.fromEntries(
   CAPABILITIES.flatMap(({ cards }) => cards).map(({ key, status }) => [key, status]),

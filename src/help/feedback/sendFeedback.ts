@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { messageOf, withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { insertTicket, reportingApp } from './ticketData';
 
 export type FeedbackType = 'bug' | 'feature' | 'support';
 
@@ -14,20 +14,14 @@ const STEP_MS = 10_000;
  */
 export async function sendFeedback(type: FeedbackType, title: string, message: string): Promise<void> {
   const user_id = getCachedUserId();
-  const about = { type, platform: 'android', app_version: settings.appVersion() || 'unknown' };
-  const client = getClient();
-
-  const isStored = await worked(
-    'insert',
-    client.from('support_tickets').insert({ ...about, user_id: user_id!, message }),
-  );
+  const isStored = await worked('insert', insertTicket({ user_id: user_id!, type, message }));
   const notice = {
     category: type === 'bug' ? 'error' : 'feedback',
     text: `*${title}:*\n${message}`,
     user_id,
-    metadata: about,
+    metadata: { type, ...reportingApp() },
   };
-  const isTold = await worked('slack-notify', client.functions.invoke('slack-notify', { body: notice }));
+  const isTold = await worked('slack-notify', getClient().functions.invoke('slack-notify', { body: notice }));
   if (!isStored && !isTold) throw new Error('Neither the backend nor the team took the feedback');
 }
 

@@ -57,7 +57,7 @@ export async function fetchSupportUnread(): Promise<number> {
 /** Opening the conversation does this too. */
 export const markSupportRead = (): Promise<unknown> => askSupport({ action: 'read' }).catch(() => {});
 
-/** Answers the message as the server stored it: once, however often it is sent. */
+/** Returns the message as the server stored it: once, however often it is sent. */
 export async function sendSupportMessage(item: OutboxItem): Promise<ThreadMessage> {
   const { message } = await askSupport({
     action: 'send',
@@ -77,7 +77,7 @@ const MOST_LETTERS = 60;
 export function supportClientInfo() {
   const { runtimeVersion, updateId } = updates.installed;
   return {
-    platform: 'android',
+    platform: settings.reportedPlatform,
     app_version: settings.appVersion() || undefined,
     runtime: runtimeVersion?.slice(0, MOST_LETTERS),
     update_id: updateId?.slice(0, MOST_LETTERS),

@@ -4,7 +4,7 @@ import type { AppUpdateNotice } from './appUpdates';
 
 const MOST_NOTES = 20;
 
-/** What is new in the app, newest first. Also who isn't signed in may read it. */
+/** What is new in the app, newest first. It can be read before anybody signs in. */
 export const fetchAppUpdates = async (): Promise<AppUpdateNotice[]> =>
   dataOf(
     getClient()

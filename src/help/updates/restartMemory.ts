@@ -13,7 +13,7 @@ const RestartAttempt = z.object({
   runningId: z.string().nullable().catch(null),
   at: z.string().catch(''),
 });
-export type RestartAttempt = z.infer<typeof RestartAttempt>;
+type RestartAttempt = z.infer<typeof RestartAttempt>;
 
 export const isRestartChannel = (channel: string | null): boolean =>
   !!channel && OTA_RESTART_CHANNELS.includes(channel);

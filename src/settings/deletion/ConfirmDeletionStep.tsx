@@ -15,7 +15,7 @@ interface Props {
   sentences: string[];
   buttonLabel: string;
   isDeleting: boolean;
-  /** Answers what went wrong. */
+  /** Returns what went wrong, in words. */
   remove: () => Promise<string | undefined>;
   onCancel: () => void;
 }

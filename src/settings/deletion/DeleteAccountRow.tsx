@@ -105,13 +105,13 @@ export function DeleteAccountRow() {
 
 const SIGNS = { losses: '⚠️', export: '📋', confirm: '🛑' };
 
-/** Answers what kept the business from going, or may have. */
+/** Returns why the business wasn't deleted, or may not have been. */
 async function deleteBusiness(answer: DeletionAnswer): Promise<string | undefined> {
   if ((await closeAuBankFeeds()) === 'retry') return t(accountDeletionErrorKey('', false, true));
   try {
     await deleteOwnAccount(answer);
   } catch (error) {
-    // An answer without a code is not the database's, which may have done its work.
+    // An error without a code doesn't come from the database, which may have deleted the business all the same.
     const isUnknown = isOfflineFailure(error) || (error instanceof DataError && !error.code);
     return t(accountDeletionErrorKey(messageOf(error), isUnknown, false));
   }

@@ -2,6 +2,7 @@ import type { ProfileForm } from '../types';
 
 const LEAST = 50;
 const MOST = 10_000;
+const USUAL = 200;
 
 /** Takes digits and one decimal point. */
 export function typedLimit(text: string): string {
@@ -18,4 +19,10 @@ export function boundedLimit(typed: string): string {
 }
 
 export const autopayLimitOf = ({ default_autopay_limit }: ProfileForm): number =>
-  Number(boundedLimit(default_autopay_limit)) || 200;
+  Number(boundedLimit(default_autopay_limit)) || USUAL;
+
+/** What the autosave writes. A text out of the range may still be being typed, so the usual limit stands in for it. */
+export function limitToSave(typed: string): number {
+  const limit = Number(typed.replace(/[^\d.]/g, ''));
+  return limit >= LEAST && limit <= MOST ? limit : USUAL;
+}

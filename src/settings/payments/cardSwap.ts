@@ -65,7 +65,7 @@ async function saveCardSwap(userId: string, on: boolean): Promise<string[] | nul
   }
 }
 
-/** The cards are swapped by now, so a failure here is none of the switch. */
+/** The cards are swapped by now. A failure here is only logged, so that the switch isn't reported as failed. */
 async function offerSetupLinks(businessId: string, clientIds: string[]): Promise<void> {
   try {
     const clients = await fetchInvitees(businessId, clientIds);

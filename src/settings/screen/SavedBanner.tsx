@@ -16,7 +16,7 @@ interface Props {
 /** "All changes saved", for a moment after each save. */
 export function SavedBanner({ floats }: Props) {
   const { savedBanners } = useSettingsStore().settings;
-  // Those of before were another view's.
+  // Earlier ones were shown in another view.
   const [gone, setGone] = useState(savedBanners);
   const [opacity] = useState(() => new Animated.Value(1));
   const { successStrong, successBg } = useTheme();

@@ -174,7 +174,7 @@ function UpdateRow() {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // The field brings its own room.
+    // The field has margins of its own.
     search: { marginHorizontal: -Spacing.md, marginBottom: -Spacing.sm },
     nothing: { ...textStyles(colors).quiet, textAlign: 'center' },
     signOut: {

@@ -1,9 +1,8 @@
-import { getClient } from '@/core/backend/state';
 import { confirmDialog, toast, toastError } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
 import { LogExporter } from '@/core/logging/exporter';
 import { withTimeout } from '@/core/net';
-import { settings } from '@/core/settings';
+import { insertTicket } from '@/help/feedback/ticketData';
 import { t } from '@/i18n/messages';
 
 const MESSAGE = 'Manual debug report from Settings';
@@ -17,7 +16,7 @@ export const askToSendReport = (): Promise<boolean> =>
 
 /** Sends our team the phone's log, and says how it went. */
 export async function sendDebugReport(): Promise<void> {
-  // The log says all by itself: the ticket only lists it.
+  // The ticket only announces the log, which is sent without it too.
   await addTicket().catch(() => {});
   const { success } = await LogExporter.exportToSlack(MESSAGE);
   if (success) toast(t('settings.reportSent'));
@@ -27,12 +26,5 @@ export async function sendDebugReport(): Promise<void> {
 async function addTicket(): Promise<void> {
   const businessId = getCachedBusinessId();
   if (!businessId) return;
-  const ticket = {
-    user_id: businessId,
-    type: 'debug_log',
-    message: MESSAGE,
-    platform: 'android',
-    app_version: settings.appVersion() || 'unknown',
-  } as const;
-  await withTimeout(getClient().from('support_tickets').insert(ticket));
+  await withTimeout(insertTicket({ user_id: businessId, type: 'debug_log', message: MESSAGE }));
 }

@@ -6,6 +6,8 @@ import type { Update } from '@/core/database';
 import { dataOf } from '@/core/net';
 import type { TextKey } from '@/i18n/messages';
 import { normalizePaymentInstructions, validatePaymentInstructions } from '@/invoicing/howToPay/instructions';
+import { limitToSave } from '../payments/autopayLimitText';
+import { nearestDay } from '../sections/reminderFigures';
 import type { FieldErrors, ProfileForm, SettingsState } from '../types';
 import { REMINDER_DAYS } from './load';
 import type { DayRow } from './schedule';
@@ -74,7 +76,7 @@ const heldColumns = (form: ProfileForm): ProfileUpdate => ({
   bank_account: form.bank_account,
   pay_id: form.pay_id,
   show_bank_on_invoices: form.show_bank_on_invoices,
-  default_autopay_limit: autopayLimitOf(form.default_autopay_limit),
+  default_autopay_limit: limitToSave(form.default_autopay_limit),
   default_pass_fees: form.default_pass_fees,
   optimize_direction: form.optimize_direction,
   auto_clustering_enabled: form.auto_clustering_enabled,
@@ -82,20 +84,13 @@ const heldColumns = (form: ProfileForm): ProfileUpdate => ({
   reminder_enabled: form.reminder_enabled,
   reminder_cadence: form.reminder_cadence,
   reminder_schedule_days: form.reminder_schedule_days.length ? form.reminder_schedule_days : REMINDER_DAYS,
-  reminder_operator_notify_day: notifyDayOf(form.reminder_operator_notify_day),
+  reminder_operator_notify_day: nearestDay(form.reminder_operator_notify_day),
   push_enabled: form.push_enabled,
   notify_updates: form.notify_updates,
   notify_payment_reminders: form.notify_payment_reminders,
   notify_crew_alerts: form.notify_crew_alerts,
   sms_copy_to_clipboard: form.sms_copy_to_clipboard,
 });
-
-function autopayLimitOf(typed: string): number {
-  const limit = Number(typed.replace(/[^\d.]/g, ''));
-  return limit >= 50 && limit <= 10_000 ? limit : 200;
-}
-
-const notifyDayOf = (day: number): number => Math.min(Math.max(Math.round(day || 14), 1), 90);
 
 /** The tax columns of the edited fields. The others may have changed meanwhile in the tax details. */
 export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>): ProfileUpdate {

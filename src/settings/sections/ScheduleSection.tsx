@@ -107,7 +107,7 @@ interface FieldProps {
 }
 
 function HoursField({ label, value, editable, onChange }: FieldProps) {
-  // A save puts the days in order, also an empty one: not under the fingers of who is about to type.
+  // A save replaces an empty or odd text by the hours that it wrote. What is being typed stays until the field is left.
   const [typed, setTyped] = useState<string | null>(null);
   return (
     <View style={styles.field}>

@@ -1,5 +1,8 @@
-export const MAX_DAY = 90;
+const MAX_DAY = 90;
 const MOST_REMINDERS = 5;
+
+/** Brings a day into the range. */
+export const nearestDay = (day: number): number => Math.min(Math.max(day, 1), MAX_DAY);
 
 const isDay = (day: number): boolean => day >= 1 && day <= MAX_DAY;
 
@@ -12,6 +15,6 @@ export function readReminderDays(typed: string): number[] {
 /** The typed day, brought into the range when the field is left. Null for what is no day yet. */
 export function readNotifyDay(typed: string, isLeft = false): number | null {
   const day = Number.parseInt(typed, 10);
-  if (isLeft && !Number.isNaN(day)) return Math.min(Math.max(day, 1), MAX_DAY);
+  if (isLeft && !Number.isNaN(day)) return nearestDay(day);
   return isDay(day) ? day : null;
 }

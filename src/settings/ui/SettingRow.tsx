@@ -6,7 +6,7 @@ import { Radius, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/t
 
 interface Props {
   icon?: IconName;
-  /** Else that of the title. */
+  /** By default the title's colour. */
   iconColor?: string;
   title: string;
   /** The current setting in words. */

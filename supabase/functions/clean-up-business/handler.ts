@@ -35,7 +35,7 @@ export const handler: Handler = async (request, env) => {
   return Response.json({ success: true });
 };
 
-/** Answers whether nothing is left. One step that fails doesn't hold up the others, and each can be repeated. */
+/** Returns whether nothing is left. One step that fails doesn't hold up the others, and each can be repeated. */
 async function cleanUp(reach: Reach, business: DeletedBusiness, end: number): Promise<boolean> {
   const steps = [
     removeFiles(reach, business.id, end),

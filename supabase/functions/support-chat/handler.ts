@@ -90,7 +90,7 @@ async function markRead(server: SupabaseClient, thread_id: string, until = 'infi
     .throwOnError();
 }
 
-/** Answers the message as it is stored. A phone that got no answer sends it again. */
+/** Returns the message as it is stored. A phone that got no answer sends it again. */
 async function store(server: SupabaseClient, member: Member, sent: Sent) {
   await limit(server, { kind: 'support', subject: member.user_id, most: 60, minutes: 60 });
   const threads = server.from('support_threads');

@@ -5,7 +5,7 @@ import { SettingRow } from '../../ui/SettingRow';
 import { SettingsGroup } from '../../ui/SettingsGroup';
 import { useSettingsStore } from '../useSettingsStore';
 
-/** Where the tax details say it all */
+/** Their "Tax details" ask for all that the tax fields below would. */
 const COUNTRIES_WITH_TAX_DETAILS = ['AU', 'US', 'GB'];
 
 /** What invoices say about tax and bank transfers. */
