@@ -1,0 +1,15 @@
+import { getClient } from '@/core/backend/state';
+import type { Insert } from '@/core/database';
+import { settings } from '@/core/settings';
+
+/** Which app a report comes from. */
+export const reportingApp = () => ({
+  platform: settings.reportedPlatform,
+  app_version: settings.appVersion() || 'unknown',
+});
+
+/** Stores what a member reports. */
+export const insertTicket = (ticket: Pick<Insert<'support_tickets'>, 'user_id' | 'type' | 'message'>) =>
+  getClient()
+    .from('support_tickets')
+    .insert({ ...ticket, ...reportingApp() });
