@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { runJobs, sendRequests, tellSecrets } from '../local/scheduler.ts';
+import { aClient } from './support/business.ts';
 import { fromMenu } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { planTheDay, runShown } from './support/home.ts';
-import { aClient, samsBusiness } from './support/samsBusiness.ts';
+import { samsBusiness } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { HOME } from './support/business.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { card, jobAction, tab } from './support/home.ts';
 import { joysBusiness, type JoysBusiness } from './support/joysBusiness.ts';
 import type { Phone } from './support/phone.ts';
-import { HOME } from './support/samsBusiness.ts';
 import { openSetting } from './support/settings.ts';
 
 const demo = freshDemo();

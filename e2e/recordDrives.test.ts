@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { HOME } from './support/business.ts';
 import { deesBusiness, placeOf } from './support/deesBusiness.ts';
 import { freshDemo } from './support/demo.ts';
 import { driveTo, stay } from './support/drive.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { allowLocation, tripCard } from './support/mileage.ts';
-import { HOME } from './support/samsBusiness.ts';
 
 const demo = freshDemo();
 

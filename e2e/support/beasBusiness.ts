@@ -4,8 +4,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 const PEOPLE = [
   { full_name: 'Bea', email: 'bea@beas.example', role: 'admin' },
@@ -50,27 +50,19 @@ export async function beasBusiness(demo: Demo) {
     ...more,
   }));
   const dayOff = today.add({ days: 2 }).dayOfWeek % 7;
-  const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-    day_of_week,
-    max_minutes: 300,
-    is_active: day_of_week !== dayOff,
-  }));
 
   await inTransaction(setup.db, async (tx) => {
     await createBusiness(
       tx,
       {
         business_name: 'Bea’s Gardens',
-        country: 'AU',
         tzid,
         default_start_time: '07:30',
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
       },
       PEOPLE.map((person, i) => ({ ...person, id: ids[i]!, created_at: days.moment(-90, i) })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Bea, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Bea, weekOf(300, dayOff)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'jobs', ownedBy(Bea, jobs));
   });

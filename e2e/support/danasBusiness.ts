@@ -5,8 +5,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { morningZone, ownedBy } from './samsBusiness.ts';
 
 // An American business at the end of its day, with a season that runs and one that is offered.
 
@@ -73,12 +73,7 @@ export async function danasBusiness(demo: Demo) {
         created_at: days.moment(-90, i),
       })),
     );
-    const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-      day_of_week,
-      max_minutes: 480,
-      is_active: true,
-    }));
-    await insertRows(tx, 'user_schedules', ownedBy(Dana, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Dana, weekOf(480)));
     await insertRows(tx, 'time_entries', [
       {
         business_id: Dana,

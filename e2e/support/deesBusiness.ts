@@ -4,9 +4,9 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness, type Person } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { aClient, AT_HOME, HOME, morningZone, ownedBy } from './business.ts';
 import type { Demo } from './demo.ts';
 import type { Place } from './phone.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 const PEOPLE = {
   Dee: { role: 'admin' },
@@ -70,12 +70,9 @@ export async function deesBusiness(demo: Demo) {
       tx,
       {
         business_name: 'Dee’s Lawns',
-        country: 'AU',
         tzid,
         default_start_time: '07:30',
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
       },
       people.map((person, i) => ({
         ...person,

@@ -6,8 +6,8 @@ import { createAccounts, createBusiness } from '../../local/demo/createBusiness.
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { sharedSender } from '../../local/outside/sms.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 // A business with an item in each state of invoicing, for the journeys through its invoices, payments and quotes.
 
@@ -52,11 +52,8 @@ export async function faysBusiness(demo: Demo) {
       tx,
       {
         business_name: 'Fay’s Gardens',
-        country: 'AU',
         tzid,
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
         is_gst_registered: false,
         invoice_setup_complete: true,
         stripe_account_id: CARD_ACCOUNT,
@@ -68,12 +65,7 @@ export async function faysBusiness(demo: Demo) {
         { ...OFFICE, id: Oli },
       ],
     );
-    const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-      day_of_week,
-      max_minutes: 480,
-      is_active: true,
-    }));
-    await insertRows(tx, 'user_schedules', ownedBy(Fay, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Fay, weekOf(480)));
     await insertRows(tx, 'sms_senders', [sharedSender(Fay, 'AU')]);
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'payment_authorities', [

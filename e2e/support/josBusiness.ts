@@ -5,8 +5,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 const PEOPLE = [
   { full_name: 'Jo', email: 'jo@jos.example', phone: '0412 555 300', role: 'admin' },
@@ -55,23 +55,15 @@ export async function josBusiness(demo: Demo) {
     gst_amount: 10,
     net_amount: 100,
   };
-  const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-    day_of_week,
-    max_minutes: 480,
-    is_active: true,
-  }));
 
   await inTransaction(setup.db, async (tx) => {
     await createBusiness(
       tx,
       {
         business_name: 'Jo’s Mowing',
-        country: 'AU',
         tzid,
         default_start_time: '07:30',
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
         is_gst_registered: true,
         business_abn: '51 824 753 556',
         invoice_setup_complete: true,
@@ -81,7 +73,7 @@ export async function josBusiness(demo: Demo) {
       },
       PEOPLE.map((person, i) => ({ ...person, id: [Jo, Kim][i]!, created_at: days.moment(-90, i) })),
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Jo, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Jo, weekOf(480)));
     await insertRows(tx, 'user_services', [
       { user_id: Jo, service_name: 'Mowing', default_price: 50, duration_minutes: 30 },
     ]);

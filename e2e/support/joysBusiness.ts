@@ -4,8 +4,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows, type NewRow } from '../../local/rows.ts';
+import { aClient, AT_HOME, HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 const EMAIL = 'joy@joys.example';
 
@@ -59,27 +59,19 @@ export async function joysBusiness(demo: Demo) {
     sort_order: VISITS[name].place,
     assigned_to: name in JOYS ? Joy : null,
   }));
-  const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-    day_of_week,
-    max_minutes: 480,
-    is_active: true,
-  }));
 
   await inTransaction(setup.db, async (tx) => {
     await createBusiness(
       tx,
       {
         business_name: 'Joy’s Gardens',
-        country: 'AU',
         tzid,
         default_start_time: '07:30',
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
       },
       [{ id: Joy, full_name: 'Joy', email: EMAIL, role: 'admin', created_at: days.moment(-90, 0) }],
     );
-    await insertRows(tx, 'user_schedules', ownedBy(Joy, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Joy, weekOf(480)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'jobs', ownedBy(Joy, jobs));
   });

@@ -4,8 +4,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness } from '../../local/demo/createBusiness.ts';
 import { daysAround } from '../../local/demo/days.ts';
 import { insertRows } from '../../local/rows.ts';
+import { aClient, morningZone } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, morningZone } from './samsBusiness.ts';
 
 const LEE = { full_name: 'Lee', email: 'lee@lees.example', role: 'admin' } as const;
 

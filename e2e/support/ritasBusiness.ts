@@ -5,8 +5,8 @@ import { DEMO_PASSWORD } from '../../local/demo/businesses.ts';
 import { createAccounts, createBusiness, type Person } from '../../local/demo/createBusiness.ts';
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
+import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
-import { aClient, HOME, morningZone, ownedBy } from './samsBusiness.ts';
 
 // A business for the journeys through tax reports and bank payments, whose figures can be added up in one's head.
 
@@ -67,11 +67,8 @@ export async function ritasBusiness(demo: Demo) {
       tx,
       {
         business_name: 'Rita’s Gardens',
-        country: 'AU',
         tzid,
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
         is_gst_registered: true,
         invoice_setup_complete: true,
         stripe_account_id: CARD_ACCOUNT,
@@ -85,12 +82,7 @@ export async function ritasBusiness(demo: Demo) {
       })),
     );
     await tx.query('update profiles set push_token = $1 where id = $2', [PUSH_TOKEN, Rita]);
-    const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-      day_of_week,
-      max_minutes: 480,
-      is_active: true,
-    }));
-    await insertRows(tx, 'user_schedules', ownedBy(Rita, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Rita, weekOf(480)));
     await insertRows(tx, 'clients', clients);
     await insertRows(tx, 'invoices', ownedBy(Rita, invoices));
     await insertRows(tx, 'invoice_refunds', [

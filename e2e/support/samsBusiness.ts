@@ -6,6 +6,7 @@ import { createAccounts, createBusiness, type Person } from '../../local/demo/cr
 import { daysAround, type Days } from '../../local/demo/days.ts';
 import { demoSeasons } from '../../local/demo/season.ts';
 import { insertRows, type NewRow, type Table } from '../../local/rows.ts';
+import { aClient, AT_HOME, morningZone, ownedBy, weekOf } from './business.ts';
 import type { Demo } from './demo.ts';
 import type { Phone } from './phone.ts';
 
@@ -18,7 +19,6 @@ const PEOPLE = {
 } satisfies Record<string, Partial<Person>>;
 type Member = keyof typeof PEOPLE;
 
-export const HOME = { lat: -33.899, lng: 151.174 };
 const CLIENTS = 'Nora Lee Ivy Gus Omar Pia Kim Bo Zoe Yan Eve Abe Cal Dee Fay'.split(' ');
 
 export interface SamsBusiness {
@@ -31,12 +31,6 @@ export interface SamsBusiness {
   add<T extends Table>(table: T, rows: NewRow<T>[]): Promise<void>;
   /** The rows of a query, in which `$1` is the business. */
   query<Row extends object>(sql: string, ...more: unknown[]): Promise<Row[]>;
-}
-
-/** Where it is between nine and ten now, so that no journey meets midnight or a change of the clocks. */
-export function morningZone(): string {
-  const hoursAhead = ((9 - new Date().getUTCHours() + 35) % 24) - 11;
-  return hoursAhead ? `Etc/GMT${hoursAhead > 0 ? '-' : '+'}${Math.abs(hoursAhead)}` : 'Atlantic/Reykjavik';
 }
 
 /**
@@ -64,13 +58,10 @@ export async function samsBusiness(demo: Demo): Promise<SamsBusiness> {
       tx,
       {
         business_name: 'Sam’s Mowing',
-        country: 'AU',
         tzid,
         daily_goal: 300,
         default_start_time: '07:30',
-        home_address: '1 Park Rd, Enmore',
-        home_lat: HOME.lat,
-        home_lng: HOME.lng,
+        ...AT_HOME,
       },
       people.map((person, i) => ({
         ...person,
@@ -78,12 +69,7 @@ export async function samsBusiness(demo: Demo): Promise<SamsBusiness> {
         created_at: days.moment(-90, i),
       })),
     );
-    const week = [0, 1, 2, 3, 4, 5, 6].map((day_of_week) => ({
-      day_of_week,
-      max_minutes: 480,
-      is_active: true,
-    }));
-    await insertRows(tx, 'user_schedules', ownedBy(Sam, week));
+    await insertRows(tx, 'user_schedules', ownedBy(Sam, weekOf(480)));
     await insertRows(tx, 'user_services', ownedBy(Sam, SERVICES));
     await insertRows(tx, 'clients', clients);
     await tx.query('set constraints all deferred'); // a season and its first visit name each other
@@ -113,25 +99,11 @@ export async function samsBusiness(demo: Demo): Promise<SamsBusiness> {
   };
 }
 
-export const ownedBy = <Row>(user_id: string, rows: Row[]) => rows.map((row) => ({ ...row, user_id }));
-
 const SERVICES = [
   { service_name: 'Mowing', default_price: 60, duration_minutes: 45, default_frequency: 'Fortnightly' },
   { service_name: 'Hedging', default_price: 80, duration_minutes: 60, is_one_off: true },
   { service_name: 'Verge', default_price: 40, duration_minutes: 15, is_high_volume: true },
 ];
-
-/** They live on a spiral around home, a few kilometres wide. */
-export const aClient = (user_id: string, name: string, i: number) => ({
-  id: randomUUID(),
-  user_id,
-  name,
-  address_text: `${10 + i} Bay St, Enmore`,
-  phone: `0412 555 ${100 + i}`,
-  email: `${name.toLowerCase()}@clients.example`,
-  lat: HOME.lat + Math.sin(i * 2.4) * (0.005 + i * 0.001),
-  lng: HOME.lng + Math.cos(i * 2.4) * (0.005 + i * 0.001),
-});
 
 function work({ Sam, Tom }: SamsBusiness['ids'], clientId: (name: string) => string, days: Days) {
   const places = new Map<number, number>();

@@ -1,7 +1,8 @@
 import { Temporal } from 'temporal-polyfill';
+import { ownedBy } from './business.ts';
 import { button, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
-import { ownedBy, type SamsBusiness } from './samsBusiness.ts';
+import type { SamsBusiness } from './samsBusiness.ts';
 
 /** Days of the week before last, from its Monday on, as `days` counts them. */
 const weekBeforeLast = ({ days }: SamsBusiness) => {
