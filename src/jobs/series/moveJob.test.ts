@@ -220,7 +220,7 @@ test('a season that bills moves as a whole or not at all', async () => {
     refusedReason: expect.stringMatching('past the season finish'),
   });
   const offline = goOffline();
-  await expect(move(day(2))).rejects.toThrow();
+  expect(await move(day(2))).toMatchObject({ refusedReason: expect.stringMatching('needs a connection') });
   offline.release();
   expect(await days(job)).toEqual([0, 7]);
   expect(await move(day(2))).toMatchObject({ dateSaved: true, seriesReanchored: true });

@@ -215,7 +215,9 @@ async function moveWithCrew(move: Move): Promise<MoveJobResult | null> {
 
 async function moveSeason(move: Move): Promise<MoveJobResult | null> {
   const { originalDate, newDate } = move.series;
-  const visit = await readWithOwnChanges(move);
+  const visit = await readWithOwnChanges(move).catch((failure: unknown) => {
+    throw isOfflineFailure(failure) ? new MoveRefused(t('seasonals.ongoingOnlineRequired')) : failure;
+  });
   const answer = await moveBillingSeasonVisit({
     jobId: visit.id,
     originalDate,
