@@ -4,5 +4,7 @@ create table app_events (
   body json not null,
   created_at timestamptz not null default now()
 );
+-- Whoever deletes their account takes theirs along.
+create index on app_events ((body ->> 'user_id'));
 -- Without a policy only the server reaches it.
 alter table app_events enable row level security;

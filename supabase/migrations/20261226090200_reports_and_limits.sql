@@ -4,6 +4,7 @@ create table debug_reports (
   body json not null,
   created_at timestamptz not null default now()
 );
+create index on debug_reports ((body ->> 'user_id'));
 
 -- What was done how often lately, where that is limited
 create table rate_hits (

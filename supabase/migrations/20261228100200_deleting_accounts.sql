@@ -99,6 +99,8 @@ begin
   delete from public.support_tickets where user_id = any (leaving);
   delete from public.support_threads where user_id = any (leaving);
   delete from public.rate_hits where subject = any (leaving::text[]);
+  delete from public.app_events where body ->> 'user_id' = any (leaving::text[]);
+  delete from public.debug_reports where body ->> 'user_id' = any (leaving::text[]);
   insert into public.deletion_answers (role, reason, details)
     values (own_role, left(coalesce(p_reason, 'other'), 100), left(p_details, 2000));
   update public.business_members set is_active = false where user_id = person;

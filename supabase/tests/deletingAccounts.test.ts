@@ -187,9 +187,7 @@ test.each([
 
 // Their rows belong to no business, or only say that something was done once.
 const OF_NO_BUSINESS: Table[] = [
-  'app_events',
   'app_updates',
-  'debug_reports',
   'deleted_businesses',
   'deletion_answers',
   'feature_flags',

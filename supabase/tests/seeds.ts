@@ -33,7 +33,7 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
   return {
     accountant_links: { user_id: business, accountant_email: 'ada@books.example' },
     account_setups: { user_id: business, via: 'hosted' },
-    app_events: { body: {} },
+    app_events: { body: { user_id: business } },
     app_updates: { title: 'Soon', body: 'Not published yet' },
     bank_feed_connections: { id: bankId, user_id: business, account_ref: ref },
     bank_feed_transactions: {
@@ -66,7 +66,7 @@ const seedsFor = ({ business, member, client, job, invoice }: DemoIds): { [T in 
     client_properties: { user_id: business, client_id: client, address_text: '2 Back Lane' },
     contracts: { id: contractId, user_id: business, client_id: client, source: 'template', title: 'Mowing' },
     contract_events: { contract_id: contractId, kind: 'frozen' },
-    debug_reports: { body: {} },
+    debug_reports: { body: { user_id: business } },
     email_queue: {
       merchant_id: business,
       client_id: client,
