@@ -41,7 +41,7 @@ export function checkSettings(state: SettingsState): { errors: FieldErrors; prob
 export function editedColumns(state: SettingsState, edited: ReadonlySet<string>): ProfileUpdate {
   const { profile, row, briefingEnabled, briefingTime } = state;
   const columns: ProfileUpdate = {
-    ...pick(heldColumns(profile), edited),
+    ...only(heldColumns(profile), (name) => edited.has(name)),
     ...dirtyTaxProfilePatch(profile, edited),
   };
   // The form shows the address that the owner signs in with while the row has none.
@@ -57,8 +57,9 @@ export function editedColumns(state: SettingsState, edited: ReadonlySet<string>)
   return columns;
 }
 
-const pick = (columns: ProfileUpdate, names: ReadonlySet<string>): ProfileUpdate =>
-  Object.fromEntries(Object.entries(columns).filter(([name]) => names.has(name)));
+/** Those of the fields whose names are meant. */
+export const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>
+  Object.fromEntries(Object.entries(fields).filter(([name]) => isMeant(name))) as Partial<Fields>;
 
 /** Without the columns that are the server's alone, and those with rules of their own in `editedColumns`. */
 const heldColumns = (form: ProfileForm): ProfileUpdate => ({
@@ -94,6 +95,7 @@ const heldColumns = (form: ProfileForm): ProfileUpdate => ({
 
 /** The tax columns of the edited fields. The others may have changed meanwhile in the tax details. */
 export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>): ProfileUpdate {
+  const names = new Set(edited);
   const ownRate = rateOf(form.custom_tax_rate);
   const columns: ProfileUpdate = {
     business_abn: form.business_abn,
@@ -104,7 +106,7 @@ export function dirtyTaxProfilePatch(form: ProfileForm, edited: Iterable<string>
     gst_accounting_basis: form.gst_accounting_basis,
     bas_cycle: form.bas_cycle,
   };
-  return pick(columns, new Set(edited));
+  return only(columns, (name) => names.has(name));
 }
 
 /** A rate has no thousands, so a comma is always its decimal point: some keypads have no other. */

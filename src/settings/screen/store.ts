@@ -15,7 +15,7 @@ import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
 import { formOf, ownRowsOf, readSettings, readStoredWeek, signedInUser, weekPartOf } from './load';
-import { checkSettings, editedColumns, saveProfile, saveWeek, startTimeOf } from './save';
+import { checkSettings, editedColumns, only, saveProfile, saveWeek, startTimeOf } from './save';
 import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 
 // The owner's settings and their autosave. Edits wait until the owner pauses, and after a failure until they could
@@ -60,10 +60,6 @@ const NOTHING_LOADED: SettingsState = {
 };
 
 type Loaded = Awaited<ReturnType<typeof readSettings>>;
-
-/** Those fields whose names are meant. */
-const only = <Fields extends object>(fields: Fields, isMeant: (name: string) => boolean) =>
-  Object.fromEntries(Object.entries(fields).filter(([name]) => isMeant(name))) as Partial<Fields>;
 
 function createStore(ownerId: string): SettingsStore {
   let state = NOTHING_LOADED;
@@ -268,7 +264,7 @@ function createStore(ownerId: string): SettingsStore {
     if (daysOff.length) await offerDayOffMoves(ownerId, week, daysOff);
   }
 
-  /** Says so once until a save succeeds, and to nobody else. */
+  /** Shows the toast once until a save succeeds, and to no other user. */
   function tellOnce(key: TextKey): void {
     if (wasTold || !isSignedIn()) return;
     wasTold = true;
