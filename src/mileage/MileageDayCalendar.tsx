@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { MonthCalendar } from '@/app/ui/MonthCalendar';
-import { lightText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { PopupCard } from '@/app/ui/PopupCard';
+import { lightText, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 import { monthRange } from '@/utils/mileage/dates';
 import { calendarMarks, type dayMarks } from '@/utils/mileage/tripLists';
 
@@ -41,42 +41,26 @@ export function MileageDayCalendar(props: Props) {
     </View>
   );
   return (
-    <ModalLayer
-      transparent
-      visible={visible}
-      animationType="fade"
-      aria-label={t('mileage.pickDay')}
-      onRequestClose={onClose}
-    >
-      <View style={styles.backdrop}>
-        <Pressable
-          role="button"
-          aria-label={t('common.close')}
-          onPress={onClose}
-          style={StyleSheet.absoluteFill}
-        />
-        <View style={styles.card}>
-          <MonthCalendar
-            key={day}
-            selected={day}
-            maxDate={today}
-            marks={calendarMarks(marks, { trip: black, attention: danger })}
-            onSelect={onPick}
-            onMonthChange={showMonth}
-          />
-          <View style={styles.legend}>
-            {legend(black, t('mileage.calendarTrips'))}
-            {showAttention ? legend(danger, t('mileage.calendarToCheck')) : null}
-          </View>
-          <View style={styles.buttons}>
-            {day === today ? null : (
-              <Button label={t('mileage.goToToday')} onPress={() => onPick(today)} style={styles.button} />
-            )}
-            <Button variant="quiet" label={t('common.close')} onPress={onClose} style={styles.button} />
-          </View>
-        </View>
+    <PopupCard visible={visible} label={t('mileage.pickDay')} onClose={onClose} style={styles.card}>
+      <MonthCalendar
+        key={day}
+        selected={day}
+        maxDate={today}
+        marks={calendarMarks(marks, { trip: black, attention: danger })}
+        onSelect={onPick}
+        onMonthChange={showMonth}
+      />
+      <View style={styles.legend}>
+        {legend(black, t('mileage.calendarTrips'))}
+        {showAttention ? legend(danger, t('mileage.calendarToCheck')) : null}
       </View>
-    </ModalLayer>
+      <View style={styles.buttons}>
+        {day === today ? null : (
+          <Button label={t('mileage.goToToday')} onPress={() => onPick(today)} style={styles.button} />
+        )}
+        <Button variant="quiet" label={t('common.close')} onPress={onClose} style={styles.button} />
+      </View>
+    </PopupCard>
   );
 }
 
@@ -109,22 +93,8 @@ function useMonthMarks({ visible, day, loadMarks, refreshKey }: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
     // Light in every theme, as its calendar is.
-    card: {
-      width: '100%',
-      maxWidth: 420,
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.white,
-    },
+    card: { backgroundColor: colors.white },
     legend: { flexDirection: 'row', justifyContent: 'center', gap: Spacing.md },
     legendItem: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
     legendText: { ...lightText(14), color: colors.black },

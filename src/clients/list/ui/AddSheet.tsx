@@ -1,16 +1,8 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
-import {
-  boldText,
-  Radius,
-  Shadows,
-  Spacing,
-  type ThemePalette,
-  useTheme,
-  useThemedStyles,
-} from '@/app/ui/theme';
+import { PopupCard } from '@/app/ui/PopupCard';
+import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
-import { ModalLayer } from '@/platform/layers';
 
 const CHOICES = [
   { choice: 'manual', labelKey: 'clients.manualEntry', icon: 'create-outline' },
@@ -37,60 +29,29 @@ export function AddSheet({ visible, onClose, onChosen }: Props) {
   }
 
   return (
-    <ModalLayer
-      transparent
-      visible={visible}
-      animationType="fade"
-      aria-label={t('clients.addClient')}
-      onRequestClose={onClose}
-    >
-      <View style={styles.backdrop}>
+    <PopupCard visible={visible} label={t('clients.addClient')} onClose={onClose} style={styles.card}>
+      <Text role="heading" style={styles.title}>
+        {t('clients.addClient')}
+      </Text>
+      {CHOICES.map(({ choice, labelKey, icon }) => (
         <Pressable
+          key={choice}
           role="button"
-          aria-label={t('common.close')}
-          onPress={onClose}
-          style={StyleSheet.absoluteFill}
-        />
-        <View style={styles.card}>
-          <Text role="heading" style={styles.title}>
-            {t('clients.addClient')}
-          </Text>
-          {CHOICES.map(({ choice, labelKey, icon }) => (
-            <Pressable
-              key={choice}
-              role="button"
-              onPress={() => choose(choice)}
-              style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
-            >
-              <Icon name={icon} size={24} color={colors.primary} />
-              <Text style={styles.label}>{t(labelKey)}</Text>
-              <Icon name="chevron-forward" size={18} color={colors.textSecondary} />
-            </Pressable>
-          ))}
-        </View>
-      </View>
-    </ModalLayer>
+          onPress={() => choose(choice)}
+          style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
+        >
+          <Icon name={icon} size={24} color={colors.primary} />
+          <Text style={styles.label}>{t(labelKey)}</Text>
+          <Icon name="chevron-forward" size={18} color={colors.textSecondary} />
+        </Pressable>
+      ))}
+    </PopupCard>
   );
 }
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.lg,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
-    card: {
-      ...Shadows.floating,
-      width: '100%',
-      maxWidth: 420,
-      gap: Spacing.sm,
-      padding: Spacing.lg,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-    },
+    card: { padding: Spacing.lg },
     title: { marginBottom: Spacing.sm, ...boldText(20), color: colors.textPrimary },
     choice: {
       minHeight: 60,
