@@ -147,12 +147,15 @@ test('a refusal that fails stays with its deposit', async () => {
   const [first, second] = await screen.findAllByRole('radio', { name: /^Kim Hale/ });
   const refuse = 1;
   vi.mocked(chooseDialog).mockResolvedValue(refuse);
-  vi.mocked(invoke).mockRejectedValueOnce(lost()).mockResolvedValueOnce({ success: true });
+  const answer = Promise.withResolvers<Record<string, unknown>>();
+  vi.mocked(invoke).mockRejectedValueOnce(lost()).mockReturnValueOnce(answer.promise);
   fireEvent.click(first!);
   await within(first!).findByText('Could not save this answer. Tap to retry.');
   within(second!).getByText('Record as income');
 
   fireEvent.click(first!);
+  await within(first!).findByText('Saving your answer…');
+  answer.resolve({ success: true });
   await within(first!).findByText('Not this invoice. It stays open.');
   const refusal = { proposal: 'p-first', clientId: 'kim', settle: 'reject' };
   expect(answers()).toEqual([refusal, refusal]);

@@ -12,7 +12,7 @@ import type {
   StatementFileRead,
 } from '../../../supabase/functions/_shared/bank/types';
 import { candidateMessage } from './messages';
-import { isChosen, type ReviewRow } from './review';
+import { isChosen, type Refusal, type ReviewRow } from './review';
 
 export type InvoiceIndex = Record<string, InvoiceIndexEntry>;
 
@@ -46,6 +46,12 @@ const REMEMBERED: Record<ShortChoice, TextKey> = {
   full: 'invoices.reconcileShortRememberedFull',
 };
 
+const REFUSALS: Record<Refusal, TextKey> = {
+  sending: 'invoices.reconcileSavingAnswer',
+  stored: 'invoices.reconcileShortRejected',
+  failed: 'invoices.reconcileRetrySave',
+};
+
 /** Why the candidate is proposed, or what has become of it. `isTaken`: a sure match pays its invoice. */
 export function candidateReason(
   row: ReviewRow,
@@ -54,8 +60,7 @@ export function candidateReason(
   isTaken: boolean,
 ): string {
   const refusal = row.refusals[candidateKey(candidate)];
-  if (refusal === 'failed') return t('invoices.reconcileRetrySave');
-  if (refusal) return t('invoices.reconcileShortRejected');
+  if (refusal) return t(REFUSALS[refusal]);
   if (isTaken) return t('invoices.reconcileAlreadyTicked');
 
   const { note, short, aiRanked, invoiceIds } = candidate;
