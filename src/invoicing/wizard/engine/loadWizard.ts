@@ -83,8 +83,9 @@ async function loadWork(
   mode: WizardMode,
 ): Promise<BilledWork | AlreadyAppended> {
   const job = await fetchJob(record.id);
-  if (record._visitMatchConfirmed && !isFreeToInvoice(job, clientId)) {
-    throw new Error('The chosen visit can no longer be invoiced');
+  if (record._visitMatchConfirmed) {
+    if (!isFreeToInvoice(job, clientId)) throw new Error('The chosen visit can no longer be invoiced');
+    return { job: { ...job, _visitMatchConfirmed: true } };
   }
   const targetId = job.bill_to_invoice_id;
   if (!targetId || job.invoice_id || (mode !== 'send' && mode !== 'charge')) return { job };
@@ -103,7 +104,7 @@ async function loadWork(
   return { job: mainJob, appendTarget, extraLines: followUpLines(job) };
 }
 
-const isFreeToInvoice = (visit: Row<'jobs'>, clientId: string | null | undefined): boolean =>
+export const isFreeToInvoice = (visit: Row<'jobs'>, clientId: string | null | undefined): boolean =>
   visit.user_id === getCachedBusinessId() &&
   visit.client_id === clientId &&
   !visit.invoice_id &&

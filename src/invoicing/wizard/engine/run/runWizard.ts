@@ -12,7 +12,9 @@ import { generateLinks } from '../../../send/generateLinks';
 import { isStandaloneJob } from '../../../send/standaloneJob';
 import { upsertInvoice } from '../../../send/upsertInvoice';
 import { isSendChannel } from '../../../sendChannels';
-import { confirmBusinessId } from '../wizardData';
+import { isFreeToInvoice } from '../loadWizard';
+import type { WizardJob } from '../types';
+import { confirmBusinessId, fetchJob } from '../wizardData';
 import { chargeStep } from './charge';
 import { deliver } from './deliver';
 import { settleAppendedVisit } from './followUp';
@@ -77,6 +79,7 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
   const request = { ...input.request, userId };
   mark('upsert', 'active');
   try {
+    await checkMatchedVisit(input.request.job);
     const saved = await upsertInvoice(request);
     const links = { payUrl: '', setupUrl: '', viewUrl: buildInvoiceViewUrl(saved.shareToken) ?? '' };
     const run = { ...input, request, saved, links };
@@ -91,6 +94,13 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
   } catch (failure) {
     mark('upsert', 'failed', humanizeDbError(failure));
     return null;
+  }
+}
+
+/** Another phone may have billed a visit, or taken its payment, since the user chose it for this invoice. */
+async function checkMatchedVisit({ id, client_id, _visitMatchConfirmed }: WizardJob): Promise<void> {
+  if (_visitMatchConfirmed && !isFreeToInvoice(await fetchJob(id), client_id)) {
+    throw new Error(t('invoiceWizard.visitChangedBeforeConfirmation'));
   }
 }
 

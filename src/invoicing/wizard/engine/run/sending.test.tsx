@@ -118,6 +118,17 @@ test('a failed save says that it cannot be retried, and can be left', async () =
   expect(await wizard.now.handleClose()).toBe(true);
 });
 
+test('a visit chosen for a new invoice is not billed once it was paid on another phone', async () => {
+  const visit = await aVisitToBill(backend);
+  const wizard = await open({ ...visit, _visitMatchConfirmed: true }, { mode: 'new' });
+  wizard.setPrice(60);
+  await backend.regions.AU.db.query("update jobs set payment_status = 'paid' where id = $1", [visit.id]);
+  await act(() => wizard.now.runProcessing('email'));
+  const error = t('invoiceWizard.visitChangedBeforeConfirmation');
+  expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed', error });
+  expect(await documentsOf(backend, visit.clients.id)).toEqual([]);
+});
+
 test('a quote for a PDF stays a draft with its validity, also when the PDF does not open', async () => {
   const { clients } = await aVisitToBill(backend);
   const record = { id: 'standalone-inv-new', _isStandaloneInvoice: true, clients, price: 400 };
