@@ -1,5 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { runWithZeroQuoteConfirmation } from '@/booking/quote/zeroQuote';
+import { PROPERTY_BILLING_ENABLED } from '@/clients/properties/billingSwitch';
+import { sendAfterRememberingProperty } from '@/clients/properties/propertyBilling';
+import { toastError } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
 import { saveClientInvoiceDelivery } from '../../channelData';
 import { isSendChannel, type SendChannel } from '../../sendChannels';
 import type { DeliveryMode } from '../../types';
@@ -58,8 +62,22 @@ export function useInvoiceWizard(props: InvoiceWizardProps) {
 
   async function send(delivery: DeliveryMode, remember?: boolean): Promise<ChargeHold | null> {
     if (!(await payment.prepareSend(delivery))) return null;
-    // It logs a failure itself, which is no reason to hold the invoice back.
-    if (remember && client && isSendChannel(delivery)) await saveClientInvoiceDelivery(client.id, delivery);
+    if (!remember || !client || !isSendChannel(delivery)) return startRun(delivery);
+    const propertyId = PROPERTY_BILLING_ENABLED && activeJob?.property_id;
+    if (!propertyId) {
+      // It logs a failure itself, which is no reason to hold the invoice back.
+      await saveClientInvoiceDelivery(client.id, delivery);
+      return startRun(delivery);
+    }
+    const sent = await sendAfterRememberingProperty(propertyId, client.id, delivery, () =>
+      startRun(delivery),
+    );
+    if (sent.ok) return sent.result;
+    toastError(t('phase5b.rememberFailed'));
+    return null;
+  }
+
+  async function startRun(delivery: DeliveryMode): Promise<ChargeHold | null> {
     // On a weak signal those saves take seconds, in which the user may close the wizard or begin to type a new price.
     const now = onScreen.current;
     if (now?.lines !== state.lines || now.invoiceNote !== state.invoiceNote) return null;
