@@ -9,7 +9,7 @@ interface Props {
   children?: ReactNode;
 }
 
-/** A screen's header, for screens that have little to show yet. */
+/** A screen below the app's header. */
 export function TitledScreen({ titleKey, children }: Props) {
   const styles = useThemedStyles(makeStyles);
   return (

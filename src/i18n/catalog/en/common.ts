@@ -8,7 +8,6 @@ export const common = {
   connectionRetry: 'Check your connection and try again.',
   continue: 'Continue',
   copied: 'Copied',
-  copy: 'Copy',
   couldntRefreshHistoryBody: 'Showing locally saved jobs — totals may be incomplete until you reconnect.',
   couldntRefreshHistoryTitle: "Couldn't Refresh History",
   dbErrAlreadyExists: 'That already exists — pull down to refresh and check.',

@@ -11,7 +11,6 @@ export const common: Translation<typeof english> = {
   connectionRetry: 'Revisa tu conexión y vuelve a intentarlo.',
   continue: 'Continuar',
   copied: 'Copiado',
-  copy: 'Copiar',
   couldntRefreshHistoryBody:
     'Se muestran los trabajos guardados en el teléfono — los totales pueden estar incompletos hasta que te reconectes.',
   couldntRefreshHistoryTitle: 'No se pudo actualizar el historial',
