@@ -51,7 +51,7 @@ export const settings = {
   /** Who may take cards in person: user ids with commas between them. */
   inPersonPaymentUserIds: () =>
     (process.env.EXPO_PUBLIC_IN_PERSON_PAYMENT_USER_IDS ?? '').split(',').map((id: string) => id.trim()),
-  /** Whether "?gallery" behind the app's address opens the developers' page of the booking wizard. */
+  /** Whether "?gallery" behind the app's address opens the developers' page. */
   hasGallery: () => process.env.EXPO_PUBLIC_GALLERY === '1',
   appVersion: (): string => app.expo.version,
   /** What every build reports as its platform to our backend, also on iPhones and in browsers. */

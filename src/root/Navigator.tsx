@@ -6,7 +6,6 @@ import { ResetPasswordScreen } from '@/auth/ResetPasswordScreen';
 import { SignUpScreen } from '@/auth/SignUpScreen';
 import { BankFeedScreen } from '@/bankfeed/BankFeedScreen';
 import { BushJournalScreen } from '@/booking/BushJournalScreen';
-import { WizardGallery } from '@/booking/gallery/WizardGallery';
 import { ClientDetailsScreen } from '@/clients/details/ClientDetailsScreen';
 import { ClientsScreen } from '@/clients/list/ClientsScreen';
 import { AdminDayClosureScreen } from '@/closure/admin/AdminDayClosureScreen';
@@ -31,6 +30,7 @@ import { SeasonalsScreen } from '@/seasonal/SeasonalsScreen';
 import { SettingsScreen } from '@/settings/screen/SettingsScreen';
 import { TaxScreen } from '@/tax/TaxScreen';
 import { DeactivatedNotice } from './DeactivatedNotice';
+import { Gallery } from './Gallery';
 import type { RootState } from './root';
 import { useTheme, withLightTheme } from '@/app/ui/theme';
 import { useGalleryAddress } from '@/app/navigation/galleryAddress';
@@ -91,7 +91,7 @@ const SCREENS: Omit<Screens, 'ResetPassword'> = {
   MyHours: lightScreen(MyHoursScreen),
   WhatCanTavrelDo: lightScreen(WhatCanTavrelDoScreen),
   BankFeed: lightScreen(BankFeedScreen),
-  WizardGallery: lightScreen(WizardGallery),
+  Gallery: lightScreen(Gallery),
 };
 const LightResetPassword = lightScreen(ResetPasswordScreen);
 const MemberSettings = lightScreen(OperatorSettingsScreen);
@@ -105,7 +105,7 @@ interface Props {
 export function Navigator({ state, onPasswordChanged }: Props) {
   const { authGate, role } = state;
   const routes = routesFor(authGate === 'allowed', role);
-  useGalleryAddress(routes.includes('WizardGallery'));
+  useGalleryAddress(routes.includes('Gallery'));
   const screenOf = (route: Exclude<RouteName, 'ResetPassword'>) =>
     (route === 'Settings' && role !== 'admin' ? MemberSettings : SCREENS[route]) as ComponentType<object>;
 

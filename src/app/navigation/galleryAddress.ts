@@ -7,7 +7,7 @@ export function useGalleryAddress(hasGallery: boolean): void {
   useEffect(() => {
     if (!hasGallery) return;
     void Linking.getInitialURL().then((address) => {
-      if (address?.endsWith('?gallery') && navigationRef.isReady()) navigationRef.navigate('WizardGallery');
+      if (address?.endsWith('?gallery') && navigationRef.isReady()) navigationRef.navigate('Gallery');
     });
   }, [hasGallery]);
 }

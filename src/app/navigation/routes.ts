@@ -63,7 +63,7 @@ export type Routes = {
   MyHours: ({ date?: string } & FromAlert) | undefined;
   WhatCanTavrelDo: undefined;
   BankFeed: { entry?: 'sample'; focus?: string } | undefined;
-  WizardGallery: undefined;
+  Gallery: undefined;
 };
 
 export type RouteName = keyof Routes;
@@ -117,5 +117,5 @@ export function routesFor(isSignedIn: boolean, role: string): readonly RouteName
   if (!isSignedIn) return ['Auth', 'SignUp'];
   if (role === 'deactivated') return ['Deactivated'];
   if (role === 'operator') return ['ResetPassword', 'OperatorHome', 'MyHours', 'Settings', 'Mileage'];
-  return settings.hasGallery() ? [...OFFICE_ROUTES, 'WizardGallery'] : OFFICE_ROUTES;
+  return settings.hasGallery() ? [...OFFICE_ROUTES, 'Gallery'] : OFFICE_ROUTES;
 }
