@@ -21,6 +21,12 @@ begin
     or new.paid_at is not null and new.paid_at is distinct from old.paid_at then
     raise exception 'job_payment_status_server_only';
   end if;
+  -- Another phone may have marked the invoice paid since this one loaded the visit. It is the invoice that is reopened,
+  -- and the visit follows it.
+  if old.payment_status = 'paid' and new.payment_status <> 'paid'
+    and exists (select from public.invoices where id = new.invoice_id and status = 'paid') then
+    raise exception 'job_invoice_paid';
+  end if;
   if (new.stripe_payment_intent_id, new.stripe_fee)
     is distinct from (old.stripe_payment_intent_id, old.stripe_fee) then
     raise exception 'job_stripe_columns_server_only';

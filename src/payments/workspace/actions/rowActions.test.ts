@@ -60,6 +60,17 @@ test('a list that doesn’t know of a card payment yet can neither reopen nor vo
   expect(row()).toMatchObject({ payment_status: 'paid', invoice: { status: 'paid' } });
 });
 
+test('a list from before the visit’s invoice takes no payment off the visit alone', async () => {
+  const owed = await anOwedInvoice(backend);
+  const { list, row } = await listWith(owed.invoiceId);
+  const stale = { ...row(), payment_status: 'unpaid', invoice_id: null, invoice: null } as const;
+  await updateJobStatus(list, row(), 'paid');
+
+  await updateJobStatus(list, stale, 'invoiced');
+  expect(titles()).toEqual(['Sync Error']);
+  expect(await owed.now()).toMatchObject({ status: 'paid', job: { payment_status: 'paid' } });
+});
+
 test('an invoice without a visit that is declined and then charged is one row throughout, and one payment', async () => {
   const owed = await anOwedInvoice(backend);
   await sql('delete from jobs where id = $1', owed.jobId);
