@@ -52,7 +52,16 @@ interface Props {
 
 /** Rises from the bottom of the screen, and scrolls when it holds much. */
 export function Sheet(props: Props) {
-  const { visible, title, icon, animationType = 'slide', onClose, onClosed, keyboardAware, legacyLight } = props;
+  const {
+    visible,
+    title,
+    icon,
+    animationType = 'slide',
+    onClose,
+    onClosed,
+    keyboardAware,
+    legacyLight,
+  } = props;
   const {
     closeButton,
     closeDisabled,
