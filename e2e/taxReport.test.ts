@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises';
-import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { ritasBusiness, type RitasBusiness } from './support/ritasBusiness.ts';
+import { amountOf } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
@@ -23,10 +23,6 @@ async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void>
   await enter(phone.getByLabel('Last date'), days.date(0));
   await sees(phone, /^Income received/);
 }
-
-/** The amount beside a label. */
-const amountOf = (within: Phone | Locator, label: string): Promise<string | null> =>
-  within.getByText(label, { exact: true }).locator('xpath=following-sibling::*').textContent();
 
 test('an owner reads the last ten days, and hands their profit and loss on', async () => {
   const rita = await ritasBusiness(demo);
