@@ -84,7 +84,9 @@ test("a phone that is added from within a message shows on the client's page", a
 });
 
 test("an e-mail that is added from within a message shows on the run's card", async () => {
-  const phone = await (await samsBusiness(demo)).phoneOf('Sam');
+  const sam = await samsBusiness(demo);
+  await sam.query(`update clients set email = null where user_id = $1 and name = 'Pia'`);
+  const phone = await sam.phoneOf('Sam');
   await jobAction(phone, 'Pia', 'Message Client');
   await button(sheet(phone), 'Who').tap();
   await button(sheet(phone), 'Email').tap();

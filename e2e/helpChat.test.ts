@@ -68,7 +68,10 @@ test('what the assistant can’t answer goes to a person with the chat, also aft
   await button(sheet(phone), 'Contact Support (new reply)').tap();
   await phone.clock.runFor(1000);
   await sees(phone, 'Your boss can: ask today.');
-  await atTheDesk((desk) => button(desk, 'Sorted').tap());
+  await atTheDesk(async (desk) => {
+    await button(desk, 'Sorted').tap();
+    await sees(desk, /: sorted$/);
+  });
   await sees(phone, 'Marked as sorted. Write again any time.');
   await button(phone, 'Close').last().tap();
   await expect.poll(() => marks.count()).toBe(1);

@@ -26,7 +26,10 @@ const SPANISH = textsIn(es)
 const isSpanish = (text: string): boolean =>
   !hasWords(text) ||
   SPANISH.some((pattern) => pattern.test(text)) ||
-  ['. ', ' · ', ', '].some((mark) => text.includes(mark) && text.split(mark).every(isSpanish));
+  [/(?<=\.) /, '. ', ' · ', ', '].some((mark) => {
+    const parts = text.split(mark);
+    return parts.length > 1 && parts.every(isSpanish);
+  });
 
 /** What the screen says in other words than Spanish ones, also to who can't see it. */
 async function otherWords(phone: Phone): Promise<string[]> {

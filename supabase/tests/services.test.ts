@@ -57,18 +57,16 @@ test('a new price reaches the booked visits that cost the old one, and those tha
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
   const { data: changed } = await owner.rpc('change_service_price', change).throwOnError();
   expect(await series()).toEqual([55, 55]);
-  await update(
-    owner,
-    changed.find(({ visit_number }) => visit_number === 2)!,
-    { status: 'completed' },
-  );
+  for (const visit of changed.filter(({ visit_number }) => visit_number === 2)) {
+    await update(owner, visit, { status: 'completed' });
+  }
   expect(await series()).toEqual([55, 55, 55]);
   expect(await Promise.all(others.map((prices) => prices()))).toEqual([
     [60, 60],
     [50, 50],
     [50],
     [50],
-    [50, 55],
+    [50, 55, 55],
   ]);
 
   const office = await backend.clientFor('office');
