@@ -41,7 +41,8 @@ export async function stepDays(phone: Phone, days: number): Promise<void> {
 /** Taps the day so many days from today in the month that a sheet shows. */
 export async function pickFromMonth(phone: Phone, today: Temporal.PlainDate, days: number): Promise<void> {
   const day = today.add({ days });
-  if (day.month !== today.month) await button(sheet(phone), 'Next month').tap();
+  const arrow = days > 0 ? 'Next month' : 'Previous month';
+  if (day.month !== today.month) await button(sheet(phone), arrow).tap();
   const name = day.toLocaleString('en-AU', { dateStyle: 'full' });
   await button(sheet(phone), new RegExp(`^${name.replaceAll(/,? /g, ',? ')}`)).tap();
 }

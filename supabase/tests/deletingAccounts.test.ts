@@ -177,6 +177,7 @@ test.each([
           await db.query(`select from pg_stat_activity
             where datname = current_database() and wait_event_type = 'Lock'`)
         ).rowCount,
+      10_000,
     );
     await Promise.race([deletion, waiting]);
   });

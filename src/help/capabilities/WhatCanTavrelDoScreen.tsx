@@ -15,9 +15,9 @@ import { useFeatureStatus } from './useFeatureStatus';
 /** What the app can do, what of it the business uses already, and the way to each feature. */
 export function WhatCanTavrelDoScreen() {
   const styles = useThemedStyles(makeStyles);
-  const { statuses, loading } = useFeatureStatus();
+  const { statuses, loading, refetch } = useFeatureStatus();
   const { openHelp } = useHelp();
-  const stripe = useStripeOnboarding(() => {});
+  const stripe = useStripeOnboarding(() => void refetch());
 
   function wayTo({ key, opens }: Capability): (() => void) | undefined {
     if (statuses[key] === 'coming_soon') return undefined;

@@ -41,6 +41,10 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
   const { openHelp } = useHelp();
   const isShown = useShownRows();
   const isFound = (key: string) => !matches || matches.has(key);
+  // A word may match only rows that this owner doesn't have.
+  const isAnyFound =
+    isFound('profile') ||
+    Object.values(SETTINGS_GROUPS).some(({ rows }) => rows.some((key) => isShown(key) && isFound(key)));
   const row = (key: RowKey) => <Row key={key} name={key} onOpen={onOpen} onSendReport={onSendReport} />;
   return (
     <>
@@ -55,7 +59,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
         />
       </View>
       <OfflineHint />
-      {matches?.size === 0 ? (
+      {isAnyFound ? null : (
         <>
           <Text style={styles.nothing}>{t('settings.noMatches')}</Text>
           <Button
@@ -65,7 +69,7 @@ export function SettingsList({ search: { typed, search, matches }, onOpen, onSen
             onPress={() => openHelp('assistant')}
           />
         </>
-      ) : null}
+      )}
       {Object.values(SETTINGS_GROUPS).map(({ titleKey, rows }) => (
         <SettingsGroup key={titleKey} title={t(titleKey)}>
           {rows.filter((key) => isShown(key) && isFound(key)).map(row)}

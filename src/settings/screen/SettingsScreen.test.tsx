@@ -1,6 +1,7 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -53,6 +54,12 @@ test('settings open with as many requests for many clients as for one, and read 
     backend.faults.reset();
     await open();
     await shows('Settings');
+    // The title stands before the last request is sent.
+    let seen: number;
+    do {
+      seen = backend.faults.requests().length;
+      await act(() => sleep(500));
+    } while (backend.faults.requests().length !== seen);
     cleanup();
     return backend.faults
       .requests()
@@ -147,6 +154,13 @@ test('so does a link from one view to another', async () => {
 test('a search that finds nothing leads to help', async () => {
   await open();
   await shows('Settings');
+  // The second is the word for a row that shows only while an update waits.
+  for (const value of ['my bank', 'restart']) {
+    fireEvent.change(screen.getByRole('textbox'), { target: { value } });
+    await screen.findByText(t('settings.noMatches'));
+    press(t('invoices.clearSearch'));
+    await waitFor(() => expect(screen.queryByText(t('settings.noMatches'))).toBeNull());
+  }
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'my bank' } });
   await screen.findByText(t('settings.noMatches'));
   expect(screen.queryByText('Money')).toBeNull();

@@ -174,7 +174,7 @@ async function startAutoTimer(mayStart: boolean, deps: EnableDeps): Promise<Auto
   if (!deps.autoTimerCapable()) return 'unavailable';
   if (!(await deps.autoTimerDeliverySafe())) return 'unsafe_binary';
   await deps.setAutoTimerOn();
-  await deps.setItem(AUTO_TIMER_BY_MILEAGE_KEY, String(Date.now()));
+  await store(deps, AUTO_TIMER_BY_MILEAGE_KEY, String(Date.now()));
   return 'turned_on';
 }
 

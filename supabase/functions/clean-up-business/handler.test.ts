@@ -52,10 +52,19 @@ test('a deletion takes files along, and access to the bank and the mailbox', asy
   );
   expect(us().banks.accounts()).toHaveLength(1);
 
+  const tryAgain = async () => {
+    await us().db.query(`update deleted_businesses set tried_at = now() - interval '61 minutes'`);
+    await runJobs(us(), new Date());
+    await sendRequests(us());
+  };
   backend.faults.reset();
-  await us().db.query(`update deleted_businesses set tried_at = now() - interval '61 minutes'`);
-  await runJobs(us(), new Date());
-  await sendRequests(us());
+  backend.faults.next({ path: /revoke$/ }, { status: 503 });
+  await tryAgain();
+  await vi.waitFor(() => expect(us().banks.accounts()).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(backend.faults.requests({ path: /revoke$/ })).toHaveLength(1), 10_000);
+  expect(await left()).toHaveLength(1);
+
+  await tryAgain();
   await vi.waitFor(async () => expect(await left()).toEqual([]), 10_000);
-  expect(us().banks.accounts()).toEqual([]);
+  expect(backend.faults.requests({ path: /revoke$/ })).toHaveLength(2);
 });

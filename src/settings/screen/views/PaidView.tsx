@@ -22,7 +22,12 @@ import type { ViewProps } from '../views';
 export function PaidView({ onShow }: ViewProps) {
   const { store, settings } = useSettingsStore();
   const { profile, errors } = settings;
-  const onboarding = useStripeOnboarding(() => void store.fetchInitialData());
+  function reload(): void {
+    // A load that began before this change is read anew.
+    store.noteSaved();
+    void store.fetchInitialData();
+  }
+  const onboarding = useStripeOnboarding(reload);
   const [isAccountOpen, setIsAccountOpen] = useState(false);
   const switches = usePaymentSwitches(() => onShow('banktax'));
   return (
@@ -64,7 +69,7 @@ export function PaidView({ onShow }: ViewProps) {
         visible={isAccountOpen}
         onClose={() => {
           setIsAccountOpen(false);
-          void store.fetchInitialData();
+          reload();
         }}
       />
     </>

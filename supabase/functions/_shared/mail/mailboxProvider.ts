@@ -159,11 +159,13 @@ export const isAccessLost = (error: unknown): boolean =>
 export async function revoke(env: Env, kind: MailboxKind, { refresh }: MailboxKeys): Promise<void> {
   const { revocation } = PROVIDERS[kind];
   if (!revocation) return;
-  await fetch(addressOf(env, revocation), {
+  const { status } = await fetch(addressOf(env, revocation), {
     method: 'POST',
     body: new URLSearchParams({ token: refresh }),
     signal: AbortSignal.timeout(ANSWER_MS),
   });
+  // Any other refusal means that the access has ended already.
+  if (status === 429 || status >= 500) throw new Error(`Revoking the access answered ${status}`);
 }
 
 /**
