@@ -78,6 +78,7 @@ create table profiles (
   reminder_schedule_days json,
   reminder_operator_notify_day integer not null default 14
 );
+create index on profiles (stripe_account_id) where stripe_account_id is not null;
 
 create table business_members (
   id uuid primary key default gen_random_uuid(),
@@ -115,6 +116,13 @@ create function private.staff_of() returns setof uuid
   language sql stable security definer set search_path = '' as $$
   select business_id from public.business_members
   where user_id = auth.uid() and is_active and role <> 'operator'
+$$;
+
+/** Where the caller is crew. */
+create function private.crew_of() returns setof uuid
+  language sql stable security definer set search_path = '' as $$
+  select business_id from public.business_members
+  where user_id = auth.uid() and is_active and role = 'operator'
 $$;
 
 create function private.owner_of() returns setof uuid
@@ -223,6 +231,20 @@ create function private.current_membership() returns business_members
   limit 1
 $$;
 
+/** The caller's own business. */
+create function private.require_owner() returns profiles
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  business public.profiles;
+begin
+  perform private.require(auth.uid() is not null);
+  select * into business from public.profiles where id = any (array(select private.owner_of()));
+  if not found then
+    raise exception 'owner_required';
+  end if;
+  return business;
+end $$;
+
 create function get_business_id() returns uuid
   language sql stable set search_path = '' as $$
   select business_id from private.current_membership()
@@ -247,6 +269,25 @@ begin
     where m.business_id = business
     order by m.created_at, m.id;
 end $$;
+
+/** The time zone of the business. */
+create function private.zone_of(business uuid) returns text
+  language plpgsql stable set search_path = '' as $$
+declare
+  zone text := coalesce((select tzid from public.profiles where id = business), 'UTC');
+begin
+  perform now() at time zone zone;
+  return zone;
+exception when invalid_parameter_value then
+  -- The phone names the zone. One that the database doesn't know must not keep anybody from working.
+  return 'UTC';
+end $$;
+
+/** The day that it is where the business is. */
+create function private.today_of(business uuid) returns date
+  language sql stable set search_path = '' as $$
+  select (now() at time zone private.zone_of(business))::date
+$$;
 
 /** Makes the caller the owner of a business. Sent again, it changes nothing. */
 create function complete_quick_onboarding(p_business_name text, p_country text, p_tzid text, p_platform text)

@@ -49,3 +49,53 @@ create trigger payment_authorities_taken_over before update on payment_authoriti
 
 create trigger payment_authorities_version before update on payment_authorities
   for each row execute function private.set_version();
+
+-- Invitations to save a card or bank account for AutoPay. The id is the secret part of the link.
+create table setup_links (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  url text not null,
+  card_url text,
+  max_amount_cents integer,
+  created_at timestamptz not null default now(),
+  used_at timestamptz,
+  constraint setup_links_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable
+);
+create index on setup_links (user_id);
+create index on setup_links (client_id, created_at);
+-- Without a policy only the server reaches it.
+alter table setup_links enable row level security;
+
+/**
+ * A client has finished a setup page at `p_at`. A link works once, and the late report of an older setup never
+ * replaces a newer one.
+ */
+create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text, p_brand text,
+    p_at timestamptz)
+  returns void
+  language plpgsql set search_path = '' as $$
+declare
+  link public.setup_links;
+begin
+  perform from public.clients
+    where id = (select client_id from public.setup_links where id = p_link_id) for no key update;
+  update public.setup_links set used_at = p_at where id = p_link_id and used_at is null returning * into link;
+  if not found or exists (select from public.setup_links where client_id = link.client_id and used_at > p_at) then
+    return;
+  end if;
+  insert into public.payment_authorities
+      (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, max_amount, max_amount_cents)
+    values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id,
+      round(link.max_amount_cents / 100.0, 2), link.max_amount_cents)
+    on conflict (merchant_id, client_id) do update set
+      mandate_status = 'active', is_paused = false, paused_by = null, brand = excluded.brand,
+      platform_customer_id = excluded.platform_customer_id,
+      platform_payment_method_id = excluded.platform_payment_method_id,
+      max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents;
+  update public.clients set stripe_customer_id = p_customer_id where id = link.client_id;
+end $$;
+
+revoke execute on function save_payment_authority from public, anon, authenticated;
+grant execute on function save_payment_authority to service_role;

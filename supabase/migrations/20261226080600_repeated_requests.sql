@@ -1,0 +1,25 @@
+-- How the server knows what it has dealt with already. Without a policy nobody else reaches these tables.
+
+-- What a request was answered, for when it comes again because its answer got lost
+create table request_answers (
+  user_id uuid references profiles on delete cascade deferrable,
+  request_id uuid not null,
+  kind text not null,
+  request json not null,
+  answer json,
+  created_at timestamptz not null default now(),
+  primary key (user_id, kind, request_id)
+);
+-- No payout begins while the outcome of another is unknown.
+create unique index request_answers_one_open_payout on request_answers (user_id)
+  where kind = 'payout' and answer is null;
+alter table request_answers enable row level security;
+
+-- Events of other companies' services that have been dealt with: each may come again
+create table outside_events (
+  provider text not null,
+  event_ref text not null,
+  created_at timestamptz not null default now(),
+  primary key (provider, event_ref)
+);
+alter table outside_events enable row level security;

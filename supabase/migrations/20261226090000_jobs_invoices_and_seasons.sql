@@ -1,0 +1,275 @@
+-- The work and its money. The three tables name each other, so they come together.
+
+-- A season of regular visits, which is paid by monthly bills
+create table seasonal_plans (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  origin_quote_id uuid unique,
+  root_job_id uuid,
+  service_type text not null,
+  frequency text not null,
+  tzid text,
+  billing_status text not null default 'active' check (
+    billing_status in ('active', 'processing', 'completed', 'cancelled')
+  ),
+  start_date date not null,
+  next_billing_date date,
+  total_visits integer not null,
+  visits_completed integer not null default 0,
+  total_payments integer not null,
+  payments_made integer not null default 0,
+  billing_day integer not null check (billing_day in (1, 15)),
+  visit_price_cents integer not null,
+  monthly_amount_cents integer not null,
+  season_total_cents integer not null,
+  amount_billed_cents integer not null default 0,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  unique (id, user_id),
+  constraint seasonal_plans_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable
+);
+create index on seasonal_plans (user_id);
+create index on seasonal_plans (client_id);
+create index on seasonal_plans (root_job_id);
+create index on seasonal_plans (next_billing_date) where billing_status = 'active';
+
+-- Invoices and quotes
+create table invoices (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid,
+  seasonal_plan_id uuid,
+  type text not null default 'invoice' check (type in ('invoice', 'quote')),
+  status text not null default 'draft' check (
+    status in ('draft', 'sent', 'processing', 'paid', 'void', 'failed', 'refunded', 'disputed')
+  ),
+  share_token text unique,
+  short_view_url text,
+  invoice_note text,
+  client_name_snapshot text,
+  client_email_snapshot text,
+  pdf_storage_path text,
+  invoice_number integer,
+  installment_number integer,
+  valid_days integer,
+  issue_date date,
+  due_date date,
+  service_date date,
+  valid_until date,
+  items json,
+  quote_meta json,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+
+  -- Amounts
+  total_amount numeric(12, 2),
+  net_amount numeric(12, 2),
+  stripe_fee numeric(12, 2),
+  gst_amount numeric(12, 2) not null default 0,
+  secondary_tax_amount numeric(12, 2),
+  secondary_tax_label text,
+  fees_passed boolean not null default false,
+  gst_free boolean not null default false,
+
+  -- Sending
+  sent_via text,
+  email_status text,
+  resend_message_id text,
+  last_delivered_email text,
+  last_sent_at timestamptz,
+  last_reminded_at timestamptz,
+  reminders_sent_count integer not null default 0,
+
+  -- Paying
+  stripe_pay_url text,
+  stripe_autopay_url text,
+  stripe_payment_intent_id text,
+  replaced_payment_intent_id text,
+  checkout_session_id text,
+  refund_type text,
+  accepted_at timestamptz,
+  processing_at timestamptz,
+  paid_at timestamptz,
+  refunded_at timestamptz,
+  checkout_expires_at timestamptz,
+
+  unique (user_id, invoice_number),
+  unique (seasonal_plan_id, installment_number),
+  unique (id, user_id),
+  constraint invoices_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint invoices_seasonal_plan_id_fkey
+    foreign key (seasonal_plan_id, user_id) references seasonal_plans (id, user_id) deferrable
+);
+create index on invoices (user_id, status, created_at);
+create index on invoices (user_id, paid_at, id) where paid_at is not null;
+create index on invoices (client_id, created_at);
+create index on invoices (user_id, created_at) where type = 'quote';
+-- For the reminders to clients
+create index on invoices (issue_date) where type = 'invoice' and status in ('sent', 'failed');
+-- For what the activity statement can't date, or takes from refunds alone
+create index on invoices (user_id) where status = 'paid' and paid_at is null;
+create index on invoices (user_id, refunded_at) where refunded_at is not null;
+
+-- One visit of work
+create table jobs (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid,
+  property_id uuid,
+  service_type text,
+  description text,
+  notes text,
+  client_instructions text,
+  location_address text,
+  lat double precision,
+  lng double precision,
+  price numeric(12, 2) not null default 0,
+  duration_minutes integer,
+  sort_order integer,
+  scheduled_date date,
+  start_time text,
+  fixed_start_time text,
+
+  -- State
+  status text not null default 'pending' check (status in ('pending', 'completed', 'skipped', 'washed_out')),
+  skip_reason text,
+  decline_reason text,
+  edit_reason text,
+  started_at timestamptz,
+  completed_at timestamptz,
+  edited_at timestamptz,
+  assigned_to uuid,
+  helper_id uuid,
+  edited_by uuid,
+  archived boolean not null default false,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+
+  -- Series: each visit names the one before it
+  frequency text,
+  recurrence_source_id uuid,
+  recurrence_anchor_date date,
+  end_on_date date,
+  end_after_visits integer,
+  visit_number integer,
+  recurring_items json,
+  -- Of an archived visit whose note or photos wait for its replacement: a visit of the series that will book it
+  swept_from_id uuid,
+
+  -- Money
+  payment_status text not null default 'unpaid' check (
+    payment_status in ('unpaid', 'invoiced', 'paid', 'processing', 'failed', 'prepaid', 'no_invoice', 'refunded',
+      'disputed', 'refund_pending')
+  ),
+  stripe_payment_intent_id text,
+  stripe_fee numeric(12, 2),
+  paid_at timestamptz,
+  payment_processing_at timestamptz,
+  invoice_id uuid,
+  bill_to_invoice_id uuid,
+  origin_quote_id uuid,
+  quote_visit_id uuid,
+  seasonal_plan_id uuid,
+  pass_fees_to_client boolean,
+  unit_line_items json,
+  extra_items json,
+  extras json,
+
+  -- Notices
+  email_status text,
+  resend_message_id text,
+  confirmation_sent_at timestamptz,
+
+  unique (user_id, recurrence_source_id),
+  unique (id, user_id),
+  constraint jobs_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint jobs_property_id_fkey
+    foreign key (property_id, user_id) references client_properties (id, user_id) deferrable,
+  constraint jobs_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) deferrable,
+  constraint jobs_bill_to_invoice_id_fkey
+    foreign key (bill_to_invoice_id, user_id) references invoices (id, user_id) deferrable,
+  constraint jobs_origin_quote_id_fkey
+    foreign key (origin_quote_id, user_id) references invoices (id, user_id) deferrable,
+  constraint jobs_quote_visit_id_fkey
+    foreign key (quote_visit_id, user_id) references invoices (id, user_id) deferrable,
+  constraint jobs_seasonal_plan_id_fkey
+    foreign key (seasonal_plan_id, user_id) references seasonal_plans (id, user_id) deferrable
+);
+create index on jobs (user_id, scheduled_date);
+create index on jobs (user_id, updated_at);
+create index on jobs (user_id, completed_at) where completed_at is not null;
+create index on jobs (user_id) where archived and payment_status = 'failed';
+-- The received payments list work that was paid without an invoice: by its payment, or by its end where no time was kept.
+create index on jobs (user_id, paid_at, id) where paid_at is not null and invoice_id is null;
+create index on jobs (user_id, completed_at, id)
+  where paid_at is null and invoice_id is null and payment_status in ('paid', 'disputed');
+create index on jobs (client_id, scheduled_date);
+create index on jobs (assigned_to, scheduled_date) where assigned_to is not null;
+create index on jobs (helper_id, scheduled_date) where helper_id is not null;
+create index on jobs (user_id, swept_from_id) where swept_from_id is not null;
+create index on jobs (property_id) where property_id is not null;
+create index on jobs (invoice_id) where invoice_id is not null;
+create index on jobs (bill_to_invoice_id) where bill_to_invoice_id is not null;
+create index on jobs (origin_quote_id) where origin_quote_id is not null;
+create index on jobs (quote_visit_id) where quote_visit_id is not null;
+create index on jobs (seasonal_plan_id) where seasonal_plan_id is not null;
+
+alter table seasonal_plans
+  add constraint seasonal_plans_origin_quote_id_fkey
+    foreign key (origin_quote_id, user_id) references invoices (id, user_id) deferrable,
+  add constraint seasonal_plans_root_job_id_fkey
+    foreign key (root_job_id, user_id) references jobs (id, user_id) deferrable;
+
+-- Row security of `jobs` leaves the visits that the caller reads. Looked up for each client: all visits of a
+-- business are too many for each list.
+create policy "crew, of the visits that they read" on clients for select using (
+  user_id = any (array(select private.crew_of())) and exists (select from jobs where client_id = clients.id)
+);
+
+alter table seasonal_plans enable row level security;
+create policy "staff read" on seasonal_plans for select using (user_id = any (array(select private.staff_of())));
+-- Seasons are kept by the server. Members end one by deleting the quote that it came from.
+create policy "staff cancel after its quote" on seasonal_plans for update
+  using (
+    user_id = any (array(select private.staff_of()))
+    and exists (select from invoices where id = origin_quote_id and status = 'void')
+  )
+  with check (billing_status = 'cancelled');
+create trigger seasonal_plans_server_columns before update on seasonal_plans
+  for each row execute function private.keep_server_columns(
+    'id', 'user_id', 'client_id', 'origin_quote_id', 'root_job_id', 'service_type', 'frequency', 'tzid',
+    'start_date', 'next_billing_date', 'total_visits', 'visits_completed', 'total_payments', 'payments_made',
+    'billing_day', 'visit_price_cents', 'monthly_amount_cents', 'season_total_cents', 'amount_billed_cents',
+    'created_at');
+
+alter table invoices enable row level security;
+create policy "staff" on invoices using (user_id = any (array(select private.staff_of())));
+
+-- Nobody deletes a visit: it is archived.
+alter table jobs enable row level security;
+create policy "staff read" on jobs for select using (user_id = any (array(select private.staff_of())));
+create policy "staff add" on jobs for insert with check (user_id = any (array(select private.staff_of())));
+create policy "staff change" on jobs for update using (user_id = any (array(select private.staff_of())));
+create policy "crew read their own and what is done" on jobs for select using (
+  user_id = any (array(select private.crew_of()))
+  and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))
+);
+-- What crew may change of them is up to a trigger, which says so when it refuses.
+create policy "crew change what they read" on jobs for update using (
+  user_id = any (array(select private.crew_of()))
+  and (status = 'completed' or (select auth.uid()) in (assigned_to, helper_id))
+);
+
+create trigger invoices_version before update on invoices
+  for each row execute function private.set_version();
+create trigger seasonal_plans_version before update on seasonal_plans
+  for each row execute function private.set_version();
+create trigger jobs_version before update on jobs
+  for each row execute function private.set_version(
+    'sort_order', 'edited_by', 'edit_reason', 'edited_at', 'location_address', 'lat', 'lng',
+    'confirmation_sent_at', 'email_status', 'resend_message_id', 'pass_fees_to_client');

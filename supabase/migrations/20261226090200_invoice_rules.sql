@@ -1,0 +1,84 @@
+/** Members write an invoice, but what became of its money comes from the server. */
+create function private.guard_invoice() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  if current_user not in ('anon', 'authenticated') then
+    return new;
+  end if;
+  if new.status in ('paid', 'refunded', 'disputed') and new.status is distinct from old.status
+    or private.is_newly_set(new.paid_at, old.paid_at)
+    or private.is_newly_set(new.accepted_at, old.accepted_at)
+    or (new.stripe_payment_intent_id, new.replaced_payment_intent_id, new.checkout_session_id,
+        new.checkout_expires_at, new.refund_type, new.refunded_at)
+      is distinct from (old.stripe_payment_intent_id, old.replaced_payment_intent_id, old.checkout_session_id,
+        old.checkout_expires_at, old.refund_type, old.refunded_at)
+    -- A payment that went through the card processor is taken back by a refund alone.
+    -- Its fee stays too, as a fee of 0 marks a payment that was recorded by hand.
+    or old.status in ('paid', 'refunded', 'disputed') and old.stripe_payment_intent_id is not null
+      and (new.stripe_fee is distinct from old.stripe_fee
+        or new.status <> old.status and old.stripe_fee is distinct from 0) then
+    raise exception 'invoice_stripe_columns_server_only';
+  end if;
+  return new;
+end $$;
+create trigger invoices_guard before insert or update on invoices
+  for each row execute function private.guard_invoice();
+create trigger invoices_server_columns before insert or update on invoices
+  for each row execute function private.keep_server_columns(
+    'email_status', 'resend_message_id', 'last_delivered_email', 'last_reminded_at', 'reminders_sent_count');
+
+/**
+ * An invoice and its visits become paid, and unpaid again, in one transaction: income that only one of
+ * them knows of would be missing in the tax report.
+ */
+create function private.settle_jobs_of_invoice() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if new.status = 'paid' then
+    update public.jobs set payment_status = 'paid', paid_at = coalesce(new.paid_at, now())
+      where invoice_id = new.id
+        and payment_status not in ('paid', 'prepaid', 'refunded', 'refund_pending', 'disputed');
+  else
+    update public.jobs
+      set payment_status = case new.status when 'sent' then 'invoiced' else 'unpaid' end, paid_at = null
+      where invoice_id = new.id and payment_status = 'paid';
+  end if;
+  return null;
+end $$;
+create trigger invoices_paid after update of status on invoices
+  for each row when (new.status = 'paid' and old.status <> 'paid')
+  execute function private.settle_jobs_of_invoice();
+create trigger invoices_reopened after update of status on invoices
+  for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.settle_jobs_of_invoice();
+
+/**
+ * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could
+ * go out beside the invoice that the visit gets next. A visit that is settled is left as it is. Answers when the
+ * draft was created.
+ */
+create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timestamptz
+  language plpgsql set search_path = '' as $$
+declare
+  draft public.invoices := json_populate_record(null::public.invoices, p_invoice);
+  visit public.jobs;
+begin
+  perform private.require(draft.user_id = any (array(select private.staff_of())));
+  -- Of two phones at once, the second finds the invoice of the first.
+  select * into visit from public.jobs where id = p_job_id and user_id = draft.user_id for no key update;
+  if exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
+    raise exception 'visit_billed_elsewhere';
+  end if;
+  insert into public.invoices (id, user_id, client_id, type, invoice_number, share_token, client_name_snapshot,
+      client_email_snapshot, issue_date, due_date, service_date, valid_until, valid_days, invoice_note, items,
+      total_amount, net_amount, stripe_fee, fees_passed, gst_free, gst_amount, secondary_tax_amount,
+      secondary_tax_label)
+    values (draft.id, draft.user_id, draft.client_id, draft.type, draft.invoice_number, draft.share_token,
+      draft.client_name_snapshot, draft.client_email_snapshot, draft.issue_date, draft.due_date, draft.service_date,
+      draft.valid_until, draft.valid_days, draft.invoice_note, draft.items, draft.total_amount, draft.net_amount,
+      draft.stripe_fee, draft.fees_passed, draft.gst_free, draft.gst_amount, draft.secondary_tax_amount,
+      draft.secondary_tax_label)
+    returning created_at into draft.created_at;
+  update public.jobs set invoice_id = draft.id where id = visit.id and payment_status not in ('paid', 'prepaid');
+  return draft.created_at;
+end $$;

@@ -1,0 +1,59 @@
+-- The day on which its series' rhythm would have had a visit that was moved off it
+create table orvane_placement_log (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  job_id uuid not null,
+  ideal_date date,
+  created_at timestamptz not null default now(),
+  constraint orvane_placement_log_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) on delete cascade deferrable
+);
+create index on orvane_placement_log (user_id);
+create index on orvane_placement_log (job_id);
+
+alter table orvane_placement_log enable row level security;
+create policy "staff read" on orvane_placement_log for select
+  using (user_id = any (array(select private.staff_of())));
+
+/**
+ * Moves pending visits to other days, each alone, and returns how many moved. A row is passed over when its visit
+ * is paid or no longer on `source_date`, or its day is past. A `day_off_move` is planned by the app, not picked by
+ * the user, so it also leaves seasonal, daily and invoiced visits where they are.
+ */
+create function bulk_move_jobs(p_business_id uuid, p_moves json) returns integer
+  language plpgsql security definer set search_path = '' as $$
+declare
+  today date;
+  moved_count integer;
+begin
+  perform private.require(p_business_id = any (array(select private.staff_of())));
+  if json_array_length(p_moves) > 5000 then
+    raise exception 'Too many visits to move at once';
+  end if;
+  perform private.lock_series(p_business_id);
+  today := private.today_of(p_business_id);
+
+  with moved as (
+    -- The client was told the old day, if anything.
+    update public.jobs j
+    set scheduled_date = wanted.scheduled_date, sort_order = coalesce(wanted.sort_order, j.sort_order),
+      confirmation_sent_at = null, email_status = null, resend_message_id = null
+    from json_to_recordset(p_moves)
+      as wanted (id uuid, scheduled_date date, sort_order integer, source_date date, day_off_move boolean)
+    where j.id = wanted.id and j.user_id = p_business_id and j.status = 'pending' and not j.archived
+      and j.payment_status not in ('paid', 'prepaid', 'processing')
+      and wanted.scheduled_date >= today and isfinite(wanted.scheduled_date)
+      and wanted.scheduled_date is distinct from j.scheduled_date
+      and (wanted.source_date is null or wanted.source_date = j.scheduled_date)
+      and (wanted.day_off_move is not true
+        or wanted.source_date is not null and j.payment_status <> 'invoiced'
+          and j.frequency is distinct from 'Daily'
+          and num_nonnulls(j.seasonal_plan_id, j.invoice_id, j.bill_to_invoice_id) = 0)
+    returning j.id, j.scheduled_date, j.recurrence_anchor_date
+  ), logged as (
+    insert into public.orvane_placement_log (user_id, job_id, ideal_date)
+    select p_business_id, id, recurrence_anchor_date from moved where recurrence_anchor_date <> scheduled_date
+  )
+  select count(*) into moved_count from moved;
+  return moved_count;
+end $$;

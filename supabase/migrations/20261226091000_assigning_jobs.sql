@@ -1,0 +1,38 @@
+/**
+ * Puts a helper on the day's run of the member `p_owner_id`; without a helper, takes the helpers off. Returns how
+ * many visits changed. Unassigned visits belong to the run of the business's owner alone.
+ */
+create function bulk_assign_helper(
+  p_business_id uuid, p_scheduled_date date, p_owner_id uuid,
+  p_helper_id uuid default null, p_overwrite boolean default false
+) returns integer
+  language plpgsql security definer set search_path = '' as $$
+declare
+  run uuid[];
+begin
+  perform private.require(p_business_id = any (array(select private.staff_of())));
+  -- Checked here, not by a trigger: that would strand offline bookings for a member switched off since.
+  if p_helper_id = p_owner_id then
+    raise exception 'helper_id cannot be the owner';
+  end if;
+  if p_helper_id is not null and not exists (
+    select from public.business_members where business_id = p_business_id and user_id = p_helper_id and is_active
+  ) then
+    raise exception 'helper_id is not an active member';
+  end if;
+
+  perform private.lock_series(p_business_id);
+  run := array(select id from public.jobs
+    where user_id = p_business_id and scheduled_date = p_scheduled_date and status = 'pending' and not archived
+      and coalesce(assigned_to, user_id) = p_owner_id
+      and coalesce(payment_status, 'unpaid') not in ('paid', 'prepaid', 'processing')
+      and helper_id is distinct from p_helper_id
+      and (p_helper_id is null or helper_id is null or p_overwrite)
+    for no key update);
+  -- New visits of a series take the crew of its last one, but this change is for one day.
+  perform private.book_next_unless_booked(j) from public.jobs j where id = any (run) and frequency is not null;
+  update public.jobs
+    set helper_id = p_helper_id, assigned_to = case when p_helper_id is null then assigned_to else p_owner_id end
+    where id = any (run);
+  return cardinality(run);
+end $$;

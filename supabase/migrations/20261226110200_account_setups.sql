@@ -1,0 +1,14 @@
+-- Visits to the card processor's pages that an owner has begun, to set up the business's own account there. The id
+-- comes back with the browser, which has no session: it alone tells whose account it is, so it is secret and works
+-- once. For the server alone.
+create table account_setups (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  via text not null check (via in ('hosted', 'linking')),
+  -- Begun in the web app, to which no deep link leads back.
+  is_from_site boolean not null default false,
+  created_at timestamptz not null default now()
+);
+create index on account_setups (user_id);
+
+alter table account_setups enable row level security;

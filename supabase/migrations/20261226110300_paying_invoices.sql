@@ -1,0 +1,263 @@
+-- How an invoice becomes paid. Each function locks the invoice first. Its visits follow it into "paid" by trigger.
+
+-- What runs at the card processor, or ran there
+create table card_payments (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  invoice_id uuid not null,
+  -- For a pay page, the id of its checkout session: the page has no payment intent until the client pays.
+  intent_id text not null unique,
+  -- Known once the client has paid, also for a pay page. Refunds and disputes name the payment by it.
+  payment_intent_id text unique,
+  via text not null check (via in ('charge', 'sheet', 'checkout')),
+  -- The one way to pay that a pay page offers, such as "card" or "payto".
+  page_method text,
+  status text not null default 'open' check (status in ('open', 'settling', 'succeeded', 'failed', 'canceled')),
+  amount_cents integer not null,
+  -- The money arrived, but the invoice had been changed or closed. The owner has to sort that out.
+  is_unmatched boolean not null default false,
+  owner_told_at timestamptz,
+  -- Its fee was lowered by a referral credit, which is used up if the money arrives.
+  uses_credit boolean not null default false,
+  -- When the processor was last asked about its refunds and disputes.
+  refunds_read_at timestamptz,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now(),
+  constraint card_payments_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) deferrable
+);
+create unique index card_payments_one_running on card_payments (invoice_id) where status in ('open', 'settling');
+create index on card_payments (user_id);
+create index on card_payments (invoice_id);
+create index on card_payments (updated_at) where is_unmatched and owner_told_at is null;
+create trigger card_payments_version before update on card_payments
+  for each row execute function private.set_version();
+-- Without a policy only the server reaches it.
+alter table card_payments enable row level security;
+
+/** Why no payment can be taken for an invoice, or null. */
+create function private.why_not_payable(invoice public.invoices) returns text
+  language sql immutable set search_path = '' as $$
+  select case
+    when invoice.id is null then 'invoice_not_found'
+    when invoice.type = 'quote' then 'is_quote'
+    when invoice.status = 'paid' then 'already_paid'
+    when invoice.status in ('void', 'refunded', 'disputed') then 'invoice_closed'
+  end
+$$;
+
+create function private.has_running_payment(invoice uuid) returns boolean
+  language sql stable set search_path = '' as $$
+  select exists (select from public.card_payments where invoice_id = invoice and status in ('open', 'settling'))
+$$;
+
+/**
+ * For money that came by other means than the card processor. Answers why it was not marked, or null.
+ * A payment that is open at the processor bars it: close that first, or the client could pay twice.
+ * The fee becomes 0, which is also what lets the owner take the mark back.
+ */
+create function private.mark_invoice_paid(invoice_id uuid, at timestamptz) returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+begin
+  select * into invoice from public.invoices where id = invoice_id for no key update;
+  if private.why_not_payable(invoice) is not null then
+    return private.why_not_payable(invoice);
+  end if;
+  -- "processing" without anything at the processor is a charge that stalled.
+  if private.has_running_payment(invoice.id)
+    or (invoice.status = 'processing' or invoice.processing_at is not null)
+      and num_nonnulls(invoice.stripe_payment_intent_id, invoice.checkout_session_id) > 0 then
+    return 'race_condition';
+  end if;
+  update public.invoices
+    set status = 'paid', paid_at = coalesce(at, now()), stripe_fee = 0,
+      -- Where the fee was passed on, `net_amount` is the price of the work, by which the invoice is printed.
+      net_amount = case when fees_passed then net_amount else total_amount end,
+      processing_at = null, stripe_payment_intent_id = null,
+      replaced_payment_intent_id = coalesce(stripe_payment_intent_id, replaced_payment_intent_id)
+    where id = invoice.id;
+  return null;
+end $$;
+
+/** For money of which only the owner knows. */
+create function mark_invoice_paid(p_invoice_id uuid, p_paid_at timestamptz default null) returns text
+  language plpgsql set search_path = '' as $$
+declare
+  obstacle text := private.mark_invoice_paid(p_invoice_id, p_paid_at);
+begin
+  -- While online payments are off, clients are asked for the work alone: no card fee on top was received.
+  if obstacle is null then
+    update public.invoices set total_amount = net_amount, fees_passed = false
+      where id = p_invoice_id and fees_passed and net_amount > 0 and net_amount < total_amount
+        and exists (select from public.profiles where id = user_id and online_payments_disabled);
+  end if;
+  return obstacle;
+end $$;
+
+/** The invoice and its visits wait for the bank. Without an intent it is not yet known whether the bank was asked. */
+create function private.set_invoice_processing(invoice uuid, intent text) returns void
+  language sql set search_path = '' as $$
+  update public.invoices
+    set status = 'processing', processing_at = coalesce(processing_at, now()), stripe_payment_intent_id = intent
+    where id = invoice;
+  update public.jobs
+    set payment_status = 'processing', payment_processing_at = coalesce(payment_processing_at, now()),
+      stripe_payment_intent_id = intent
+    where invoice_id = invoice and payment_status in ('unpaid', 'invoiced', 'failed', 'processing');
+$$;
+
+/**
+ * Claims an invoice for one payment, which the processor has prepared but can't collect yet. Answers why not,
+ * or null. Only a charge locks the invoice against edits: a client may open a pay page and walk away.
+ */
+create function begin_card_payment(p_invoice_id uuid, p_intent_id text, p_via text, p_amount_cents integer,
+    p_expires_at timestamptz default null, p_page_method text default null)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+begin
+  select * into invoice from public.invoices where id = p_invoice_id for no key update;
+  if private.why_not_payable(invoice) is not null then
+    return private.why_not_payable(invoice);
+  end if;
+  if invoice.status = 'processing' or invoice.processing_at is not null or exists (
+      select from public.card_payments
+      where invoice_id = invoice.id and (status = 'settling' or status = 'open' and via = 'charge')) then
+    return 'race_condition';
+  end if;
+  if private.has_running_payment(invoice.id) then
+    return 'checkout_active';
+  end if;
+  if exists (select from public.card_payments where invoice_id = invoice.id and is_unmatched) then
+    return 'unmatched_payment';
+  end if;
+  if invoice.total_amount * 100 is distinct from p_amount_cents then
+    return 'invoice_changed';
+  end if;
+
+  insert into public.card_payments (user_id, invoice_id, intent_id, via, page_method, amount_cents, uses_credit)
+    values (invoice.user_id, invoice.id, p_intent_id, p_via, p_page_method, p_amount_cents,
+      (select referral_fee_credits > 0 from public.profiles where id = invoice.user_id));
+  if p_via = 'charge' then
+    perform private.set_invoice_processing(invoice.id, null);
+  elsif p_via = 'checkout' then
+    update public.invoices set checkout_session_id = p_intent_id, checkout_expires_at = p_expires_at
+      where id = invoice.id;
+  end if;
+  return null;
+end $$;
+
+create function private.settle_invoice(invoice uuid, intent text, fee numeric) returns void
+  language sql set search_path = '' as $$
+  -- One visit carries the fee, so that a sum over visits counts it once.
+  update public.jobs
+    set stripe_payment_intent_id = intent, stripe_fee = case when id = (
+      select id from public.jobs where invoice_id = invoice order by archived, created_at, id limit 1) then fee end
+    where invoice_id = invoice and payment_status <> 'prepaid';
+  update public.invoices
+    set status = 'paid', paid_at = now(), processing_at = null, stripe_payment_intent_id = intent, stripe_fee = fee,
+      net_amount = case when fees_passed then net_amount else total_amount - fee end
+    where id = invoice;
+$$;
+
+/** A payment intent or `processing_at` that stayed would bar the invoice from being edited and sent. */
+create function private.fail_invoice(invoice uuid) returns void
+  language sql set search_path = '' as $$
+  update public.invoices
+    set status = case when status = 'processing' then 'failed' else status end, processing_at = null,
+      stripe_payment_intent_id = null
+    where id = invoice and status not in ('paid', 'refunded', 'disputed');
+  update public.jobs set payment_status = 'failed', payment_processing_at = null, stripe_payment_intent_id = null
+    where invoice_id = invoice and payment_status = 'processing';
+$$;
+
+/**
+ * Notes what the processor says of a payment, and draws the consequence for its invoice. Reports come twice
+ * and out of order, so a payment only moves forward. Answers the status that it has now.
+ */
+create function record_card_payment(p_intent_id text, p_status text, p_payment_intent_id text default null,
+    p_fee_cents integer default null)
+  returns text
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+  payment public.card_payments;
+  is_owed boolean;
+begin
+  select * into strict invoice from public.invoices
+    where id = (select invoice_id from public.card_payments where intent_id = p_intent_id) for no key update;
+  select * into payment from public.card_payments where intent_id = p_intent_id;
+  if p_status = 'open' or payment.status = 'succeeded'
+    or payment.status in ('failed', 'canceled') and p_status <> 'succeeded' then
+    return payment.status;
+  end if;
+
+  is_owed := (private.why_not_payable(invoice) is null and invoice.total_amount * 100 = payment.amount_cents) is true;
+  update public.card_payments
+    set status = p_status, is_unmatched = p_status = 'succeeded' and not is_owed, updated_at = clock_timestamp(),
+      payment_intent_id = coalesce(p_payment_intent_id, payment_intent_id)
+    where id = payment.id;
+  if p_status = 'succeeded' and payment.uses_credit then
+    update public.profiles set referral_fee_credits = greatest(referral_fee_credits - 1, 0) where id = payment.user_id;
+  end if;
+
+  if p_status = 'settling' then
+    if private.why_not_payable(invoice) is null then
+      perform private.set_invoice_processing(invoice.id, p_payment_intent_id);
+    end if;
+    return p_status;
+  end if;
+  update public.invoices set checkout_session_id = null, checkout_expires_at = null
+    where id = invoice.id and checkout_session_id = p_intent_id;
+  if p_status = 'succeeded' and is_owed then
+    perform private.settle_invoice(invoice.id, p_payment_intent_id, p_fee_cents / 100.0);
+  elsif payment.via = 'charge' or payment.status = 'settling' then
+    perform private.fail_invoice(invoice.id);
+  end if;
+  return p_status;
+end $$;
+
+/**
+ * What the server has to look after: charges that got no answer, open pages and sheets that were left or ask
+ * for what is no longer owed, debits whose event may have been lost, and money of which the owner hasn't been told.
+ */
+create function card_payments_to_check() returns setof card_payments
+  language sql stable set search_path = '' as $$
+  select p.* from public.card_payments p
+  join public.invoices i on i.id = p.invoice_id
+  join public.profiles business on business.id = p.user_id
+  where p.status = 'open' and case p.via
+      when 'charge' then p.created_at < now() - interval '1 minute'
+      -- Elsewhere a client who is on the page already may finish: owners are told so when they switch payments off.
+      else i.checkout_expires_at < now() or business.online_payments_disabled and business.country = 'AU'
+        or private.why_not_payable(i) is not null or i.total_amount * 100 is distinct from p.amount_cents end
+    or p.status = 'open' and p.via = 'sheet' and p.updated_at < now() - interval '30 minutes'
+    or p.status = 'open' and business.card_payments_disabled and (p.via = 'sheet' or p.page_method = 'card')
+    or p.status = 'settling' and p.updated_at < now() - interval '1 hour'
+    or p.is_unmatched and p.owner_told_at is null
+$$;
+
+select cron.schedule('check-card-payments', '* * * * *', $$
+  select private.call_function('check-card-payments') where exists (select from public.card_payments_to_check())
+$$);
+
+/** Closes the open pay page or sheet of a changed invoice at once: the client may be looking at it. */
+create function private.close_outdated_payment() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  if private.has_running_payment(new.id) then
+    perform private.call_function('check-card-payments');
+  end if;
+  return null;
+end $$;
+create trigger invoices_outdated_payment after update of total_amount, status on invoices
+  for each row when (new.total_amount is distinct from old.total_amount or new.status = 'void' and old.status <> 'void')
+  execute function private.close_outdated_payment();
+
+revoke execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
+  from public, anon, authenticated;
+grant execute on function mark_invoice_paid, begin_card_payment, record_card_payment, card_payments_to_check
+  to service_role;

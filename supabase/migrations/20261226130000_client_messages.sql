@@ -1,0 +1,152 @@
+-- What the server says to clients for a business, and what they answer.
+-- A message stands in one table only: `sms_messages`, `client_messages` or `email_queue`.
+
+-- Booking, invoice, reminder and contract e-mails to clients
+create table email_queue (
+  id uuid primary key default gen_random_uuid(),
+  merchant_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  job_id uuid,
+  invoice_id uuid,
+  contract_id uuid,
+  kind text not null check (kind in ('booking', 'invoice', 'invoice_reminder', 'contract')),
+  subject text not null,
+  body text not null,
+  status text not null default 'pending' check (
+    status in ('pending', 'sent', 'delivered', 'opened', 'bounced', 'failed')
+  ),
+  provider_message_id text,
+  recipient text,
+  -- Tells that a mail is the same as an earlier one: see `claim_invoice_mail` and `queue_booking_mails`. Of a mail
+  -- about a contract it is the purpose, "invite" or "closed".
+  fingerprint text,
+  -- Of a booking notice: what its sender added to the visit's details, so that it can be worded again when it goes.
+  details json,
+  send_after timestamptz,
+  -- When the minute job last took it
+  tried_at timestamptz,
+  sent_at timestamptz,
+  created_at timestamptz not null default now(),
+  constraint email_queue_client_id_fkey
+    foreign key (client_id, merchant_id) references clients (id, user_id) deferrable,
+  constraint email_queue_job_id_fkey
+    foreign key (job_id, merchant_id) references jobs (id, user_id) deferrable,
+  constraint email_queue_invoice_id_fkey
+    foreign key (invoice_id, merchant_id) references invoices (id, user_id) deferrable,
+  constraint email_queue_contract_id_fkey
+    foreign key (contract_id, merchant_id) references contracts (id, user_id) deferrable
+);
+create index on email_queue (merchant_id);
+create index on email_queue (client_id, created_at);
+create index on email_queue (job_id) where job_id is not null;
+create index on email_queue (invoice_id) where invoice_id is not null;
+create index on email_queue (contract_id) where contract_id is not null;
+create index on email_queue (provider_message_id) where provider_message_id is not null;
+create index on email_queue (created_at) where status = 'pending';
+
+alter table email_queue enable row level security;
+create policy "staff read" on email_queue for select
+  using (merchant_id = any (array(select private.staff_of())));
+
+/** The e-mails to a client, newest first. Row security would answer crew and strangers with an empty history. */
+create function client_email_history(p_client uuid, p_limit integer) returns setof email_queue
+  language plpgsql stable set search_path = '' as $$
+begin
+  perform private.require(exists (
+    select from public.clients where id = p_client and user_id = any (array(select private.staff_of()))));
+  return query
+    select * from public.email_queue where client_id = p_client
+    order by coalesce(sent_at, created_at) desc limit p_limit;
+end $$;
+
+-- Texts that the server words and sends, and the texts that come back
+create table sms_messages (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid,
+  job_id uuid,
+  invoice_id uuid,
+  direction text not null check (direction in ('in', 'out')),
+  -- "reminder" is any text about a booking. "keyword" is a STOP, START or HELP, which needs no answer.
+  kind text not null check (kind in ('invoice', 'on_my_way', 'reminder', 'reply', 'keyword')),
+  template text,
+  body text not null,
+  -- "scheduled" waits with us. "queued" is being handed to the SMS service, or was, without an answer.
+  status text not null check (
+    status in ('scheduled', 'queued', 'sent', 'delivered', 'undelivered', 'failed', 'received')
+  ),
+  twilio_sid text unique,
+  -- Our own word, such as "cancelled" and "expired", or the SMS service's number
+  error_code text,
+  idempotency_key text,
+  -- The client's number, in international form
+  phone text,
+  -- The arrival that was asked for, in words, and the visit's day at that moment: it holds for that day alone.
+  eta text,
+  visit_date date,
+  -- What it cost. The month and the pack that paid get their shares back if it isn't sent.
+  credits integer not null default 1,
+  paid_with json,
+  -- The time that was chosen. A text that is only held, for texting hours or for credits, has none.
+  scheduled_for timestamptz,
+  -- When it goes. A text that waits for credits has none.
+  send_after timestamptz,
+  -- When it was handed to the SMS service, whose report may come much later.
+  sent_at timestamptz,
+  read_at timestamptz,
+  -- It failed when nobody was watching, so the bell tells of it.
+  surfaced_at timestamptz,
+  created_at timestamptz not null default now(),
+  unique (user_id, idempotency_key),
+  constraint sms_messages_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint sms_messages_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) deferrable,
+  constraint sms_messages_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) on delete set null (invoice_id) deferrable
+);
+create index on sms_messages (client_id, created_at);
+create index on sms_messages (job_id) where job_id is not null;
+create index on sms_messages (invoice_id) where invoice_id is not null;
+create index on sms_messages (phone);
+create index on sms_messages (user_id, created_at) where status = 'scheduled';
+-- The bell asks for these two every minute.
+create index on sms_messages (user_id, created_at) where read_at is null and direction = 'in';
+create index on sms_messages (user_id, created_at) where read_at is null and surfaced_at is not null;
+
+alter table sms_messages enable row level security;
+create policy "staff read" on sms_messages for select using (user_id = any (array(select private.staff_of())));
+
+-- Messages in the business's own words
+create table client_messages (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  job_id uuid,
+  invoice_id uuid,
+  kind text not null default 'notice' check (kind in ('notice', 'invoice', 'booking')),
+  channel text not null check (channel in ('email', 'sms')),
+  body text,
+  delivery_status text not null,
+  provider_message_id text,
+  -- Of an e-mail: its address, and when the minute job last took it
+  recipient text,
+  tried_at timestamptz,
+  created_at timestamptz not null default now(),
+  sent_at timestamptz,
+  constraint client_messages_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable,
+  constraint client_messages_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) deferrable,
+  constraint client_messages_invoice_id_fkey
+    foreign key (invoice_id, user_id) references invoices (id, user_id) on delete set null (invoice_id) deferrable
+);
+create index on client_messages (user_id);
+create index on client_messages (client_id, created_at);
+create index on client_messages (job_id) where job_id is not null;
+create index on client_messages (invoice_id) where invoice_id is not null;
+create index on client_messages (provider_message_id) where provider_message_id is not null;
+create index on client_messages (created_at) where delivery_status = 'queued';
+
+alter table client_messages enable row level security;
+create policy "staff read" on client_messages for select using (user_id = any (array(select private.staff_of())));

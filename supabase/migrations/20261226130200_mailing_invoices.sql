@@ -1,0 +1,162 @@
+-- How a mail about an invoice goes out once, and what its fate does to the invoice and its visits.
+
+/** A draft that has reached its client is sent, and its visits are invoiced. */
+create function private.mark_draft_sent(invoice uuid) returns void
+  language sql set search_path = '' as $$
+  with sent as (update public.invoices set status = 'sent' where id = invoice and status = 'draft' returning id, type)
+  update public.jobs set payment_status = 'invoiced'
+    where invoice_id = (select id from sent where type = 'invoice') and payment_status = 'unpaid'
+$$;
+
+/**
+ * Notes a mail before it is sent, unless the invoice's last mail of that kind is the same one. Answers
+ * {id, state}: "new", "pending" for one whose fate isn't known yet, "sent" for one that must not go again.
+ * A document's fingerprint is its content, and it may go again after a minute. A reminder's is its day.
+ */
+create function claim_invoice_mail(p_invoice_id uuid, p_kind text, p_fingerprint text, p_recipient text,
+    p_subject text, p_body text)
+  returns json
+  language plpgsql set search_path = '' as $$
+declare
+  invoice public.invoices;
+  mail public.email_queue;
+begin
+  select * into strict invoice from public.invoices where id = p_invoice_id for no key update;
+  select * into mail from public.email_queue where invoice_id = invoice.id and kind = p_kind
+    order by created_at desc limit 1;
+
+  if mail.fingerprint = p_fingerprint then
+    -- After a day the mail service has forgotten the key.
+    if mail.status = 'pending' and mail.created_at > now() - interval '24 hours' then
+      return json_build_object('id', mail.id, 'state', 'pending');
+    elsif p_kind = 'invoice_reminder' and mail.sent_at is not null then
+      return json_build_object('id', mail.id, 'state', 'sent');
+    elsif mail.status not in ('bounced', 'failed') and mail.sent_at > now() - interval '1 minute' then
+      perform private.mark_draft_sent(invoice.id);
+      return json_build_object('id', mail.id, 'state', 'sent');
+    end if;
+  end if;
+
+  -- Not now(): a call that waited for the lock would get the older stamp.
+  insert into public.email_queue
+      (merchant_id, client_id, invoice_id, kind, fingerprint, recipient, subject, body, created_at)
+    values (invoice.user_id, invoice.client_id, invoice.id, p_kind, p_fingerprint, p_recipient, p_subject, p_body,
+      clock_timestamp())
+    returning * into mail;
+  return json_build_object('id', mail.id, 'state', 'new');
+end $$;
+
+/** A mail's status only moves to a higher rank. */
+create function private.mail_rank(status text) returns integer
+  language sql immutable set search_path = '' as $$
+  select case
+    when status in ('bounced', 'suppressed', 'complained', 'failed') then 3
+    when status in ('delivered', 'opened') then 2
+    when status = 'sent' then 1
+    else 0
+  end
+$$;
+
+/** The mail service's word, as a mail's own row has it. */
+create function private.mail_row_status(status text) returns text
+  language sql immutable set search_path = '' as $$
+  select case status when 'suppressed' then 'bounced' when 'complained' then 'delivered' else status end
+$$;
+
+/** What follows when a mail is first known to have gone. A reminder leaves the record of the last sending alone. */
+create function private.note_mail_sent(mail public.email_queue) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if mail.kind = 'invoice_reminder' then
+    update public.invoices set last_reminded_at = mail.created_at, reminders_sent_count = reminders_sent_count + 1
+      where id = mail.invoice_id;
+  elsif mail.kind = 'invoice' and not exists (
+      select from public.email_queue
+      where invoice_id = mail.invoice_id and kind = 'invoice' and sent_at is not null and created_at > mail.created_at) then
+    perform private.mark_draft_sent(mail.invoice_id);
+    update public.invoices
+      set last_sent_at = now(), sent_via = 'email', last_delivered_email = mail.recipient,
+        resend_message_id = mail.provider_message_id, email_status = 'sent'
+      where id = mail.invoice_id;
+    update public.jobs set resend_message_id = mail.provider_message_id, email_status = 'sent'
+      where invoice_id = mail.invoice_id;
+  elsif mail.kind = 'booking' then
+    perform private.note_booking_mail(mail, 'sent');
+  end if;
+end $$;
+
+/**
+ * Notes what the mail service says of a mail, in its answer or in an event. Either may come first, twice or never.
+ * Without a message id, it refused the mail. `p_recipients` are those whom an event is about.
+ */
+create function record_client_mail(p_mail_id uuid, p_message_id text, p_status text, p_recipients text[] default null)
+  returns void
+  language plpgsql set search_path = '' as $$
+declare
+  mail public.email_queue;
+begin
+  select * into mail from public.email_queue where id = p_mail_id or provider_message_id = p_message_id limit 1;
+  if not found then
+    perform private.record_own_words_mail(p_mail_id, p_message_id, p_status, p_recipients);
+    return;
+  end if;
+  -- The invoice first, as in `claim_invoice_mail`.
+  perform from public.invoices where id = mail.invoice_id for no key update;
+  select * into mail from public.email_queue where id = mail.id for no key update;
+
+  if p_message_id is null then
+    update public.email_queue set status = 'failed' where id = mail.id and status = 'pending';
+    if found and mail.kind = 'booking' then
+      perform private.note_booking_mail(mail, 'failed');
+    end if;
+    return;
+  end if;
+  if mail.provider_message_id is null then
+    update public.email_queue set provider_message_id = p_message_id, status = 'sent', sent_at = now()
+      where id = mail.id returning * into mail;
+    perform private.note_mail_sent(mail);
+  end if;
+  -- A copy that bounced says nothing about the client's own address.
+  if lower(mail.recipient) <> all (array(select lower(address) from unnest(p_recipients) address)) then
+    return;
+  end if;
+
+  update public.email_queue set status = private.mail_row_status(p_status)
+    where id = mail.id and private.mail_rank(p_status) > private.mail_rank(status);
+  update public.invoices set email_status = p_status
+    where id = mail.invoice_id and resend_message_id = p_message_id
+      and private.mail_rank(p_status) > private.mail_rank(email_status);
+  update public.jobs set email_status = p_status
+    where (invoice_id = mail.invoice_id or id = mail.job_id) and resend_message_id = p_message_id
+      and private.mail_rank(p_status) > private.mail_rank(email_status);
+end $$;
+
+/**
+ * Invoices whose clients may be reminded. Whether today is a reminder day, and whether the business can be paid,
+ * is for `send-payment-reminders` to say: it shares those rules with the app. The last possible day is the 90th.
+ */
+create function invoices_to_remind() returns setof invoices
+  language sql stable set search_path = '' as $$
+  select i.* from public.invoices i
+  join public.profiles business on business.id = i.user_id
+  join public.clients client on client.id = i.client_id
+  where i.type = 'invoice' and i.status in ('sent', 'failed')
+    -- A client whose card was refused may not know of the invoice. A season's bills were agreed on.
+    and (i.status = 'sent' or num_nonnulls(i.last_sent_at, i.seasonal_plan_id) > 0)
+    and i.paid_at is null and i.processing_at is null and i.total_amount > 0
+    and i.issue_date >= current_date - 91
+    and business.reminder_enabled and client.reminders_enabled
+    and trim(concat(client.invoice_email, client.email)) <> ''
+    -- A payment that was opened and left doesn't hold the reminders back for good.
+    and not exists (
+      select from public.card_payments
+      where invoice_id = i.id
+        and (is_unmatched or status = 'settling' or status = 'open' and created_at > now() - interval '1 hour'))
+$$;
+
+select cron.schedule('send-payment-reminders', '0 * * * *', $$
+  select private.call_function('send-payment-reminders') where exists (select from public.invoices_to_remind())
+$$);
+
+revoke execute on function claim_invoice_mail, record_client_mail, invoices_to_remind from public, anon, authenticated;
+grant execute on function claim_invoice_mail, record_client_mail, invoices_to_remind to service_role;

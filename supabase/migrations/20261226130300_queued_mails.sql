@@ -1,0 +1,253 @@
+-- E-mails that wait for the minute job: booking notices in `email_queue`, the business's own words in
+-- `client_messages`. The functions that queue them have checked that the caller is staff of `p_business_ids`.
+
+/** For so long the same mail to the same client counts as a repeat: a double tap, or a try after a lost answer. */
+create function private.is_recent_mail(created_at timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select created_at > now() - interval '5 minutes'
+$$;
+
+/** What booking notices are worded from, for those of the visits that can have one. Too many ids for a URL. */
+create function visits_to_notify(p_business_ids uuid[], p_job_ids uuid[]) returns json
+  language sql stable set search_path = '' as $$
+  select coalesce(json_agg(json_build_object(
+      'id', job.id, 'scheduled_date', job.scheduled_date, 'fixed_start_time', job.fixed_start_time,
+      'service_type', job.service_type,
+      'address', coalesce(nullif(trim(job.location_address), ''), property.address_text, client.address_text),
+      'client_name', client.name, 'recipient', trim(client.email),
+      'business', json_build_object(
+        'business_name', business.business_name, 'full_name', business.full_name, 'country', business.country,
+        'tzid', business.tzid))), '[]')
+  from public.jobs job
+  join public.clients client on client.id = job.client_id
+  join public.profiles business on business.id = job.user_id
+  left join public.client_properties property on property.id = job.property_id
+  where job.id = any (p_job_ids) and job.user_id = any (p_business_ids)
+    and job.status = 'pending' and not job.archived and job.scheduled_date is not null and trim(client.email) <> ''
+$$;
+
+/** When a booking notice goes, and so the visit's `confirmation_sent_at` from then on. */
+create function private.told_at(mail public.email_queue) returns timestamptz
+  language sql immutable set search_path = '' as $$
+  select coalesce(mail.send_after, mail.created_at)
+$$;
+
+/**
+ * Queues worded notices: [{job_id, day, recipient, subject, body, details, send_after}]. Answers {queued, scheduled,
+ * recent}; `queued` counts the scheduled ones too. A notice is left out as recent when it was asked for before: the
+ * visit's last one named the same day to the same address, and waits for the same time, or has just gone.
+ */
+create function queue_booking_mails(p_mails json) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  mail record;
+  job public.jobs;
+  latest public.email_queue;
+  stamp timestamptz;
+  queued integer := 0;
+  scheduled integer := 0;
+  recent integer := 0;
+begin
+  for mail in
+    select * from json_to_recordset(p_mails)
+      as m (job_id uuid, day date, recipient text, subject text, body text, details json, send_after timestamptz)
+    order by job_id
+  loop
+    select * into job from public.jobs
+      where id = mail.job_id and scheduled_date = mail.day and status = 'pending' and not archived for no key update;
+    continue when not found;
+    -- Not now(): a call that waited for the lock would get the older stamp.
+    stamp := clock_timestamp();
+    select * into latest from public.email_queue notice
+      where job_id = job.id and kind = 'booking'
+        and (send_after = mail.send_after or mail.send_after is null and private.told_at(notice) <= stamp)
+      order by private.told_at(notice) desc limit 1;
+    if latest.fingerprint = mail.day::text and latest.recipient = mail.recipient
+        and latest.status not in ('bounced', 'failed')
+        and (latest.status = 'pending' or private.is_recent_mail(private.told_at(latest))) then
+      recent := recent + 1;
+      continue;
+    end if;
+
+    -- Only the last choice of a time holds, and a notice that goes now takes the place of one for later.
+    delete from public.email_queue
+      where job_id = job.id and kind = 'booking' and status = 'pending' and send_after > stamp and tried_at is null;
+    insert into public.email_queue
+        (merchant_id, client_id, job_id, kind, fingerprint, recipient, subject, body, details, send_after, created_at)
+      values (job.user_id, job.client_id, job.id, 'booking', mail.day::text, mail.recipient, mail.subject, mail.body,
+        mail.details, mail.send_after, stamp);
+    queued := queued + 1;
+    if mail.send_after is null then
+      update public.jobs set confirmation_sent_at = stamp, email_status = 'queued', resend_message_id = null
+        where id = job.id;
+    else
+      update public.jobs set email_status = 'scheduled', resend_message_id = null where id = job.id;
+      scheduled := scheduled + 1;
+    end if;
+  end loop;
+  return json_build_object('queued', queued, 'scheduled', scheduled, 'recent', recent);
+end $$;
+
+/** Tells the visit what became of its notice, unless it was moved, had another mail since or has one waiting. */
+create function private.note_booking_mail(mail public.email_queue, fate text) returns void
+  language sql set search_path = '' as $$
+  update public.jobs set email_status = fate, resend_message_id = mail.provider_message_id
+    where id = mail.job_id and confirmation_sent_at = private.told_at(mail) and email_status = 'queued'
+$$;
+
+/**
+ * {day, details, visit} of a waiting booking notice; null for any other mail. `visit` is as it is now, and null
+ * when there is nothing left to tell: it is off, has gone to another client, has a newer notice, or its day went by
+ * while the notice waited.
+ */
+create function private.booking_of(mail_id uuid) returns json
+  language sql stable set search_path = '' as $$
+  select json_build_object('day', mail.fingerprint, 'details', mail.details, 'visit', (
+    select public.visits_to_notify(array[mail.merchant_id], array[job.id]) -> 0
+    from public.jobs job
+    where job.id = mail.job_id and job.client_id = mail.client_id
+      and not (job.scheduled_date < private.today_of(mail.merchant_id)
+        and job.scheduled_date >= (mail.created_at at time zone private.zone_of(mail.merchant_id))::date)
+      and not exists (
+        select from public.email_queue
+        where job_id = job.id and kind = 'booking' and status <> 'failed' and created_at > mail.created_at
+          and (send_after is null or send_after <= now()))))
+  from public.email_queue mail where mail.id = mail_id and mail.details is not null
+$$;
+
+/**
+ * Keeps the words in which a booking notice goes. The visit didn't count as told while its notice was for later, or
+ * after a move, which clears its notice columns.
+ */
+create function reword_booking_mail(
+  p_mail_id uuid, p_day date, p_recipient text, p_subject text, p_body text, p_details json
+) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  mail public.email_queue;
+begin
+  update public.email_queue
+    set fingerprint = p_day::text, recipient = p_recipient, subject = p_subject, body = p_body, details = p_details
+    where id = p_mail_id returning * into mail;
+  update public.jobs set confirmation_sent_at = private.told_at(mail), email_status = 'queued', resend_message_id = null
+    where id = mail.job_id and scheduled_date = p_day
+      and (confirmation_sent_at is null or mail.send_after is not null);
+end $$;
+
+/** Takes back a booking notice that was never handed over, so that the visit doesn't count as told by it. */
+create function drop_booking_mail(p_mail_id uuid) returns void
+  language sql set search_path = '' as $$
+  with mail as (
+    delete from public.email_queue notice where id = p_mail_id and status = 'pending'
+    returning job_id, send_after, private.told_at(notice) as told_at
+  )
+  update public.jobs
+    set confirmation_sent_at = nullif(confirmation_sent_at, mail.told_at), email_status = null
+    from mail where id = mail.job_id
+      and (email_status = 'queued' and confirmation_sent_at = mail.told_at
+        or email_status = 'scheduled' and mail.send_after is not null)
+$$;
+
+/** Answers how many of the clients get the message. One who has just been sent it counts, and gets no second. */
+create function queue_own_words_mails(p_business_ids uuid[], p_client_ids uuid[], p_message text) returns integer
+  language plpgsql set search_path = '' as $$
+declare
+  reachable uuid[] := array(
+    select id from public.clients
+    where id = any (p_client_ids) and user_id = any (p_business_ids) and trim(email) <> ''
+    order by id for no key update);
+begin
+  insert into public.client_messages (user_id, client_id, channel, body, delivery_status, recipient)
+    select client.user_id, client.id, 'email', p_message, 'queued', trim(client.email)
+    from public.clients client
+    where client.id = any (reachable) and not exists (
+      select from public.client_messages
+      where client_id = client.id and body = p_message and recipient = trim(client.email)
+        and delivery_status not in ('bounced', 'failed')
+        and (delivery_status = 'queued' or private.is_recent_mail(created_at)));
+  return cardinality(reachable);
+end $$;
+
+/** What `record_client_mail` does for a mail of `client_messages`. */
+create function private.record_own_words_mail(mail_id uuid, message_id text, fate text, recipients text[]) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  mail public.client_messages;
+begin
+  select * into mail from public.client_messages
+    where channel = 'email' and (id = mail_id or provider_message_id = message_id) limit 1 for no key update;
+  if message_id is null then
+    update public.client_messages set delivery_status = 'failed' where id = mail.id and delivery_status = 'queued';
+    return;
+  end if;
+  update public.client_messages set provider_message_id = message_id, delivery_status = 'sent', sent_at = now()
+    where id = mail.id and provider_message_id is null;
+  update public.client_messages set delivery_status = private.mail_row_status(fate)
+    where id = mail.id and private.mail_rank(fate) > private.mail_rank(delivery_status)
+      and (recipients is null or lower(recipient) in (select lower(address) from unnest(recipients) address));
+end $$;
+
+/**
+ * The mails whose turn has come. One without a known fate is tried again after as long as it had waited, so
+ * ever more rarely. A pending mail about an invoice belongs to the call that sends it, and is not listed.
+ */
+create function private.due_mails()
+  returns table (id uuid, business_id uuid, client_id uuid, recipient text, subject text, body text,
+    due_at timestamptz, tried_at timestamptz)
+  language sql stable set search_path = '' as $$
+  select * from (
+    select id, merchant_id, client_id, recipient, subject, body, coalesce(send_after, created_at) due_at, tried_at
+      from public.email_queue where status = 'pending' and kind not in ('invoice', 'invoice_reminder')
+    union all
+    select id, user_id, client_id, recipient, null, body, created_at, tried_at
+      from public.client_messages where delivery_status = 'queued' and channel = 'email'
+  ) mail
+  where recipient is not null and due_at <= now()
+    and (tried_at is null or tried_at + greatest(interval '1 minute', tried_at - due_at) <= now())
+$$;
+
+/** Null puts a mail back as untried. */
+create function set_mail_tried(p_mail_id uuid, p_at timestamptz) returns void
+  language sql set search_path = '' as $$
+  update public.email_queue set tried_at = p_at where id = p_mail_id;
+  update public.client_messages set tried_at = p_at where id = p_mail_id;
+$$;
+
+/** Takes the mail that has waited longest, so that no other run does. Null when none is due. */
+create function claim_queued_mail() returns json
+  language plpgsql set search_path = '' as $$
+declare
+  mail record;
+begin
+  perform pg_advisory_xact_lock(hashtext('claim_queued_mail'));
+  -- After a day the mail service has forgotten a mail's key, and one more try could be a second mail. Own words may
+  -- be out of date by then; a notice that was never tried is worded anew.
+  perform public.record_client_mail(id, null, 'failed') from private.due_mails()
+    where due_at < now() - interval '23 hours' and (tried_at is not null or subject is null);
+
+  select * into mail from private.due_mails() order by due_at limit 1;
+  if not found then
+    return null;
+  end if;
+  perform public.set_mail_tried(mail.id, now());
+  return json_build_object(
+    'id', mail.id, 'recipient', mail.recipient, 'subject', mail.subject, 'body', mail.body,
+    'was_tried', mail.tried_at is not null, 'booking', private.booking_of(mail.id),
+    'client_name', (select name from public.clients where id = mail.client_id),
+    'language', (
+      select contract.terms ->> 'language'
+      from public.email_queue queued join public.contracts contract on contract.id = queued.contract_id
+      where queued.id = mail.id),
+    'business', (
+      select json_build_object('id', id, 'business_name', business_name, 'full_name', full_name, 'email', email)
+      from public.profiles where id = mail.business_id));
+end $$;
+
+select cron.schedule('send-queued-mails', '* * * * *', $$
+  select private.call_function('send-queued-mails') where exists (select from private.due_mails())
+$$);
+
+revoke execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+  claim_queued_mail, reword_booking_mail, drop_booking_mail from public, anon, authenticated;
+grant execute on function visits_to_notify, queue_booking_mails, queue_own_words_mails, set_mail_tried,
+  claim_queued_mail, reword_booking_mail, drop_booking_mail to service_role;

@@ -1,0 +1,121 @@
+-- What becomes of a contract after its draft. `contract-actions` and `contract-page` decide it; the history, the news
+-- of its e-mails and the end of its billing follow by themselves.
+
+/**
+ * Sets the columns in `p_changes` if the contract still is as its reader knew it, and answers whether it was. With
+ * them it queues `p_mail` {id, fingerprint, recipient, subject, body}, which the caller sends at once. If that ends
+ * before its time, the minute job does it.
+ */
+create function change_contract(p_contract_id uuid, p_version timestamptz, p_changes json, p_mail json) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  columns text := (select string_agg(quote_ident(name), ', ') from json_object_keys(p_changes) name);
+  changed integer;
+begin
+  execute format(
+    'update public.contracts set (%1$s) = (select %1$s from json_populate_record(null::public.contracts, $1))
+      where id = $2 and updated_at = $3', columns)
+    using p_changes, p_contract_id, p_version;
+  get diagnostics changed = row_count;
+  if changed = 0 then
+    return false;
+  end if;
+  if p_mail is not null or p_changes ->> 'status' in ('signed', 'cancelled') then
+    -- An invitation that still waits for the mail service would arrive after the news.
+    delete from public.email_queue
+      where contract_id = p_contract_id and fingerprint = 'invite' and status = 'pending' and tried_at is null;
+  end if;
+  if p_mail is not null then
+    insert into public.email_queue
+        (id, merchant_id, client_id, contract_id, kind, fingerprint, recipient, subject, body, tried_at)
+      select mail.id, contract.user_id, contract.client_id, contract.id, 'contract', mail.fingerprint, mail.recipient,
+        mail.subject, mail.body, now()
+      from json_populate_record(null::public.email_queue, p_mail) mail, public.contracts contract
+      where contract.id = p_contract_id;
+  end if;
+  return true;
+end $$;
+
+create function private.note_contract_change() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  insert into public.contract_events (contract_id, kind, channel)
+    select new.id, kind, channel
+    from (values
+      ('frozen', null, old.frozen_at is null and new.frozen_at is not null),
+      ('send_requested', new.sent_via, new.send_count > old.send_count),
+      ('viewed', null, old.viewed_at is null and new.viewed_at is not null),
+      ('linked_plan', null, old.status <> 'draft' and new.seasonal_plan_id is distinct from old.seasonal_plan_id),
+      ('signed', null, old.status = 'sent' and new.status = 'signed'),
+      ('withdrawn', null, old.status = 'sent' and new.status = 'cancelled'),
+      ('ended', null, old.status = 'signed' and new.cancelled_by = 'operator'),
+      ('client_cancelled', null, old.status = 'signed' and new.cancelled_by = 'client')
+    ) event (kind, channel, has_happened)
+    where has_happened;
+  return null;
+end $$;
+create trigger contracts_history after update on contracts
+  for each row when (new.status <> 'draft') execute function private.note_contract_change();
+
+/**
+ * A client who cancels in time owes nothing more, so neither the season nor their saved card is charged again. A
+ * contract that was written for an offer belongs to the season that came of it.
+ */
+create function private.stop_billing_for_contract() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  perform private.lock_series(new.user_id);
+  update public.payment_authorities set is_paused = true, paused_by = 'client'
+    where merchant_id = new.user_id and client_id = new.client_id;
+  perform private.end_season(id) from public.seasonal_plans
+    where client_id = new.client_id and billing_status <> 'cancelled'
+      and (id = new.seasonal_plan_id or new.seasonal_plan_id is null and origin_quote_id = new.origin_quote_id);
+  return null;
+end $$;
+create trigger contracts_stop_billing after update of status on contracts
+  for each row when (old.status = 'signed' and new.cancelled_by = 'client')
+  execute function private.stop_billing_for_contract();
+
+create function private.note_contract_mail() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  insert into public.contract_events (contract_id, kind, channel, detail)
+    values (new.contract_id, case new.status when 'sent' then 'notification_sent' else 'notification_failed' end,
+      'email', json_build_object('purpose', new.fingerprint));
+  -- It had gone, and came back. Unless the client got the link in another way, they don't have it.
+  if new.fingerprint = 'invite' and old.status <> 'pending' then
+    update public.contracts set sent_at = null
+      where id = new.contract_id
+        and not exists (
+          select from public.email_queue
+          where contract_id = new.contract_id and fingerprint = 'invite' and status in ('sent', 'delivered', 'opened'))
+        and not exists (
+          select from public.contract_events
+          where contract_id = new.contract_id
+            and detail ->> 'purpose' = 'invite' and detail ->> 'outcome' in ('confirmed', 'shared'));
+  end if;
+  return null;
+end $$;
+create trigger email_queue_contract_history after update of status on email_queue
+  for each row when (
+    new.contract_id is not null and new.status <> old.status
+    and (old.status = 'pending' or new.status in ('bounced', 'failed'))
+  )
+  execute function private.note_contract_mail();
+
+/** The invitation has reached the client, by e-mail or as the member says who texted or shared it. */
+create function private.note_contract_delivery() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  update public.contracts set sent_at = now() where id = new.contract_id and sent_at is null;
+  return null;
+end $$;
+create trigger contract_events_delivery after insert on contract_events
+  for each row when (
+    new.detail ->> 'purpose' = 'invite'
+    and (new.kind = 'notification_sent' or new.detail ->> 'outcome' in ('confirmed', 'shared'))
+  )
+  execute function private.note_contract_delivery();
+
+revoke execute on function change_contract from public, anon, authenticated;
+grant execute on function change_contract to service_role;

@@ -1,0 +1,288 @@
+-- How a text is paid for and goes out once. The SMS service takes no idempotency key, so a text is handed
+-- to it only by whoever moved it from "scheduled" to "queued", and never again.
+
+-- The number from which a business's texts come. Only "approved" lets them go.
+create table sms_senders (
+  user_id uuid primary key references profiles on delete cascade deferrable,
+  step text not null default 'not_started' check (
+    step in ('not_started', 'number_bought', 'pending', 'approved', 'rejected')
+  ),
+  country text,
+  phone_number text,
+  sandbox boolean not null default false,
+  reminders_enabled boolean not null default false,
+  form json,
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
+);
+create trigger sms_senders_version before update on sms_senders
+  for each row execute function private.set_version();
+
+-- A month's row is made by its first text, so each month starts with the whole allowance.
+create table sms_credits (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  -- "2025-04", in the business's zone
+  month text not null,
+  allowance integer not null default 250,
+  used integer not null default 0,
+  -- Texts, where `used` counts credits: a long text takes several.
+  sent integer not null default 0,
+  primary key (user_id, month)
+);
+
+-- Bought credits. They count from `paid_at` to `expires_at`, and are used after the month's own.
+create table sms_packs (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  credits integer not null,
+  used integer not null default 0,
+  amount_cents integer not null,
+  currency text not null,
+  checkout_id text not null unique,
+  paid_at timestamptz,
+  expires_at timestamptz,
+  created_at timestamptz not null default now()
+);
+create index on sms_packs (user_id);
+
+-- Who answered STOP to one of our numbers. It holds for every business that shares the number.
+create table sms_stops (
+  phone text not null,
+  sender text not null,
+  created_at timestamptz not null default now(),
+  primary key (phone, sender)
+);
+
+-- Without a policy only the server reaches them.
+alter table sms_senders enable row level security;
+alter table sms_credits enable row level security;
+alter table sms_packs enable row level security;
+alter table sms_stops enable row level security;
+
+-- Businesses that want to be told when we can text their clients for them
+create table sms_interest (
+  user_id uuid primary key references profiles on delete cascade deferrable,
+  country text,
+  created_at timestamptz not null default now()
+);
+
+alter table sms_interest enable row level security;
+create policy "owner reads" on sms_interest for select using (user_id = any (array(select private.owner_of())));
+create policy "owner asks" on sms_interest for insert
+  with check (user_id = any (array(select private.owner_of())));
+
+create function private.sms_month(business uuid) returns text
+  language sql stable set search_path = '' as $$
+  select to_char(private.today_of(business), 'YYYY-MM')
+$$;
+
+/** This month's credits. Before the month's first text they are the whole allowance. */
+create function private.sms_credits_of(business uuid) returns sms_credits
+  language sql stable set search_path = '' as $$
+  select coalesce(
+    (select c from public.sms_credits c where user_id = business and month = private.sms_month(business)),
+    (business, private.sms_month(business), 250, 0, 0)::public.sms_credits)
+$$;
+
+create function private.sms_packs_of(business uuid) returns setof sms_packs
+  language sql stable set search_path = '' as $$
+  select * from public.sms_packs where user_id = business and expires_at > now() and used < credits
+$$;
+
+create function private.sms_credits_left(business uuid) returns bigint
+  language sql stable set search_path = '' as $$
+  select greatest(allowance - used, 0) + (select coalesce(sum(credits - used), 0) from private.sms_packs_of(business))
+  from private.sms_credits_of(business)
+$$;
+
+/** {usage, packs} as the app reads them, but for the packs' last day. */
+create function sms_balance(p_business_id uuid) returns json
+  language sql stable set search_path = '' as $$
+  select json_build_object(
+    'usage', json_build_object('month', c.month, 'sent', c.sent, 'used', c.used, 'limit', c.allowance,
+      'left', private.sms_credits_left(p_business_id)),
+    'packs', (
+      select json_build_object('left', coalesce(sum(credits - used), 0), 'expires_at', min(expires_at), 'waiting', (
+        select count(*) from public.sms_messages
+        where user_id = p_business_id and status = 'scheduled' and send_after is null))
+      from private.sms_packs_of(p_business_id)))
+  from private.sms_credits_of(p_business_id) c
+$$;
+
+/** One transaction at a time changes a business's texts and credits. */
+create function private.lock_texts(business uuid) returns void
+  language sql set search_path = '' as $$
+  select from public.sms_senders where user_id = business for no key update
+$$;
+
+/**
+ * Takes the credits from the month, then from the packs that expire first. Answers who paid what, or null when
+ * there are too few.
+ */
+create function private.spend_sms_credits(business uuid, cost integer) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  this_month public.sms_credits := private.sms_credits_of(business);
+  from_month integer := least(cost, greatest(this_month.allowance - this_month.used, 0));
+  owed integer := cost - from_month;
+  from_packs jsonb := '{}';
+  pack record;
+begin
+  if private.sms_credits_left(business) < cost then
+    return null;
+  end if;
+  insert into public.sms_credits as c values (business, this_month.month, this_month.allowance, from_month, 1)
+    on conflict (user_id, month) do update set used = c.used + from_month, sent = c.sent + 1
+    where c.user_id = business;
+  for pack in select id, credits - used as rest from private.sms_packs_of(business) order by expires_at loop
+    exit when owed <= 0;
+    update public.sms_packs set used = used + least(owed, pack.rest) where id = pack.id;
+    from_packs := from_packs || jsonb_build_object(pack.id, least(owed, pack.rest));
+    owed := owed - pack.rest;
+  end loop;
+  return json_build_object('month', this_month.month, 'from_month', from_month, 'from_packs', from_packs);
+end $$;
+
+create function private.refund_sms_credits(business uuid, paid json) returns void
+  language sql set search_path = '' as $$
+  update public.sms_credits set used = used - (paid ->> 'from_month')::integer, sent = sent - 1
+    where user_id = business and month = paid ->> 'month';
+  update public.sms_packs set used = used - share.value::integer
+    from json_each_text(paid -> 'from_packs') share where id = share.key::uuid
+$$;
+
+/**
+ * Pays for a waiting text, in its final words. Answers whether the caller is the one to send it.
+ * With too few credits it waits for more.
+ */
+create function claim_sms(p_id uuid, p_phone text, p_body text, p_credits integer) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  business uuid := (select user_id from public.sms_messages where id = p_id);
+  paid json;
+begin
+  perform private.lock_texts(business);
+  update public.sms_messages set phone = p_phone, body = p_body, credits = p_credits
+    where id = p_id and status = 'scheduled';
+  if not found then
+    return false;
+  end if;
+  paid := private.spend_sms_credits(business, p_credits);
+  if paid is null then
+    update public.sms_messages set send_after = null, scheduled_for = null where id = p_id;
+  else
+    update public.sms_messages set status = 'queued', paid_with = paid, sent_at = now() where id = p_id;
+  end if;
+  return paid is not null;
+end $$;
+
+/**
+ * Notes a new text, given as a row of `sms_messages`, and claims it unless it has a `send_after`. Answers
+ * {id, is_claimed} or {error}. A known idempotency key gets the earlier text's id.
+ * An "on my way" and a "coming tomorrow" can't wait for credits.
+ */
+create function add_sms(p_text json) returns json
+  language plpgsql set search_path = '' as $$
+declare
+  asked public.sms_messages := json_populate_record(null::public.sms_messages, p_text);
+  twin public.sms_messages;
+  text_id uuid;
+begin
+  perform private.lock_texts(asked.user_id);
+  select id into text_id from public.sms_messages
+    where user_id = asked.user_id and idempotency_key = asked.idempotency_key;
+  if found then
+    return json_build_object('id', text_id, 'is_claimed', false);
+  end if;
+
+  -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder.
+  select * into twin from public.sms_messages
+    where client_id = asked.client_id and template = asked.template
+      and (job_id = asked.job_id or invoice_id = asked.invoice_id)
+      and (status = 'scheduled' or (
+        status in ('queued', 'sent', 'delivered') and asked.send_after is null and phone = asked.phone
+        and visit_date is not distinct from asked.visit_date
+        and (template = 'day_before'
+          or eta is not distinct from asked.eta and sent_at > now() - interval '2 minutes')))
+    limit 1;
+  if found then
+    return json_build_object('error', case twin.status
+      when 'scheduled' then 'already_scheduled' when 'queued' then 'unconfirmed' else 'already_sent' end);
+  end if;
+  if asked.template in ('on_my_way', 'day_before') and private.sms_credits_left(asked.user_id) < asked.credits then
+    return json_build_object('error', 'allowance_used');
+  end if;
+
+  insert into public.sms_messages (user_id, client_id, job_id, invoice_id, direction, kind, template, body, status,
+      idempotency_key, phone, eta, visit_date, credits, scheduled_for, send_after)
+    values (asked.user_id, asked.client_id, asked.job_id, asked.invoice_id, 'out', asked.kind, asked.template,
+      asked.body, 'scheduled', asked.idempotency_key, asked.phone, asked.eta, asked.visit_date, asked.credits,
+      asked.scheduled_for, asked.send_after)
+    returning id into text_id;
+  return json_build_object('id', text_id, 'is_claimed',
+    case when asked.send_after is null then public.claim_sms(text_id, asked.phone, asked.body, asked.credits)
+      else false end);
+end $$;
+
+/** Notes what the SMS service says of a text that it took. Its answer and its events come in any order. */
+create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
+  language sql set search_path = '' as $$
+  update public.sms_messages
+    set twilio_sid = p_sid, status = p_status, error_code = p_error,
+      surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
+    where id = p_id and (status = 'queued' or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
+$$;
+
+/** The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again. */
+create function release_sms(p_id uuid, p_error text, p_surface boolean) returns void
+  language plpgsql set search_path = '' as $$
+declare
+  claimed public.sms_messages;
+begin
+  perform private.lock_texts((select user_id from public.sms_messages where id = p_id));
+  select * into claimed from public.sms_messages where id = p_id and status = 'queued' for no key update;
+  if not found then
+    return;
+  end if;
+  perform private.refund_sms_credits(claimed.user_id, claimed.paid_with);
+  if p_error is null then
+    update public.sms_messages set status = 'scheduled', send_after = now(), paid_with = null, sent_at = null
+      where id = p_id;
+  else
+    update public.sms_messages
+      set status = 'failed', error_code = p_error, paid_with = null, sent_at = null,
+        surfaced_at = case when p_surface then now() end
+      where id = p_id;
+  end if;
+end $$;
+
+/**
+ * Whether credits may release the texts that wait for them. A new month's come at midnight, an hour that nobody
+ * chose; a pack comes when the owner buys it.
+ */
+create function private.may_release_texts(business uuid, at timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select here >= date_trunc('month', here) + interval '8 hours' or exists (select from private.sms_packs_of(business))
+  from (select at at time zone private.zone_of(business) as here) clock
+$$;
+
+/** Texts whose time has come, or that waited for credits which are there now. */
+create function texts_due() returns setof sms_messages
+  language sql stable set search_path = '' as $$
+  select * from public.sms_messages
+  where status = 'scheduled'
+    and (send_after <= now()
+      or send_after is null and private.sms_credits_left(user_id) >= credits
+        and private.may_release_texts(user_id, now()))
+$$;
+
+-- Within 35 days a text that waits for credits has met a new month's allowance.
+select cron.schedule('send-due-texts', '* * * * *', $$
+  update public.sms_messages set status = 'failed', error_code = 'expired', surfaced_at = now()
+    where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days';
+  select private.call_function('send-due-texts') where exists (select from public.texts_due())
+$$);
+
+revoke execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due
+  from public, anon, authenticated;
+grant execute on function sms_balance, claim_sms, add_sms, record_sms, release_sms, texts_due to service_role;

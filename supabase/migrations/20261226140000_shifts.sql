@@ -1,0 +1,54 @@
+-- A member's shift of a day
+create table time_entries (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  user_id uuid not null,
+  scheduled_date date not null,
+  -- Phones can't read the times far out, such as "infinity".
+  clock_in timestamptz check (clock_in between '2000-01-01' and '3000-01-01'),
+  clock_out timestamptz check (clock_out between '2000-01-01' and '3000-01-01'),
+  source text check (source in ('auto', 'crew', 'manual')),
+  auto_clock_out boolean not null default false,
+  unique (user_id, scheduled_date)
+);
+create index on time_entries (business_id, scheduled_date);
+
+/** Also who was switched off: their hours stay. */
+create function private.is_or_was_member(person uuid, business uuid) returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select exists (select from public.business_members where user_id = person and business_id = business)
+$$;
+
+alter table time_entries enable row level security;
+-- A person has one entry a day: one of another business would keep them from clocking in.
+create policy "staff, for their members" on time_entries
+  using (business_id = any (array(select private.staff_of())))
+  with check (
+    business_id = any (array(select private.staff_of())) and private.is_or_was_member(user_id, business_id)
+  );
+create policy "own are read" on time_entries for select using (
+  user_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
+);
+create policy "own are added" on time_entries for insert with check (
+  user_id = (select auth.uid()) and business_id = any (array(select private.member_of()))
+);
+
+/**
+ * Ends the caller's shift of the day, also one that was ended automatically. Whoever asks again gets the
+ * shift as it was ended first.
+ */
+create function crew_clock_out(p_day date, p_at timestamptz) returns setof time_entries
+  language plpgsql security definer set search_path = '' as $$
+declare
+  own uuid[] := array(select private.member_of());
+begin
+  perform private.require(cardinality(own) > 0);
+  update public.time_entries
+    -- A phone's clock may be behind the one that the shift began by.
+    set clock_out = greatest(p_at, clock_in), auto_clock_out = false
+    where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day
+      and (clock_out is null or auto_clock_out);
+  return query
+    select * from public.time_entries
+    where user_id = auth.uid() and business_id = any (own) and scheduled_date = p_day;
+end $$;

@@ -1,0 +1,231 @@
+-- The stays at jobs that phones record, and what staff make of them.
+
+-- A worker's stay at a job. `job_id` has no key: a refused row would stop the timer of the phone that sends it.
+create table job_time_logs (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  job_id uuid not null,
+  worker_id uuid not null,
+  arrived_at timestamptz not null,
+  departed_at timestamptz,
+  source text not null default 'auto' check (source in ('auto', 'manual')),
+  inferred_exit boolean not null default false,
+  estimated boolean not null default false,
+  corrected_arrived_at timestamptz,
+  corrected_departed_at timestamptz,
+  corrected_at timestamptz,
+  corrected_by uuid,
+  removed_at timestamptz,
+  ignored boolean not null default false,
+  correction_revision integer not null default 0,
+  unique (job_id, worker_id, arrived_at)
+);
+create index on job_time_logs (user_id, arrived_at);
+
+alter table job_time_logs enable row level security;
+create policy "staff read" on job_time_logs for select using (user_id = any (array(select private.staff_of())));
+create policy "own are read" on job_time_logs for select using (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+create policy "own are added" on job_time_logs for insert with check (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+create policy "own are changed" on job_time_logs for update using (
+  worker_id = (select auth.uid()) and user_id = any (array(select private.member_of()))
+);
+
+create trigger job_time_logs_server_columns before insert or update on job_time_logs
+  for each row execute function private.keep_server_columns(
+    'estimated', 'corrected_arrived_at', 'corrected_departed_at', 'corrected_at', 'corrected_by', 'removed_at',
+    'ignored', 'correction_revision');
+
+/**
+ * Whether somebody can have been at work from `arrived` to `departed`, or be there still when that is null.
+ * `ahead` is how fast the clock of the phone may be that says so.
+ */
+create function private.is_stay(
+  arrived timestamptz, departed timestamptz, ahead interval, longest interval default '12 hours'
+) returns boolean
+  language sql stable set search_path = '' as $$
+  select case when arrived between '2000-01-01' and now() + ahead
+    then departed is null
+      -- Phones count in milliseconds: a shorter stay would have no length there.
+      or departed between arrived + interval '1 millisecond' and least(arrived + longest, now() + ahead)
+    else false end
+$$;
+
+create function private.is_job_elsewhere(job uuid, business uuid) returns boolean
+  language sql stable security definer set search_path = '' as $$
+  select exists (select from public.jobs where id = job and user_id <> business)
+$$;
+
+/**
+ * A phone sends its visits together, and again until all are taken. It knows the three refusals raised here, and
+ * goes on without that visit; any other error keeps it from ever recording anything again.
+ */
+create function private.guard_visit() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  known public.job_time_logs;
+begin
+  if current_user not in ('anon', 'authenticated') then
+    return new;
+  end if;
+  if tg_op = 'UPDATE' then
+    known := old;
+  else
+    -- By milliseconds, phones would take two such visits for one.
+    new.arrived_at := date_trunc('milliseconds', new.arrived_at);
+    select * into known from public.job_time_logs
+      where job_id = new.job_id and worker_id = new.worker_id and arrived_at = new.arrived_at;
+  end if;
+
+  -- The phone may still hold a visit that staff have removed, or shared out among neighbouring jobs.
+  if known.removed_at is not null or known.estimated
+    or (known.user_id, known.job_id, known.arrived_at) <> (new.user_id, new.job_id, new.arrived_at)
+    or private.is_job_elsewhere(new.job_id, new.user_id) then
+    raise exception 'time_visit_identity_locked';
+  end if;
+  if 'manual' in (known.source, new.source) then
+    raise exception 'hours_approval_required';
+  end if;
+  -- A phone whose clock was set by hand may be hours ahead. Its visits are better wrong than lost.
+  if not private.is_stay(new.arrived_at, new.departed_at, interval '12 hours') then
+    raise exception 'hours_invalid_range';
+  end if;
+  return new;
+end $$;
+create trigger job_time_logs_guard before insert or update on job_time_logs
+  for each row execute function private.guard_visit();
+
+/**
+ * The visits of these jobs with the times that count, newest first; crew get their own. The next page comes after
+ * the last row's `raw_arrived_at` and `id`.
+ */
+create function get_job_time_visits(
+  p_job_ids uuid[], p_limit integer, p_before_arrival timestamptz default null, p_before_id uuid default null
+) returns table (
+  id uuid, user_id uuid, job_id uuid, worker_id uuid, worker_name text,
+  raw_arrived_at timestamptz, raw_departed_at timestamptz, arrived_at timestamptz, departed_at timestamptz,
+  source text, inferred_exit boolean, estimated boolean, ignored boolean, correction_revision integer,
+  corrected_at timestamptz, corrected_by uuid, corrected_by_name text, owner_adjusted boolean, can_edit boolean
+)
+  language plpgsql stable security definer set search_path = '' as $$
+declare
+  own uuid[] := array(select private.member_of());
+  as_staff uuid[] := array(select private.staff_of());
+begin
+  perform private.require(cardinality(own) > 0);
+  return query
+    select v.id, v.user_id, v.job_id, v.worker_id, coalesce(worker.display_name, ''),
+      v.arrived_at, v.departed_at,
+      coalesce(v.corrected_arrived_at, v.arrived_at), coalesce(v.corrected_departed_at, v.departed_at),
+      v.source, v.inferred_exit and v.corrected_departed_at is null, v.estimated, v.ignored, v.correction_revision,
+      v.corrected_at, v.corrected_by, corrector.display_name, v.corrected_by is not distinct from v.user_id,
+      v.user_id = any (as_staff) and (v.user_id = auth.uid() or v.corrected_by is distinct from v.user_id)
+    from public.job_time_logs v
+    left join public.business_members worker on worker.business_id = v.user_id and worker.user_id = v.worker_id
+    left join public.business_members corrector
+      on corrector.business_id = v.user_id and corrector.user_id = v.corrected_by
+    where v.job_id = any (p_job_ids) and v.removed_at is null
+      and v.user_id = any (case when v.worker_id = auth.uid() then own else as_staff end)
+      and (p_before_arrival is null or (v.arrived_at, v.id) < (p_before_arrival, p_before_id))
+    order by v.arrived_at desc, v.id desc
+    limit least(p_limit, 200);
+end $$;
+
+/** The visit, also a removed one, held for the change that a member of its staff makes. */
+create function private.visit_held_by_staff(visit_id uuid) returns public.job_time_logs
+  language plpgsql set search_path = '' as $$
+declare
+  own uuid[] := array(select private.member_of());
+  visit public.job_time_logs;
+begin
+  perform private.require(cardinality(own) > 0);
+  select * into visit from public.job_time_logs where id = visit_id and user_id = any (own) for update;
+  if not found then
+    raise exception 'time_visit_missing';
+  end if;
+  if visit.user_id <> all (array(select private.staff_of())) then
+    raise exception 'time_not_allowed';
+  end if;
+  return visit;
+end $$;
+
+create function private.keep_owners_times(visit public.job_time_logs) returns void
+  language plpgsql set search_path = '' as $$
+begin
+  if visit.corrected_by = visit.user_id and auth.uid() <> visit.user_id then
+    raise exception 'time_owner_adjusted';
+  end if;
+end $$;
+
+/** Without a revision, it doesn't matter which times the member saw before. */
+create function private.correct_visit(correction_id uuid, visit_id uuid, seen_revision integer,
+    arrived timestamptz, departed timestamptz, is_left_out boolean)
+  returns void
+  language plpgsql set search_path = '' as $$
+declare
+  visit public.job_time_logs := private.visit_held_by_staff(visit_id);
+  asked jsonb := jsonb_build_object('visit_id', visit_id, 'revision', seen_revision, 'arrived_at', arrived,
+    'departed_at', departed, 'ignored', is_left_out);
+begin
+  insert into public.request_answers (user_id, kind, request_id, request)
+    values (visit.user_id, 'time_correction', correction_id, asked)
+    on conflict do nothing;
+  if not found then
+    if asked <> (select request::jsonb from public.request_answers
+        where user_id = visit.user_id and kind = 'time_correction' and request_id = correction_id) then
+      raise exception 'time_request_reused';
+    end if;
+    return;
+  end if;
+
+  if visit.removed_at is not null then
+    raise exception 'time_visit_missing';
+  end if;
+  perform private.keep_owners_times(visit);
+  if seen_revision <> visit.correction_revision then
+    raise exception 'time_revision_conflict';
+  end if;
+  if not private.is_stay(arrived, departed, interval '5 minutes') or departed is null and not is_left_out then
+    raise exception 'time_invalid_range';
+  end if;
+  update public.job_time_logs
+    set corrected_arrived_at = arrived, corrected_departed_at = departed, ignored = is_left_out,
+      corrected_at = now(), corrected_by = auth.uid(), correction_revision = correction_revision + 1
+    where id = visit.id;
+end $$;
+
+/** Sets the times of a visit. The recorded ones stay beside them. */
+create function save_job_time_visit(
+  p_request_id uuid, p_visit_id uuid, p_arrived_at timestamptz, p_departed_at timestamptz
+) returns void
+  language sql security definer set search_path = '' as $$
+  select private.correct_visit(p_request_id, p_visit_id, null, p_arrived_at, p_departed_at, false)
+$$;
+
+/** The same for the times as they were at that revision. An ignored visit counts in no sum, and may be open. */
+create function correct_job_time_visit(
+  p_request_id uuid, p_visit_id uuid, p_expected_revision integer,
+  p_arrived_at timestamptz, p_departed_at timestamptz, p_ignored boolean
+) returns void
+  language sql security definer set search_path = '' as $$
+  select private.correct_visit(p_request_id, p_visit_id, coalesce(p_expected_revision, 0), p_arrived_at,
+    p_departed_at, coalesce(p_ignored, false))
+$$;
+
+/** The row stays, or the phone that recorded the visit would bring it back. */
+create function remove_job_time_visit(p_visit_id uuid) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  visit public.job_time_logs := private.visit_held_by_staff(p_visit_id);
+begin
+  if visit.removed_at is null then
+    perform private.keep_owners_times(visit);
+    -- An open visit means that somebody is at the job.
+    update public.job_time_logs
+      set removed_at = now(), departed_at = coalesce(departed_at, greatest(now(), arrived_at))
+      where id = visit.id;
+  end if;
+end $$;

@@ -1,0 +1,38 @@
+-- The accounts of a business's members: their sign-in, their PIN, and what becomes of the work of those who leave
+
+/** The business whose owner signs in with this address. For the server alone: it tells who has an account. */
+create function business_of_login(p_email text) returns uuid
+  language sql stable security definer set search_path = '' as $$
+  select m.business_id from auth.users u
+  join public.business_members m on m.business_id = u.id and m.user_id = u.id
+  where u.email = lower(p_email)
+$$;
+revoke execute on function business_of_login from public, anon, authenticated;
+grant execute on function business_of_login to service_role;
+
+/** The PIN with which the caller confirms clocking on and off: its SHA-256. */
+create function set_own_clock_pin(p_hash text) returns void
+  language plpgsql security definer set search_path = '' as $$
+declare
+  membership uuid := (private.current_membership()).id;
+begin
+  perform private.require(membership is not null);
+  if (p_hash ~ '^[0-9a-f]{64}$') is not true then
+    raise exception 'clock_pin_invalid';
+  end if;
+  update public.business_members set clock_pin_hash = p_hash where id = membership;
+end $$;
+
+/** Who is switched off loses the work to come, in the same step: else it could stay with somebody who can't sign in. */
+create function private.take_work_to_come() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.lock_series(new.business_id);
+  update public.jobs
+    set assigned_to = nullif(assigned_to, new.user_id), helper_id = nullif(helper_id, new.user_id)
+    where user_id = new.business_id and new.user_id in (assigned_to, helper_id) and status = 'pending'
+      and scheduled_date >= private.today_of(new.business_id);
+  return null;
+end $$;
+create trigger business_members_switched_off after update of is_active on business_members
+  for each row when (old.is_active and not new.is_active) execute function private.take_work_to_come();

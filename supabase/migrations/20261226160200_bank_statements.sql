@@ -1,0 +1,153 @@
+-- Payments that are found in an uploaded statement. Of the file itself nothing is kept.
+
+-- What was suggested for one deposit, until the owner has answered
+create table statement_proposals (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null references profiles on delete cascade deferrable,
+  member_id uuid not null,
+  credit json not null,
+  candidates json not null,
+  created_at timestamptz not null default now(),
+  expires_at timestamptz not null
+);
+create index on statement_proposals (user_id);
+create index on statement_proposals (expires_at);
+alter table statement_proposals enable row level security;
+
+-- Deposits that were recorded, so that the same statement can be uploaded again
+create table statement_credits (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  fingerprint text not null,
+  mode text not null check (mode in ('exact', 'full', 'discount', 'job', 'income')),
+  amount_cents bigint not null,
+  credited_on date not null,
+  invoice_ids uuid[] not null default '{}',
+  job_id uuid,
+  client_id uuid,
+  -- A remittance advice told of it. The bank shows the money as a deposit of its own.
+  is_advised boolean not null default false,
+  -- What recording it changed. It goes when one of the invoices is reopened.
+  undo_state json,
+  is_reopened boolean not null default false,
+  primary key (user_id, fingerprint),
+  constraint statement_credits_job_id_fkey
+    foreign key (job_id, user_id) references jobs (id, user_id) deferrable,
+  constraint statement_credits_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable
+);
+create index on statement_credits (job_id);
+create index on statement_credits (client_id);
+alter table statement_credits enable row level security;
+
+-- How the owner settled a payment that was too small, to be suggested when the payer does it again
+create table statement_answers (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  client_id uuid not null,
+  alias text not null,
+  received_cents bigint not null,
+  invoice_cents bigint not null,
+  choice text not null check (choice in ('full', 'discount')),
+  primary key (user_id, client_id, alias, received_cents, invoice_cents),
+  constraint statement_answers_client_id_fkey
+    foreign key (client_id, user_id) references clients (id, user_id) deferrable
+);
+create index on statement_answers (client_id);
+alter table statement_answers enable row level security;
+
+-- What a deposit was not for
+create table statement_refusals (
+  user_id uuid not null references profiles on delete cascade deferrable,
+  fingerprint text not null,
+  candidate_key text not null,
+  primary key (user_id, fingerprint, candidate_key)
+);
+alter table statement_refusals enable row level security;
+
+-- How deposits that were found in a statement pay invoices and visits, or become income
+
+/**
+ * Records a deposit at noon of its day, and answers whether it did so: each counts once. `p_credit` is its new row of
+ * `statement_credits`, and `p_payments` are the invoices that it pays, as `private.receive_deposit` takes them. `p_match`
+ * is {visit_cents, income, payer_key, invoice_cents}: the visit's price, a draft for `private.add_drafts`, under what to
+ * remember the payer, and what an invoice asked for that was paid short.
+ */
+create function record_statement_credit(p_credit json, p_payments json, p_match json, p_zone text) returns boolean
+  language plpgsql set search_path = '' as $$
+declare
+  credit public.statement_credits :=
+    json_populate_record(json_populate_record(null::public.statement_credits, '{"is_reopened": false}'), p_credit);
+  at timestamptz := (credit.credited_on + time '12:00') at time zone p_zone;
+  before json;
+  learned text;
+begin
+  -- Another phone that records the same deposit waits here.
+  insert into public.statement_credits select credit.* on conflict do nothing;
+  if not found then
+    return false;
+  end if;
+
+  before := private.receive_deposit(credit.user_id, p_payments, at);
+  if credit.job_id is not null then
+    update public.jobs job
+      set payment_status = 'paid', paid_at = at,
+        price = case credit.mode when 'discount' then credit.amount_cents / 100.0 else price end
+      where id = credit.job_id and user_id = credit.user_id and client_id = credit.client_id
+        and price * 100 = (p_match ->> 'visit_cents')::bigint and stripe_payment_intent_id is null
+        and private.is_billable(job);
+    if not found then
+      raise exception 'reconcile_job_changed';
+    end if;
+  elsif credit.mode = 'income' then
+    perform private.add_drafts(json_build_array(p_match -> 'income'));
+    perform private.mark_invoice_paid((p_match -> 'income' ->> 'id')::uuid, at);
+  end if;
+
+  if credit.client_id is not null and p_match ->> 'payer_key' is not null then
+    insert into public.bank_payers as known (user_id, client_id, payer_key)
+      values (credit.user_id, credit.client_id, p_match ->> 'payer_key')
+      on conflict (user_id, client_id, payer_key) do update set provisional = false where known.provisional
+      returning payer_key into learned;
+    if p_match ->> 'invoice_cents' is not null then
+      insert into public.statement_answers (user_id, client_id, alias, received_cents, invoice_cents, choice)
+        values (credit.user_id, credit.client_id, p_match ->> 'payer_key', credit.amount_cents,
+          (p_match ->> 'invoice_cents')::bigint, credit.mode)
+        on conflict (user_id, client_id, alias, received_cents, invoice_cents) do update set choice = excluded.choice;
+    end if;
+  end if;
+  update public.statement_credits
+    set undo_state = json_build_object('invoices', before, 'learned', learned, 'alias', p_match ->> 'payer_key')
+    where user_id = credit.user_id and fingerprint = credit.fingerprint;
+  return true;
+end $$;
+
+/** An invoice that a deposit paid is reopened by hand: what that payment changed or taught was a mistake. */
+create function private.reopen_statement_payment() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+declare
+  credit public.statement_credits;
+begin
+  update public.statement_credits set is_reopened = true
+    where user_id = new.user_id and invoice_ids @> array[new.id] and not is_reopened
+    returning * into credit;
+  if found then
+    delete from public.bank_payers
+      where user_id = credit.user_id and client_id = credit.client_id
+        and payer_key = credit.undo_state ->> 'learned';
+    delete from public.statement_answers
+      where user_id = credit.user_id and client_id = credit.client_id and alias = credit.undo_state ->> 'alias'
+        and received_cents = credit.amount_cents;
+    new := private.without_difference(new, credit.undo_state -> 'invoices');
+  end if;
+  return new;
+end $$;
+create trigger invoices_statement_payment before update of status on invoices
+  for each row when (old.status = 'paid' and new.status in ('draft', 'sent', 'void', 'failed'))
+  execute function private.reopen_statement_payment();
+
+-- They hold lines of a statement of which nothing else is kept.
+select cron.schedule('forget-statement-proposals', '0 * * * *', $$
+  delete from public.statement_proposals where expires_at < now()
+$$);
+
+revoke execute on function record_statement_credit from public, anon, authenticated;
+grant execute on function record_statement_credit to service_role;

@@ -1,0 +1,48 @@
+-- What members report from the app's forms. `user_id` is the member, or the business where the phone sent its logs.
+create table support_tickets (
+  id uuid primary key default gen_random_uuid(),
+  user_id uuid not null,
+  type text not null check (type in ('bug', 'feature', 'support', 'debug_log')),
+  message text not null check (length(trim(message)) between 1 and 20000),
+  platform text,
+  app_version text,
+  created_at timestamptz not null default now()
+);
+create index on support_tickets (user_id);
+
+alter table support_tickets enable row level security;
+create policy "members report" on support_tickets for insert with check (
+  user_id = (select auth.uid()) or user_id = any (array(select private.member_of()))
+);
+
+-- A member's conversation with our support team
+create table support_threads (
+  id uuid primary key default gen_random_uuid(),
+  business_id uuid not null references profiles on delete cascade deferrable,
+  user_id uuid not null,
+  -- "waiting": the member wrote last.
+  status text not null default 'waiting' check (status in ('waiting', 'answered', 'sorted')),
+  created_at timestamptz not null default now(),
+  unique (user_id, business_id)
+);
+create index on support_threads (business_id);
+
+create table support_messages (
+  id uuid primary key default gen_random_uuid(),
+  thread_id uuid not null references support_threads on delete cascade deferrable,
+  sender text not null check (sender in ('user', 'system', 'team')),
+  body text not null check (length(trim(body)) > 0),
+  -- A phone's message that comes twice is stored once.
+  client_msg_id text,
+  ai_context json,
+  client json,
+  created_at timestamptz not null default now(),
+  read_at timestamptz,
+  check (sender <> 'user' or length(body) <= 4000),
+  unique (thread_id, client_msg_id)
+);
+create index on support_messages (thread_id, created_at);
+
+-- Without a policy only the server reaches them.
+alter table support_threads enable row level security;
+alter table support_messages enable row level security;

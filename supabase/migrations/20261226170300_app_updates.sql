@@ -1,0 +1,16 @@
+-- What is new in the app: short notes that we publish in each region
+create table app_updates (
+  id uuid primary key default gen_random_uuid(),
+  title text not null,
+  body text not null,
+  cta_label text,
+  cta_url text,
+  published_at timestamptz not null default now(),
+  is_active boolean not null default false
+);
+
+alter table app_updates enable row level security;
+create policy "everybody reads active notes" on app_updates for select using (is_active);
+
+-- The Android app for phones without a store. We upload it by hand, and only the one in Australia is linked.
+insert into storage.buckets (id, name, public) values ('App_Download', 'App_Download', true);
