@@ -97,6 +97,16 @@ test('a typed distance stays when the road’s comes late', async () => {
   await waitFor(() => expect(distance()).toBe('12.01'));
 });
 
+test('the distance to a place that is only typed has to be typed too', async () => {
+  await open(aTrip({ source: 'manual', miles_counted: 5 }));
+  press(/^To,/);
+  search('Quarry');
+  press(/^Use /);
+  screen.getByText(/^Couldn't work out the distance/);
+  type('Kilometres', '14');
+  expect(screen.queryByText(/^Couldn't work out/)).toBeNull();
+});
+
 test('an address that comes late replaces neither a place nor a distance that was entered since', async () => {
   /** Taps an address and goes back before the app hears where it is. */
   async function leaveEarly() {

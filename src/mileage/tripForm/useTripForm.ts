@@ -42,8 +42,16 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     from: form.from.point,
     to: form.to.point,
     isKnown: !!form.distance,
-    onFound: (miles) => change({ distance: distanceText(miles, ctx) }),
+    onFound: (miles) => changeDistance(distanceText(miles, ctx)),
   });
+  /** An end has changed since the distance was typed or found. */
+  const [isDistanceOld, setDistanceOld] = useState(false);
+  const hasPoints = !!form.from.point && !!form.to.point;
+
+  function changeDistance(distance: string): void {
+    setDistanceOld(false);
+    change({ distance });
+  }
 
   const [picking, setPicking] = useState<Picking | null>(null);
   const openings = useRef(0);
@@ -61,7 +69,10 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     setPicking((current) => (current?.number === number ? null : current));
     if (number <= chosenIn.current[end]) return;
     chosenIn.current[end] = number;
-    if (place.point && form.distance === distance) road.release();
+    if (form.distance === distance) {
+      if (place.point) road.release();
+      if (distance && form[end].label) setDistanceOld(true);
+    }
     change({ [end]: place });
     if (end === 'to') setTakenStop(null);
   });
@@ -124,9 +135,10 @@ export function useTripForm({ id, ctx, trip, initialDate, onSaved }: TripFormInp
     change,
     changeDistance: (distance: string) => {
       road.keep();
-      change({ distance });
+      changeDistance(distance);
     },
-    lookup: road.lookup,
+    // A place that is only typed can't be measured to.
+    lookup: isDistanceOld && !hasPoints ? 'failed' : road.lookup,
     picking,
     openPicker,
     closePicker: () => setPicking(null),
