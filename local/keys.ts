@@ -9,7 +9,7 @@ export interface RegionKeys {
   serviceRoleKey: string;
 }
 
-export type Role = 'anon' | 'authenticated' | 'service_role';
+type Role = 'anon' | 'authenticated' | 'service_role';
 
 export interface Claims {
   role: Role;

@@ -11,7 +11,7 @@ export interface Rows {
   offset?: number;
 }
 
-export type Selected = AllColumns | SelectedColumn | Embed;
+type Selected = AllColumns | SelectedColumn | Embed;
 
 interface AllColumns {
   kind: 'all';

@@ -2,7 +2,7 @@ import { parseBody, type Body } from './body.ts';
 import { RestError } from './errors.ts';
 import { parseQuery, type Query } from './query.ts';
 
-export type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE';
+type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE';
 
 /** A request, understood but not yet compared with what the database holds. */
 export interface Ask {

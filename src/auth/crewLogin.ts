@@ -26,7 +26,7 @@ const REFUSALS = new Map<string, TextKey>([
 ]);
 
 /** Null for a code that we don't know. */
-export function crewLoginError(code: string | undefined, name: string): string | null {
+function crewLoginError(code: string | undefined, name: string): string | null {
   const key = REFUSALS.get(code ?? '');
   return key ? t(key, { name }) : null;
 }

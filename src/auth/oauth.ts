@@ -7,8 +7,8 @@ import type { PageOutcome } from '@/platform/signInPage/types';
 // Signing in with an account of Google or Apple. The region that runs it makes an account for an address
 // that has none there, so only afterwards can we ask where the address belongs.
 
-export const OAUTH_REDIRECT = 'tavrel://auth-callback';
-export const FRESH_ACCOUNT_MS = 120_000;
+const OAUTH_REDIRECT = 'tavrel://auth-callback';
+const FRESH_ACCOUNT_MS = 120_000;
 
 /**
  * In the data of a user who was made in a region that they may not belong to. Without it the account would

@@ -14,7 +14,7 @@ export const isAuBankFeeds = (): boolean => bankFeedCountry() === 'AU';
 /** The edge function that serves the feed. */
 export const bankFeedFunction = () => (isAuBankFeeds() ? 'bank-feed-au' : 'bank-feed-link');
 
-export const bankFeedCurrency = () => (isAuBankFeeds() ? 'AUD' : 'USD');
+const bankFeedCurrency = () => (isAuBankFeeds() ? 'AUD' : 'USD');
 
 /** Of a line or an invoice. "XXX", the code for no currency, stands for one that can't be read. */
 export function bankFeedRowCurrency(code?: string | null): string {

@@ -96,7 +96,7 @@ export type WizardStep =
 
 export type QuoteStage = 'visit_choice' | 'visit_done' | 'delivery' | 'processing' | 'done';
 
-export type SeriesCheckState = 'loading' | 'ready' | 'unknown';
+type SeriesCheckState = 'loading' | 'ready' | 'unknown';
 
 /** An active member of a team of several. */
 export interface CrewMember {

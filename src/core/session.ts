@@ -52,7 +52,7 @@ export function isDefinitiveAuthFailure(failure: unknown): boolean {
 const isDead = (failure: unknown, revision: number) =>
   revision === getClientRevision() && isDefinitiveAuthFailure(failure);
 
-export async function refreshSessionState(): Promise<SessionState> {
+async function refreshSessionState(): Promise<SessionState> {
   const revision = getClientRevision();
   try {
     const { data, error } = await withTimeout(getClient().auth.refreshSession(), CHECK_MS);

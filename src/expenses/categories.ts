@@ -5,7 +5,7 @@ import type { TextKey } from '@/i18n/messages';
 // The expense categories, and where each belongs on the owner's income-tax return. Names of lines stay in
 // English, as the forms have them. It is a default that the screens ask the accountant to confirm.
 
-export const TAX_LINE_COUNTRIES = ['US', 'AU', 'GB'] as const;
+const TAX_LINE_COUNTRIES = ['US', 'AU', 'GB'] as const;
 export type TaxLineCountry = (typeof TAX_LINE_COUNTRIES)[number];
 
 /** The form that a country's lines belong to. */
@@ -155,7 +155,7 @@ export interface ExpenseCategory {
 
 export const EXPENSE_CATEGORY_KEYS = Object.keys(CATEGORIES) as ExpenseCategoryKey[];
 
-export const EXPENSE_CATEGORIES: ExpenseCategory[] = EXPENSE_CATEGORY_KEYS.map((key) => {
+const EXPENSE_CATEGORIES: ExpenseCategory[] = EXPENSE_CATEGORY_KEYS.map((key) => {
   const { icon, ...taxLines } = CATEGORIES[key];
   return {
     key,
@@ -174,7 +174,7 @@ const byKey = new Map<string, ExpenseCategory>(
 export const NOT_BUSINESS_KEY = 'not_business';
 
 /** The country whose tax return we know; null for others. */
-export function toTaxLineCountry(country: string | null | undefined): TaxLineCountry | null {
+function toTaxLineCountry(country: string | null | undefined): TaxLineCountry | null {
   const code = country?.toUpperCase();
   return TAX_LINE_COUNTRIES.find((known) => known === (code === 'UK' ? 'GB' : code)) ?? null;
 }
@@ -217,7 +217,7 @@ export function formatTaxLineForExport(line: TaxLine | null): string {
 }
 
 /** How an expense counts for GST. Only with "gst" does it hold tax that can be claimed. */
-export const GST_CODES = ['gst', 'gst_free', 'input_taxed', 'excluded'] as const;
+const GST_CODES = ['gst', 'gst_free', 'input_taxed', 'excluded'] as const;
 export type GstCode = (typeof GST_CODES)[number];
 
 export const GST_CODE_LABEL_KEYS: Record<GstCode, { labelKey: TextKey; hintKey: TextKey }> = {

@@ -26,7 +26,7 @@ export const isEmailAlreadyCounted = (error: unknown): boolean =>
   Object(error).code === '23505' && messageOf(error).includes('expenses_one_counted_email_uniq');
 
 /** A copy without the columns of both later versions. */
-export const withoutV2Columns = <Fields extends object>(row: Fields) =>
+const withoutV2Columns = <Fields extends object>(row: Fields) =>
   Object.fromEntries(
     Object.entries(row).filter(([column]) => !NEWER_COLUMNS.some((newer) => newer === column)),
   ) as Omit<Fields, (typeof NEWER_COLUMNS)[number]>;

@@ -94,7 +94,7 @@ export const discardExpenseReviewAction = (
   );
 
 /** Whether the same review may succeed later. */
-export function shouldQueueExpenseError(error: unknown): boolean {
+function shouldQueueExpenseError(error: unknown): boolean {
   if (error instanceof ExpenseNotUpdatedError || isEmailAlreadyCounted(error)) return false;
   const { status, code } = Object(error);
   return ![401, 403].includes(status) && !['42501', 'PGRST204', '42703'].includes(code);

@@ -42,10 +42,7 @@ export async function collectReportPages<Row extends { id: string }>(
 }
 
 /** Every visit of these jobs, whoever made it. */
-export async function fetchReportVisits(
-  jobIds: readonly string[],
-  businessId: string,
-): Promise<JobTimeVisit[]> {
+async function fetchReportVisits(jobIds: readonly string[], businessId: string): Promise<JobTimeVisit[]> {
   const visits: JobTimeVisit[] = [];
   for (const calls of piecesOf(piecesOf(jobIds, IDS_A_CALL), CALLS_AT_A_TIME)) {
     const answers = await Promise.all(calls.map((ids) => fetchVisitPages(ids, READ_MS)));

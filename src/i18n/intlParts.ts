@@ -30,7 +30,7 @@ export const intlPartsRepairState = (): IntlPartsRepair | undefined => repair;
 
 const platformConstructor = (): Constructor | undefined => globalThis.Intl?.DateTimeFormat;
 
-export function probeIntlParts(constructor = platformConstructor()): BrokenParts | undefined {
+function probeIntlParts(constructor = platformConstructor()): BrokenParts | undefined {
   if (!constructor) return undefined;
   const lacks = (type: Intl.DateTimeFormatPartTypes, options: Options) => {
     try {

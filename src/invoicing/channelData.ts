@@ -26,7 +26,7 @@ export interface ChannelHints {
 type ClientAtHand = { id?: string; invoice_delivery?: SendChannel | null } | null;
 
 /** Undefined when the row was read without that column. */
-export const savedChannelFromRow = (client?: ClientAtHand): SendChannel | null | undefined =>
+const savedChannelFromRow = (client?: ClientAtHand): SendChannel | null | undefined =>
   client?.invoice_delivery;
 
 async function loadSavedChannel(clientId: string, atHand?: ClientAtHand) {
@@ -49,7 +49,7 @@ async function loadLastSentVia(clientId: string): Promise<string | null> {
   return invoice?.sent_via ?? null;
 }
 
-export async function loadLastInvoiceEmail(clientId: string): Promise<LastInvoiceEmail | null> {
+async function loadLastInvoiceEmail(clientId: string): Promise<LastInvoiceEmail | null> {
   const read = getClient()
     .from('invoices')
     .select(

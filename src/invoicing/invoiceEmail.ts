@@ -23,8 +23,8 @@ interface EmailOptions {
   sleep?: (ms: number) => Promise<void>;
 }
 
-export const SEND_TIMEOUT_MS = 45_000;
-export const RECONCILE_DELAYS_MS = [1500, 1500, 1500];
+const SEND_TIMEOUT_MS = 45_000;
+const RECONCILE_DELAYS_MS = [1500, 1500, 1500];
 
 const UNDELIVERED = ['bounced', 'suppressed', 'complained'];
 
@@ -66,7 +66,7 @@ function outcomeOf({ success, code, reason, message, error }: Answer): EmailOutc
 }
 
 /** Tells from the row what became of an e-mail. `before` is the row as it stood before the call. */
-export async function reconcileEmailSend(
+async function reconcileEmailSend(
   invoiceId: string,
   before: EmailWitness | null,
   { delaysMs = RECONCILE_DELAYS_MS, sleep = pause }: EmailOptions = {},

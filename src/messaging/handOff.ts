@@ -28,14 +28,14 @@ export async function openSMS(
 }
 
 /** For members who would rather paste their texts themselves. Answers whether this member is one. */
-export function maybeCopyInsteadOfSms(text: string): boolean {
+function maybeCopyInsteadOfSms(text: string): boolean {
   if (!getCachedSmsCopyMode() || !text.trim()) return false;
   copyTextForClient(text);
   return true;
 }
 
 /** Copies a text for the user to paste, and says how it went. */
-export function copyTextForClient(text: string): void {
+function copyTextForClient(text: string): void {
   if (!text.trim()) {
     toast(t('jobCard.openTextingApp'));
     pulseWarning();

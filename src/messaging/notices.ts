@@ -16,24 +16,13 @@ type NoticeData = Record<string, unknown>;
 
 // Nobody waits for a notice, and one that can't be sent is lost: the work that caused it is saved already.
 
-export function notifyUserI18n(
-  userId: string,
-  notice: PushNotice,
-  data: NoticeData,
-  category = 'crew',
-): void {
+function notifyUserI18n(userId: string, notice: PushNotice, data: NoticeData, category = 'crew'): void {
   const { titleKey, bodyKey, params = {}, fallbackTitle: title, fallbackBody: body } = notice;
   send({ user_id: userId, title_key: titleKey, body_key: bodyKey, params, title, body, data, category });
 }
 
 /** For words that are the same in every language. */
-export function notifyUser(
-  userId: string,
-  title: string,
-  body: string,
-  data: NoticeData,
-  category = 'crew',
-): void {
+function notifyUser(userId: string, title: string, body: string, data: NoticeData, category = 'crew'): void {
   send({ user_id: userId, title, body, data, category });
 }
 

@@ -18,7 +18,7 @@ import { callSms } from './serverSmsCall';
 /** Whether the backend sends texts to clients, for the businesses that may use it. */
 export const SERVER_SMS_ENABLED: boolean = true;
 
-export const isAuSms = (): boolean => getCachedCountry() === 'AU';
+const isAuSms = (): boolean => getCachedCountry() === 'AU';
 
 export const serverSmsAvailableHere = (): boolean =>
   (isAuSms() || getCachedCountry() === 'US') && !isOperator();

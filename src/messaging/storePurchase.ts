@@ -12,13 +12,13 @@ export const PURCHASE_URLS = {
 };
 
 /** The stores forbid links to purchases outside them, except the App Store in the United States. */
-export const storePurchaseAllowed = (platform: string, storeCountry?: string | null): boolean =>
+const storePurchaseAllowed = (platform: string, storeCountry?: string | null): boolean =>
   platform === 'web' || (platform === 'ios' && storeCountry === 'USA');
 
-export const readPurchasePermission = async (): Promise<boolean> =>
+const readPurchasePermission = async (): Promise<boolean> =>
   storePurchaseAllowed(storefront.platform, await storefront.readCountry().catch(() => null));
 
-export const subscribeToStorefrontChange = (listener: () => void) => storefront.onCountryChange(listener);
+const subscribeToStorefrontChange = (listener: () => void) => storefront.onCountryChange(listener);
 
 /** Answers whether the page opened. */
 export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS): Promise<boolean> {

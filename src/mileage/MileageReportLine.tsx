@@ -86,7 +86,7 @@ function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps
 }
 
 /** "February: announced on 1 Mar as 161 km · $142, now 193 km (changed since)." */
-export function announcedChangedText(change: AnnouncedChange, country: string): string {
+function announcedChangedText(change: AnnouncedChange, country: string): string {
   const { month, sentOn, distance, nowDistance, dollars, nowDollars, changed } = change;
   const name = formatDay(month, country, 'LLLL');
   return t('mileage.announcedChanged', {

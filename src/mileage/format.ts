@@ -20,7 +20,7 @@ const inNumbers = (value: number, country: Country, digits: Intl.NumberFormatOpt
   value.toLocaleString(getTaxConfig(country).currencyLocale, digits);
 
 /** "20.12" of 12.5 miles in Australia. Empty without a distance. */
-export function formatDistanceValue(miles: Miles, country: Country): string {
+function formatDistanceValue(miles: Miles, country: Country): string {
   const distance = readDecimal(miles);
   if (distance === null) return '';
   const digits = { minimumFractionDigits: 1, maximumFractionDigits: 2 };

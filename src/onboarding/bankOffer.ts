@@ -9,7 +9,7 @@ import { firstRunKey, saveFirstRunValue } from './firstRun';
 export const BANK_OFFER_PART = 'bankOffer';
 
 /** Whether bank feeds are for the signed-in member at all. */
-export const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
+const bankOfferEligible = (): boolean => isOwner() && isUsBankFeedBusiness();
 
 /** The offer to try bank feeds on made-up deposits, which a new owner gets once. */
 export function useBankFeedOffer(userId?: string | null) {

@@ -138,7 +138,7 @@ const REQUIREMENTS = new Map<string, TextKey>([
   ['external_account', 'home.setupReqBankAccount'],
 ]);
 
-export function describeRequirement(code: string): string {
+function describeRequirement(code: string): string {
   const key = REQUIREMENTS.get(code) ?? REQUIREMENTS.get(code.replace(/\.(day|month|year)$/, ''));
   return key ? t(key) : code;
 }

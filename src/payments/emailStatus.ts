@@ -1,6 +1,6 @@
 export const UNDELIVERED_INVOICE_EMAIL_STATUSES = ['bounced', 'suppressed', 'complained', 'failed'];
 
-export const isUndeliveredEmailStatus = (status: unknown): boolean =>
+const isUndeliveredEmailStatus = (status: unknown): boolean =>
   typeof status === 'string' && UNDELIVERED_INVOICE_EMAIL_STATUSES.includes(status);
 
 /** For comparing two addresses. */

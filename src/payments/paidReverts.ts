@@ -9,10 +9,10 @@ import { t } from '@/i18n/messages';
 
 export let STRIPE_PAID_REVERT_TITLE: string;
 export let STRIPE_PAID_REVERT_MESSAGE: string;
-export let PAYMENT_SETTLING_TITLE: string;
-export let PAYMENT_SETTLING_MESSAGE: string;
-export let REVERT_CHECK_FAILED_TITLE: string;
-export let REVERT_CHECK_FAILED_MESSAGE: string;
+let PAYMENT_SETTLING_TITLE: string;
+let PAYMENT_SETTLING_MESSAGE: string;
+let REVERT_CHECK_FAILED_TITLE: string;
+let REVERT_CHECK_FAILED_MESSAGE: string;
 
 function takeTexts(): void {
   STRIPE_PAID_REVERT_TITLE = t('client.stripePaidTitle');
@@ -31,7 +31,7 @@ interface Payment {
 }
 
 /** Marking paid by hand writes a fee of 0, also over a card payment that was begun and never finished. */
-export const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
+const wasSettledByStripe = ({ stripe_payment_intent_id, stripe_fee }: Payment): boolean =>
   !!stripe_payment_intent_id && Number(stripe_fee ?? Number.NaN) !== 0;
 
 /** The invoice decides where it was loaded with its payment. */

@@ -20,7 +20,7 @@ interface QuoteBookings {
   supported: boolean;
 }
 
-export const QUOTE_BOOKING_JOB_SELECT =
+const QUOTE_BOOKING_JOB_SELECT =
   'id, origin_quote_id, scheduled_date, status, invoice_id, payment_status, archived';
 
 type BookedJob = Pick<Row<'jobs'>, 'id' | 'scheduled_date' | 'status'> &

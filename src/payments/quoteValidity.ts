@@ -21,7 +21,7 @@ export interface QuoteValidity {
 
 export const QUOTE_VALID_DAY_OPTIONS = [7, 14, 30] as const;
 /** As `valid_days`: the owner chose that it never expires. */
-export const NO_EXPIRY_VALID_DAYS = 0;
+const NO_EXPIRY_VALID_DAYS = 0;
 const MOST_VALID_DAYS = 365;
 
 /** So many days from the sending on, no expiry, or the last day that the quote already has. */
@@ -70,7 +70,7 @@ export function validityColumns(
 }
 
 /** Whether the owner has given it a last day, or has said that it never expires. */
-export const isValidityChosen = (quote?: Quote | null): boolean =>
+const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 
 /** Whether it takes the business's default when it is sent. */
@@ -87,7 +87,7 @@ export function draftSendValidityColumns(
   return days && isValidityOpen(quote) ? validityColumns(days, today) : null;
 }
 
-export const RESEND_FALLBACK_VALID_DAYS = 14;
+const RESEND_FALLBACK_VALID_DAYS = 14;
 
 /** For how many days an expired quote holds when it is sent again. */
 export const resendValidDays = (quote: Quote, businessDefault: unknown): number =>

@@ -25,8 +25,7 @@ interface ClusterJob extends MaybePlaced {
 }
 
 /** Of an Australian address such as "12 Smith St, Paddington QLD 4064" */
-export const extractSuburb = (address?: string | null): string | null =>
-  SUBURB.exec(address ?? '')?.[1] ?? null;
+const extractSuburb = (address?: string | null): string | null => SUBURB.exec(address ?? '')?.[1] ?? null;
 
 /** The suburb, else a square of about a kilometre. */
 export function getJobCluster({ address_text, lat, lng }: ClusterJob): string {

@@ -34,14 +34,14 @@ interface RunningRequest {
 const running = new Map<string, RunningRequest>();
 
 /** Whose roads they are: backend, business and member. */
-export const routeGeometryScope = (): string =>
+const routeGeometryScope = (): string =>
   [getClientRegion(), getCachedBusinessId(), getCachedUserId()].join(':');
 
 export const routeGeometryKey = (points: readonly MapPoint[]): string =>
   `${routeGeometryScope()}:${points.map(mapPointKey).join('|')}`;
 
 /** Whether these are the roads of a run of so many points. */
-export const validGeometry = (legs: unknown, count: number): legs is MapPoint[][] =>
+const validGeometry = (legs: unknown, count: number): legs is MapPoint[][] =>
   Array.isArray(legs) &&
   legs.length === count - 1 &&
   legs.every((leg) => Array.isArray(leg) && leg.length !== 1 && leg.every(validMapPoint)) &&

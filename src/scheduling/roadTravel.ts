@@ -4,9 +4,9 @@ import { haversineKm, type RouteCost } from './route';
 import { isPlaced, type MaybePlaced } from './travel';
 
 /** Driving minutes per kilometre as the crow flies, where the roads don't tell. */
-export const DEFAULT_MINS_PER_KM = 1.05;
+const DEFAULT_MINS_PER_KM = 1.05;
 /** A table with fewer drives says too little of the roads around. */
-export const SELF_FIT_MIN_PAIRS = 12;
+const SELF_FIT_MIN_PAIRS = 12;
 
 export const crowKm = haversineKm;
 export const coordKey = mapPointKey;

@@ -4,9 +4,9 @@ import { leastBy } from './leastBy';
 import { EXACT_MAX_STOPS, pathCost, solvePath, type CostMatrix } from './solver';
 
 /** How far a round trip and its reverse may differ, as a share, for the direction to choose between them. */
-export const ROUND_TRIP_TIE = 0.01;
+const ROUND_TRIP_TIE = 0.01;
 /** How many stops between its ends `orderRoute` polishes. */
-export const TWO_OPT_MAX_MIDDLE = 60;
+const TWO_OPT_MAX_MIDDLE = 60;
 
 const EARTH_DIAMETER_KM = 12_742;
 const UNUSABLE_LEG = 1_000_000_000;

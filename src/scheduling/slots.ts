@@ -120,7 +120,7 @@ export function buildSlotOptions(
 }
 
 /** The same for every place also when nobody knows where the job is. `run` must be in run order. */
-export const quickAddInsertionOptions = (
+const quickAddInsertionOptions = (
   run: readonly RunEntry[],
   job: NewJob,
   dayStart?: string | null,

@@ -2,9 +2,9 @@
 // app, so its work is bounded.
 
 export const EXACT_MAX_STOPS = 12;
-export const POLISH_MAX_STOPS = 200;
-export const POLISH_MAX_EVALUATIONS = 3_000_000;
-export const POLISH_BUDGET_MS = 400;
+const POLISH_MAX_STOPS = 200;
+const POLISH_MAX_EVALUATIONS = 3_000_000;
+const POLISH_BUDGET_MS = 400;
 
 const LONGEST_MOVED_STRETCH = 3;
 

@@ -7,7 +7,7 @@ import type { SlotOption } from './slotOption';
 import { isPlaced, type MaybePlaced } from './travel';
 
 /** On days with more jobs that have a place, the cheapest detour decides. */
-export const ROUTE_ENGINE_MAX_JOBS = 10;
+const ROUTE_ENGINE_MAX_JOBS = 10;
 
 const NEW_JOB = '__NEW_JOB__';
 const MARGIN_KM = 1e-9;
@@ -48,7 +48,7 @@ export function suggestQuickAddSlot(
 const latest = (slots: readonly SlotOption[]) => leastBy(slots, (slot) => -slot.insertIndex);
 
 /** The last job that is done or under way, or -1. */
-export const lastProtectedIndex = (jobs: readonly RunEntry[]): number =>
+const lastProtectedIndex = (jobs: readonly RunEntry[]): number =>
   jobs.findLastIndex(
     ({ status, started_at, completed_at }) => status === 'completed' || (!!started_at && !completed_at),
   );

@@ -13,7 +13,7 @@ export interface MaybePlaced {
 type Degrees = MaybePlaced['lat'];
 
 /** An address that couldn't be placed may be stored as 0, 0. */
-export const hasValidCoord = (lat: unknown, lng: unknown): boolean =>
+const hasValidCoord = (lat: unknown, lng: unknown): boolean =>
   Number.isFinite(lat) && Number.isFinite(lng) && !(lat === 0 && lng === 0);
 
 export const isPlaced = <Place extends MaybePlaced>(place?: Place | null): place is Place & MapPoint =>

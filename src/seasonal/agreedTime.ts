@@ -4,7 +4,7 @@ import type { SlotOption } from '@/scheduling/slotOption';
 
 // The offer of a season may name a time of day, which its first visit should keep.
 
-export const AGREED_TIME_TOLERANCE_MIN = 15;
+const AGREED_TIME_TOLERANCE_MIN = 15;
 
 const DAY_MINUTES = 24 * 60;
 

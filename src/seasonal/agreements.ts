@@ -27,7 +27,7 @@ type Quote = Pick<SeasonalQuote, 'status' | 'accepted_at' | 'quote_meta'>;
 export const visibleAcceptedQuotes = <Row extends Quote>(quotes: readonly Row[]): Row[] =>
   quotes.filter((quote) => canBookQuote(quote) && !isSeasonOffer(quote));
 
-export const seasonEndDate = lastVisitDate;
+const seasonEndDate = lastVisitDate;
 
 const UNPAID_STATES = ['sent', 'failed', 'disputed'] as const;
 const DAYS_TO_PAY = 14;
@@ -219,7 +219,7 @@ const STAGE_RANK: Record<SeasonalStage, number> = {
 
 type Ranked = Pick<SeasonalAgreement, 'stage' | 'startDate' | 'since'>;
 
-export const compareAgreements = (a: Ranked, b: Ranked): number =>
+const compareAgreements = (a: Ranked, b: Ranked): number =>
   STAGE_RANK[a.stage] - STAGE_RANK[b.stage] ||
   (a.stage === 'ended' ? 0 : compareTexts(a.startDate, b.startDate)) ||
   compareTexts(b.since, a.since);
@@ -249,10 +249,10 @@ export function summarize(agreements: readonly SeasonalAgreement[]): SeasonalSum
 }
 
 /** The sections of the list, from the top. */
-export const SECTION_ORDER = ['needs', 'active', 'sent', 'draft', 'ended'] as const;
+const SECTION_ORDER = ['needs', 'active', 'sent', 'draft', 'ended'] as const;
 export type SeasonalSection = (typeof SECTION_ORDER)[number];
 
-export const sectionForStage = (stage: SeasonalStage): SeasonalSection =>
+const sectionForStage = (stage: SeasonalStage): SeasonalSection =>
   stage === 'book' || stage === 'attention' ? 'needs' : stage;
 
 /** Without the sections that would be empty. */

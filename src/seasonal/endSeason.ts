@@ -34,7 +34,7 @@ const ofSeason =
     seasonal_plan_id === planId;
 
 /** Null when it can't be read. */
-export async function loadSeasonEndSummary(planId: string): Promise<SeasonEndSummary | null> {
+async function loadSeasonEndSummary(planId: string): Promise<SeasonEndSummary | null> {
   const read = getClient().rpc('seasonal_plan_summary', { p_plan_id: planId });
   const snapshot = await dataOf(read, READ_MS).catch(() => null);
   if (!isRecord(snapshot)) return null;
@@ -49,7 +49,7 @@ export async function loadSeasonEndSummary(planId: string): Promise<SeasonEndSum
   };
 }
 
-export const seasonEndSummaryText = (summary: SeasonEndSummary, symbol?: string): string =>
+const seasonEndSummaryText = (summary: SeasonEndSummary, symbol?: string): string =>
   t('seasonals.endSummary', {
     done: summary.visitsDone,
     total: summary.totalVisits,

@@ -5,10 +5,10 @@ import { FREQUENCY_DAYS } from '@/jobs/frequencies';
 // A season is planned from its first visit, its frequency and a rough finish. The database works out the same
 // visits and bills when it is booked, and refuses other figures.
 
-export const SEASON_QUICK_PICK_MONTHS = [3, 6, 9] as const;
-export const DEFAULT_SEASON_MONTHS = 6;
-export const MAX_SEASON_DAYS = 365;
-export const MAX_SEASON_VISITS = 366;
+const SEASON_QUICK_PICK_MONTHS = [3, 6, 9] as const;
+const DEFAULT_SEASON_MONTHS = 6;
+const MAX_SEASON_DAYS = 365;
+const MAX_SEASON_VISITS = 366;
 
 /** The day of the month on which a season is billed. */
 export type BillingDay = 1 | 15;

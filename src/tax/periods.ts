@@ -47,7 +47,7 @@ function monthsOfYear(startMonth: number, monthsIn: number, length: number) {
 }
 
 /** Its label names the year in which it ends: "FY26". */
-export function getFinancialYearDates(yearsBack = 0, startMonth = JULY): Period {
+function getFinancialYearDates(yearsBack = 0, startMonth = JULY): Period {
   const { start, end } = monthsOfYear(startMonth, -12 * yearsBack, 12);
   return { start, end, label: `FY${String(end.getFullYear()).slice(-2)}` };
 }
@@ -77,7 +77,7 @@ export function getDateRangeForPeriod(id: TaxPeriod | ListPeriod, startMonth = J
 }
 
 /** "Q1 (Jul-Sep)" */
-export function getQuarterLabel(index: number, startMonth: number): string {
+function getQuarterLabel(index: number, startMonth: number): string {
   // Australian and British English shorten only some months to three letters: "July", "Sept".
   const locale = getLanguage() === 'en' ? 'en-US' : getDateLocale();
   const monthName = (monthsIn: number) =>

@@ -42,7 +42,7 @@ interface Plan {
 }
 
 /** The reminders that are still to come, the earliest first. */
-export function planReminders({
+function planReminders({
   cfg,
   nowMillis,
   tzid,

@@ -58,13 +58,13 @@ export interface SetAsideConfig {
 
 const SATURDAY = 6;
 
-export const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
+const isBusinessDay = (day: string, holidays: readonly string[]): boolean =>
   isIsoDay(day) && isoDayWeekday(day) % SATURDAY !== 0 && !holidays.includes(day);
 
 const MOST_DAYS_MOVED = 10;
 
 /** The business day on which a payment due that day is really due. */
-export function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
+function shiftDueDate(day: string, rule: WeekendRule, holidays: readonly string[]): string {
   if (!isIsoDay(day)) return day;
   const step = rule === 'next_business_day' ? 1 : -1;
   let moved = day;

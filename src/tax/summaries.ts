@@ -22,7 +22,7 @@ type Reviewed = Pick<Expense, 'needs_review'>;
 type Taxed = Pick<Expense, 'amount' | 'gst_included' | 'gst_code' | 'gst_amount'>;
 
 /** A receipt that is held for review counts nowhere. */
-export const isCountedExpense = ({ needs_review }: Reviewed): boolean => needs_review !== true;
+const isCountedExpense = ({ needs_review }: Reviewed): boolean => needs_review !== true;
 
 export const countedExpenses = <Item extends Reviewed>(expenses: readonly Item[]): Item[] =>
   expenses.filter(isCountedExpense);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Json } from '../../src/core/database.ts';
 import type { Client } from '../../tests/support/backend.ts';
 
-export interface SeasonAnswer {
+interface SeasonAnswer {
   success: boolean;
   job_id?: string;
   plan_id?: string;

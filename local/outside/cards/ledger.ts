@@ -41,7 +41,7 @@ export interface Session {
   intent_data: Pick<PaymentIntent, 'application_fee_amount' | 'transfer_data' | 'description' | 'metadata'>;
 }
 
-export interface Customer {
+interface Customer {
   object: 'customer';
   id: string;
   name?: string;
@@ -49,7 +49,7 @@ export interface Customer {
   phone?: string;
 }
 
-export interface PaymentMethod {
+interface PaymentMethod {
   object: 'payment_method';
   id: string;
   type: string;
@@ -71,7 +71,7 @@ export interface Account {
   is_disconnected?: boolean;
 }
 
-export interface AccountLink {
+interface AccountLink {
   object: 'account_link';
   id: string;
   url: string;

@@ -41,7 +41,7 @@ export function calendarRangeLabel(day: string, view: CalendarView, locale: stri
 }
 
 /** The nearest place in a list of that length; 0 where there is none. */
-export const clampCalendarIndex = (value: number, length: number): number =>
+const clampCalendarIndex = (value: number, length: number): number =>
   Number.isFinite(value) && length > 0 ? Math.max(0, Math.min(length - 1, Math.round(value))) : 0;
 
 /** The column nearest to the left edge of a strip that is scrolled so far. */

@@ -147,13 +147,13 @@ function done(
 
 const isActive = ({ status }: BankConnection) => status === 'active';
 
-export function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
+function hasNewActiveBank(before: Before, after: BankConnection[]): boolean {
   const known = before?.filter(isActive).map(({ id }) => id) ?? [];
   return after.some((connection) => isActive(connection) && !known.includes(connection.id));
 }
 
 /** The processor begins a session's secret with its id. */
-export const sessionIdFromClientSecret = (secret?: string | null): string | null =>
+const sessionIdFromClientSecret = (secret?: string | null): string | null =>
   /^(fcsess_.*?)_secret_/.exec(secret ?? '')?.[1] ?? null;
 
 /** How the owner left the bank's page. "unknown": they closed it, or it said something else. */

@@ -11,8 +11,8 @@ export const FILE_MAX_BYTES = 10_000_000;
 export const FILE_MAX_BASE64_CHARS = Math.ceil(FILE_MAX_BYTES / 3) * 4;
 
 /** The box in pixels that a photo is made to fit. Long screenshots of an app are photos too. */
-export const PHOTO_MAX_WIDTH = 2200;
-export const PHOTO_MAX_HEIGHT = 7900;
+const PHOTO_MAX_WIDTH = 2200;
+const PHOTO_MAX_HEIGHT = 7900;
 
 const LONGEST_NAME = 120;
 
@@ -23,13 +23,13 @@ interface NamedFile {
   mimeType?: string;
 }
 
-export const isPdfFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
+const isPdfFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
   /pdf/i.test(mimeType) || /\.pdf$/i.test(name);
 
-export const isImageFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
+const isImageFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
   /^image\//i.test(mimeType) || /\.(jpe?g|png|hei[cf]|webp)$/i.test(name);
 
-export const isCsvFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
+const isCsvFile = ({ name = '', mimeType = '' }: NamedFile): boolean =>
   /^text\/|csv|comma-separated/i.test(mimeType) || /\.(csv|txt|tsv)$/i.test(name);
 
 export function kindOf(file: NamedFile): FileKind {

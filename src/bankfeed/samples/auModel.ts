@@ -112,7 +112,7 @@ export const createSample = (): AuSample => ({
   ],
 });
 
-export const sampleTransactions = (): SampleLine[] => [
+const sampleTransactions = (): SampleLine[] => [
   line('reference', 165_00, 'FAST TRANSFER FROM T OKAFOR INV1042', 0),
   line('ambiguous', 95_00, SHARED_NAME_LINE, 0),
   line('payout', 480_00, 'STRIPE PAYOUT 7731', 0),
@@ -121,7 +121,7 @@ export const sampleTransactions = (): SampleLine[] => [
 ];
 
 /** Matches the lines by the rules of the feed, and marks paid what they are sure of. */
-export function classifySample(sample: AuSample): void {
+function classifySample(sample: AuSample): void {
   const { transactions, invoices } = sample;
   const paid = invoices
     .filter(({ paidBy }) => paidBy)

@@ -63,7 +63,7 @@ const isPayable = (invoice: FeedInvoice, { amountMinor, currency }: FeedPayment)
   invoice.status === 'sent' && invoice.amountMinor === amountMinor && invoice.currency === currency;
 
 /** What is to happen with a line; the first rule that applies decides. */
-export function classify(payment: FeedPayment, invoices: FeedInvoice[], aliases: PayerAlias[]): Verdict {
+function classify(payment: FeedPayment, invoices: FeedInvoice[], aliases: PayerAlias[]): Verdict {
   const { amountMinor, description, status } = payment;
   if (amountMinor <= 0) return { action: 'ignored', reason: 'debit', invoiceIds: [] };
   if (/\bSTRIPE\b/i.test(description)) return { action: 'ignored', reason: 'payout', invoiceIds: [] };
@@ -142,7 +142,7 @@ function applyRules(snapshot: SampleSnapshot, payment: FeedPayment, at: string):
 const isDismissed = ({ action, reason }: FeedPayment) => action === 'ignored' && reason === 'not_an_invoice';
 
 /** Matches the lines one after another: an invoice that one has paid is none for the next. */
-export const evaluateSnapshot = (snapshot: SampleSnapshot, createdAt: string): SampleSnapshot =>
+const evaluateSnapshot = (snapshot: SampleSnapshot, createdAt: string): SampleSnapshot =>
   snapshot.payments.reduce(
     (state, payment) =>
       isMatched(payment) || isDismissed(payment) ? state : applyRules(state, payment, createdAt),

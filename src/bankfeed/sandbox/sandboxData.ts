@@ -8,7 +8,7 @@ import { canUseFiskilSandbox } from './switch';
 // The bank-data provider's test bank, to look at. Nothing here touches invoices or payments.
 
 /** Its message is its code. */
-export class FiskilSandboxError extends Error {
+class FiskilSandboxError extends Error {
   constructor(code: 'owner_required' | 'invalid_provider_response') {
     super(code);
   }

@@ -14,7 +14,7 @@ import type { Booking } from './booking';
 const FIRST_JOB_KEY = 'tavrel_first_job_created';
 
 /** Hands back to the caller; a site visit has a last page first. */
-export function completeBooking(w: Wizard, day: string): void {
+function completeBooking(w: Wizard, day: string): void {
   // Once the wizard is closed nobody can tap that page's Done.
   if (!siteVisitOf(w) || !w.isOpen()) return w.props.onSuccess();
   const when = [weekdayAndDate(day, getDateLocale()), seasonalBookingStartTime(w)].filter(Boolean).join(', ');
@@ -22,7 +22,7 @@ export function completeBooking(w: Wizard, day: string): void {
 }
 
 /** Tells the caller of a new job at once, and then notes whether it is this phone's first. */
-export async function markFirstJobCreated(
+async function markFirstJobCreated(
   w: Wizard,
   offline: boolean,
   jobId?: string,

@@ -11,7 +11,7 @@ import {
 } from './orderReceipt';
 
 /** The order that the day is to have: the planned one, unless the other jobs are no longer as planned. */
-export function reconcileBookingOrder(
+function reconcileBookingOrder(
   { jobId, orderedIds, preserveCurrentOrder }: QuickAddOrderReceipt,
   dayIds: string[],
 ): { ids: string[]; changed: boolean } {

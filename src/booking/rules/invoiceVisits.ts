@@ -8,7 +8,7 @@ import { isOpenVisit, isUnbilled, type PrepaidRow, serviceKey, type VisitRow } f
 export const HOURS_AHEAD = 48;
 
 /** A balance without a price pays for any visit of its service. */
-export const prepaidCoversInvoiceVisit = (visit: VisitRow, prepaid: readonly PrepaidRow[]): boolean =>
+const prepaidCoversInvoiceVisit = (visit: VisitRow, prepaid: readonly PrepaidRow[]): boolean =>
   prepaid.some(
     ({ used_visits = 0, total_visits = 0, service_type, price_per_visit_cents }) =>
       used_visits < total_visits &&

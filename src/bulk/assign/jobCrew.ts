@@ -22,7 +22,7 @@ export const reversed = <Change extends CrewChange>(change: Change): Change => (
 });
 
 /** On such a job the helper is never changed alone. The main worker may be. */
-export const HELPER_SKIP_PAY = SETTLED_OR_SETTLING_STATES;
+const HELPER_SKIP_PAY = SETTLED_OR_SETTLING_STATES;
 
 export const keepsHelper = (job: { payment_status?: PaymentStatus }): boolean =>
   isOneOf<PaymentStatus>(HELPER_SKIP_PAY, job.payment_status);

@@ -29,7 +29,7 @@ export interface AssignPerson extends Worker {
 export type ListedJob = Job & { calculated_window?: string | null };
 
 /** A job that stays as it is. `name` is its client's. */
-export interface AssignSkip {
+interface AssignSkip {
   id: string;
   name: string;
   reason: string;

@@ -12,7 +12,7 @@ import type {
 } from './types';
 import { lockedStart, Workload, type Visit } from './workload';
 
-export const PLAN_WINDOW_DAYS = 56;
+const PLAN_WINDOW_DAYS = 56;
 const DEFAULT_DAY_MINUTES = 400;
 const DEFAULT_STEP_DAYS = 14;
 const RECHECK_PASSES = 5;

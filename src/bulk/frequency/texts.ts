@@ -25,7 +25,7 @@ const EVERY: Texts = {
   '6 Months': 'changeFrequency.every.sixMonths',
 };
 
-export const BLOCK_TEXT: Record<BlockCode, TextKey> = {
+const BLOCK_TEXT: Record<BlockCode, TextKey> = {
   season_plan: 'changeFrequency.blocked.season_plan',
   unknown_frequency: 'changeFrequency.blocked.unknown_frequency',
   has_work: 'changeFrequency.blocked.has_work',

@@ -2,7 +2,7 @@ import type { Job } from '@/jobs/job';
 import { compareRunOrder } from '@/scheduling/runOrder';
 import type { MoveChoice, MoveEntry } from './types';
 
-export const CHOICE_ORDER: Record<MoveEntry, readonly MoveChoice[]> = {
+const CHOICE_ORDER: Record<MoveEntry, readonly MoveChoice[]> = {
   rain: ['pushAlong', 'bestSpots', 'pickDay', 'swap'],
   moveDay: ['pickDay', 'swap', 'pushAlong', 'bestSpots'],
   selection: ['pickDay', 'pushAlong', 'bestSpots', 'swap'],

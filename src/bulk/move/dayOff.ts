@@ -39,7 +39,7 @@ const isInvoiced = (booking: DayOffBooking): boolean =>
 const isDaily = (booking: DayOffBooking): boolean => booking.frequency === 'Daily';
 
 /** `bulk_move_jobs` holds the same rule. */
-export const staysBooked = (booking: DayOffBooking): boolean =>
+const staysBooked = (booking: DayOffBooking): boolean =>
   !!booking.seasonal_plan_id || isInvoiced(booking) || isDaily(booking) || !isMovable(booking);
 
 /** The pending visits on these weekdays, from today on. */

@@ -11,8 +11,8 @@ const PROBE_MS = 8000;
 const IDS_A_READ = 100;
 
 /** All that a card shows: a moved job goes into the phone's copy as it was read here. */
-export const MOVE_JOB_SELECT = JOB_WITH_CLIENT;
-export const rowToJob = formatJobFromDB;
+const MOVE_JOB_SELECT = JOB_WITH_CLIENT;
+const rowToJob = formatJobFromDB;
 
 export const jobsOf = <Columns extends string>(businessId: string, columns: Columns) =>
   getClient().from('jobs').select(columns).eq('user_id', businessId);

@@ -11,7 +11,7 @@ import { leftJob } from './outcome';
 import type { MovePlan, MoveScope, PlannedMove } from './types';
 
 /** It has an invoice, or money was taken for it. */
-export const isMoneyCommitted = isBilled;
+const isMoneyCommitted = isBilled;
 
 /** `every`: the user wants the following visits to move too. A billed visit always moves alone. */
 export const scopeFor = (job: Job, every: boolean): MoveScope =>
@@ -23,7 +23,7 @@ function fixedSpan(job: Job): { start: number; end: number } | null {
 }
 
 /** A text for the user when the job's fixed time overlaps that of another job on the day. */
-export function fixedClash(job: Job, others: readonly Job[], day: string): string | null {
+function fixedClash(job: Job, others: readonly Job[], day: string): string | null {
   const span = fixedSpan(job);
   if (!span) return null;
   const overlaps = others.some((other) => {

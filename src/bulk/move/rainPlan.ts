@@ -29,7 +29,7 @@ export interface RainJob extends Stop {
   preferred_day_of_week?: number | null;
 }
 
-export interface RainPlanDay<Placed = RainJob> {
+interface RainPlanDay<Placed = RainJob> {
   date: string;
   /** "Mon", in every language. */
   dayName: string;

@@ -110,7 +110,7 @@ export interface PushAlongPlan extends MovePlan {
   overfull: string[];
 }
 
-export interface BestSpotsDay {
+interface BestSpotsDay {
   date: string;
   dayName: string;
   jobs: Job[];

@@ -29,7 +29,7 @@ export async function loadCapacity(businessId: string): Promise<WorkdayCapacity>
 }
 
 /** With every weekday off, it is the day 8 days on. */
-export function nextWorkingDay(day: string, capacity: Pick<WorkdayCapacity, 'isDayInactive'>): string {
+function nextWorkingDay(day: string, capacity: Pick<WorkdayCapacity, 'isDayInactive'>): string {
   let daysOn = 1;
   while (daysOn < 8 && capacity.isDayInactive(getBusinessDateOffset(day, daysOn))) daysOn += 1;
   return getBusinessDateOffset(day, daysOn);

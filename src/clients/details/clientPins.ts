@@ -69,7 +69,7 @@ export const pinsToFrame = (pins: readonly ClientPin[], matches: MatchSet): read
   matches?.size ? pins.filter(({ id }) => matches.has(id)) : pins;
 
 /** The same for places within about a metre. */
-export const locationKey = (lat: number, lng: number): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
+const locationKey = (lat: number, lng: number): string => `${lat.toFixed(5)},${lng.toFixed(5)}`;
 
 export function groupPinsByLocation(pins: readonly ClientPin[]): PinGroup[] {
   const groups = new Map<string, PinGroup>();

@@ -8,7 +8,7 @@ import {
 
 // A US business can note how each client usually pays it.
 
-export const USUAL_PAYMENT_METHODS = [...PAYMENT_METHOD_ORDER, 'card', 'bank_transfer'] as const;
+const USUAL_PAYMENT_METHODS = [...PAYMENT_METHOD_ORDER, 'card', 'bank_transfer'] as const;
 export type UsualPaymentMethod = (typeof USUAL_PAYMENT_METHODS)[number];
 
 export type PaymentProfile = Partial<
@@ -28,7 +28,7 @@ const LABEL_KEYS: Record<UsualPaymentMethod, TextKey> = {
   bank_transfer: 'howToPay.bankTransfer',
 };
 
-export const isUsualPaymentMethod = (value: unknown): value is UsualPaymentMethod =>
+const isUsualPaymentMethod = (value: unknown): value is UsualPaymentMethod =>
   USUAL_PAYMENT_METHODS.some((method) => method === value);
 
 export const usualPaymentLabel = (method?: string | null): string =>

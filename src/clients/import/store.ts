@@ -2,7 +2,7 @@ import type { Review } from './decisions';
 import type { ImportSource } from './limits';
 import type { GroupKind, ImportCounts } from '../../../supabase/functions/import-clients/wire';
 
-export type SourceTab = 'text' | 'file' | 'photo';
+type SourceTab = 'text' | 'file' | 'photo';
 
 export interface ImportResult extends ImportCounts {
   /** After an undo that left something behind. */

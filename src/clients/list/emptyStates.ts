@@ -4,10 +4,10 @@ import type { ClientFilter } from './clientLists';
 /** Which reads have failed: an empty list then doesn't mean that there is nobody. */
 export type Unknown = Record<'clients' | 'archived' | 'owing' | 'autopay', boolean>;
 
-export const activeClientsUnknown = (filter: ClientFilter, clientsUnknown: boolean): boolean =>
+const activeClientsUnknown = (filter: ClientFilter, clientsUnknown: boolean): boolean =>
   clientsUnknown && filter !== 'archived' && filter !== 'seasonal';
 
-export const clientHubEmptyUnknown = (filter: ClientFilter, unknown: Unknown): boolean =>
+const clientHubEmptyUnknown = (filter: ClientFilter, unknown: Unknown): boolean =>
   activeClientsUnknown(filter, unknown.clients) ||
   ((filter === 'archived' || filter === 'owing' || filter === 'autopay') && unknown[filter]);
 

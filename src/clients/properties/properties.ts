@@ -61,5 +61,5 @@ export const buildLocationOptions = (
 ];
 
 /** The part of an address that tells it from the client's others. */
-export const shortAddress = (address?: string | null): string =>
+const shortAddress = (address?: string | null): string =>
   address?.split(',')[0]?.trim() || t('clientForm.propertyFallback');

@@ -18,7 +18,7 @@ export interface PropertyBilling extends BillingColumns {
   client_id: string;
 }
 
-export const PROPERTY_BILLING_SELECT =
+const PROPERTY_BILLING_SELECT =
   'id, client_id, billing_name, invoice_email, invoice_delivery, pass_fees, autopay_enabled, phones, emails';
 
 const IDS_PER_READ = 100;
@@ -31,7 +31,7 @@ export class PropertyBillingUnavailable extends Error {
 }
 
 /** Whether the backend is older than the billing of properties. */
-export function isMissingBillingColumns(failure: unknown): boolean {
+function isMissingBillingColumns(failure: unknown): boolean {
   const { code, message } = Object(failure);
   if (code === '42703' || code === 'PGRST204') return true;
   return BILLING_COLUMN.test(message) && /does not exist|could not find/i.test(message);

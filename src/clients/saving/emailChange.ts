@@ -13,10 +13,10 @@ type Emails = Partial<Pick<Client, 'email' | 'invoice_email'>>;
 
 const keyOf = (clientId: string) => `tavrel_client_email_changed:${clientId}`;
 
-export const invoiceAddressOf = ({ invoice_email, email }: Emails): string =>
+const invoiceAddressOf = ({ invoice_email, email }: Emails): string =>
   invoice_email?.trim() || email?.trim() || '';
 
-export async function recordClientEmailChange(clientId: string, address: string): Promise<void> {
+async function recordClientEmailChange(clientId: string, address: string): Promise<void> {
   if (!clientId || !normaliseEmail(address)) return;
   const change: ClientEmailChange = { address: address.trim(), at: new Date().toISOString() };
   await storage.set(keyOf(clientId), JSON.stringify(change)).catch(() => {});

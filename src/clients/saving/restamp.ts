@@ -5,7 +5,7 @@ import type { ClientAddress } from '../types';
 export { RESTAMP_JOBS_FLAG } from '@/core/offline/shapes';
 
 /** Visits that are over keep the address where the work was done. */
-export const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'] as const;
+const RESTAMP_JOB_STATUSES = ['pending', 'washed_out', 'skipped'] as const;
 
 /** Visits keep their address when the client's is cleared. */
 export const shouldRestampClientJobs = (previous: Partial<ClientAddress>, next: ClientAddress): boolean =>

@@ -79,7 +79,7 @@ function regionOf(url: string) {
 }
 
 /** Fetching from the banks takes its time. */
-export function isLongBankFeedRequest(url: string, body: unknown): boolean {
+function isLongBankFeedRequest(url: string, body: unknown): boolean {
   try {
     if (new URL(url).pathname !== '/functions/v1/bank-feed-link') return false;
     return ['complete', 'sync'].includes(JSON.parse(body as string).action);
@@ -97,7 +97,7 @@ function limitFor(url: string, body: unknown): number {
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
 /** One request within the time limit of its endpoint. The limit ends when the answer begins. */
-export async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const limit = abortAfter(limitFor(urlOf(input), init?.body));
   try {
     return await fetch(input, { ...init, signal: limit.signal });
@@ -113,7 +113,7 @@ export async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit)
  * While its session can't be read, the client falls back to the anonymous key. The database would answer a
  * signed-in user's request with no rows, and the screens would show an empty business.
  */
-export function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
+function isAnonBearerForSignedInUser(url: string, init?: RequestInit): boolean {
   if (!url.includes('/rest/v1/') && !url.includes('/functions/v1/')) return false;
   if (OPEN_TO_ALL.some((path) => url.includes(path))) return false;
   const anonKey = getRegionConfig()?.anonKey;
@@ -133,7 +133,7 @@ interface Start {
 }
 
 /** Whether a failed request is worth a second try. */
-export function shouldRetryRead(
+function shouldRetryRead(
   url: string,
   method: string,
   failure: unknown,

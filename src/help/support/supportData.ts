@@ -74,7 +74,7 @@ export async function sendSupportMessage(item: OutboxItem): Promise<ThreadMessag
 const MOST_LETTERS = 60;
 
 /** Tells our support people which app the member has. */
-export function supportClientInfo() {
+function supportClientInfo() {
   const { runtimeVersion, updateId } = updates.installed;
   return {
     platform: settings.reportedPlatform,

@@ -6,7 +6,7 @@ import { getAppState, onAppStateChange } from '@/platform/appState';
 import { storage } from '@/platform/storage';
 import { usePendingAppUpdate } from './usePendingAppUpdate';
 
-export const OTA_NUDGE_SHOWN_KEY = 'OTA_NUDGE_SHOWN_V1';
+const OTA_NUDGE_SHOWN_KEY = 'OTA_NUDGE_SHOWN_V1';
 const SHOWN_MS = 5000;
 
 /** Tells the member once of each update that waits for a restart, and where to restart. */

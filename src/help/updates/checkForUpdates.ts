@@ -2,7 +2,7 @@ import { logger } from '@/core/logging/logger';
 import { updates } from '@/platform/updates';
 import type { UpdateService } from '@/platform/updates/types';
 
-export const OTA_RECHECK_MIN_MS = 15 * 60_000;
+const OTA_RECHECK_MIN_MS = 15 * 60_000;
 
 let running: Promise<void> | null = null;
 /** In milliseconds; 0 before the first check. */

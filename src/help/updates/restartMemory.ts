@@ -5,7 +5,7 @@ import { storage } from '@/platform/storage';
 
 export const OTA_RESTART_ATTEMPT_KEY = 'OTA_RESTART_ATTEMPT_V1';
 /** Everywhere else an update waits until its user closes the app and opens it again. */
-export const OTA_RESTART_CHANNELS = ['preview', 'testing'];
+const OTA_RESTART_CHANNELS = ['preview', 'testing'];
 
 const RestartAttempt = z.object({
   downloadedId: z.string().min(1),

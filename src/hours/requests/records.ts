@@ -78,7 +78,7 @@ const inOrder = (_name: string, value: unknown): unknown =>
   isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareTexts(a, b))) : value;
 
 /** The same text for every snapshot of one state of a record, whatever its job is called by now. */
-export function canonical(snapshot: Json): string {
+function canonical(snapshot: Json): string {
   if (!isRecord(snapshot)) return JSON.stringify(snapshot, inOrder);
   const { label: _label, address: _address, ...state } = snapshot;
   return JSON.stringify(state, inOrder);

@@ -15,7 +15,7 @@ import { isQuantifiedLine, type LineItem, newBlankLine, recomputeAmount, sumLine
 import { CADENCE_OPTIONS, cadenceCaption } from './recurringTemplate';
 import { type ServicePreset, ServiceSelector } from './ServiceSelector';
 
-export interface PickedService {
+interface PickedService {
   name: string;
   price?: number;
   /** In minutes. */

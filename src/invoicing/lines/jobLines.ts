@@ -1,15 +1,11 @@
 import { readNumber, round2Money } from '@/core/money';
-import {
-  jobToLineItems,
-  type JobWithLines,
-  textOf,
-} from '../../../supabase/functions/_shared/invoices/lineItems';
+import { jobToLineItems, textOf } from '../../../supabase/functions/_shared/invoices/lineItems';
 import { effQty, isQuantifiedLine, type LineItem, sumLines, type Unit } from './lineItems';
 
 // A job's row keeps its lines in columns: the price of all of them, the first one's name, and the others
 // either as extras or, once something is charged by quantity, every line with its units.
 
-export { jobToLineItems, type JobWithLines, textOf };
+export { jobToLineItems, textOf };
 
 export type ExtraItem = {
   description: string;

@@ -2,7 +2,6 @@ import { readNumber, round2Money } from '@/core/money';
 import {
   isMeaningful,
   type LineItem,
-  lineTotal,
   makeLineId,
   sumLines,
   type Unit,
@@ -12,7 +11,7 @@ import {
 // What was done on a visit and what it costs, as every line editor holds it. The functions write invoices from the
 // same lines.
 
-export { isMeaningful, type LineItem, lineTotal, makeLineId, sumLines, type Unit, unitOr };
+export { isMeaningful, type LineItem, makeLineId, sumLines, type Unit, unitOr };
 
 /** A service of the business's price list, or what the app remembers of one. */
 export interface PricedService {

@@ -24,7 +24,7 @@ export function endConditionToFields(end: EndCondition | null): EndFields {
 }
 
 /** The visit's place in its series; counting starts anew when a changed limit is already reached. */
-export function visitNumberForUpdate(
+function visitNumberForUpdate(
   job: Ending,
   { end_after_visits: limit, visit_number }: EndFields,
 ): number | null {

@@ -36,7 +36,7 @@ export function invoicePhotoTarget(row: MaybeRow): PhotoTarget | null {
   return jobId ? { jobId } : null;
 }
 
-export function invoicePhotoJobId(row: MaybeRow): string | null {
+function invoicePhotoJobId(row: MaybeRow): string | null {
   if (!row || isMadeUp(row) || row._invoiceId) return null;
   const { id } = row;
   return typeof id === 'string' && id && !MADE_UP_ID.test(id) ? id : null;

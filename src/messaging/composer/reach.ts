@@ -10,7 +10,7 @@ import type { ComposerClient, ComposerJob, ComposerState } from './types';
 
 // Who is in the audience, and which of them a message can reach.
 
-export interface Recipient extends ComposerClient {
+interface Recipient extends ComposerClient {
   /** The phone number or the e-mail address, by channel. It may be the property's. */
   address: string;
 }

@@ -22,7 +22,7 @@ export const STEP = { who: 0, what: 1, send: 2, result: 3 } as const;
 export type ComposerStep = (typeof STEP)[keyof typeof STEP];
 
 /** Who sends a text: the backend from its shared number, or the user from their phone. */
-export type TextRoute = 'server' | 'phone';
+type TextRoute = 'server' | 'phone';
 
 export type ComposerClient = SearchableClient &
   Pick<Row<'clients'>, 'id' | 'name' | 'phone' | 'email' | 'use_whatsapp'>;
@@ -88,7 +88,7 @@ export interface ComposerResult {
   serverRefused: Record<string, number>;
 }
 
-export interface ComposerData {
+interface ComposerData {
   clients: ComposerClient[];
   jobs: ComposerJob[];
   seasonalClientIds: ReadonlySet<string>;

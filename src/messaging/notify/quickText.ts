@@ -2,12 +2,12 @@ import { storage } from '@/platform/storage';
 
 // The phone remembers which quick text was last sent to one client, and the next text opens on it.
 
-export const REMEMBERED_TEXT_TEMPLATES = ['blank', 'onWay', 'late', 'rain', 'own'] as const;
+const REMEMBERED_TEXT_TEMPLATES = ['blank', 'onWay', 'late', 'rain', 'own'] as const;
 export type QuickTextTemplate = (typeof REMEMBERED_TEXT_TEMPLATES)[number];
 
-export const LAST_TEXT_TEMPLATE_KEY = 'tavrel.composer.lastTextTemplate.v1';
+const LAST_TEXT_TEMPLATE_KEY = 'tavrel.composer.lastTextTemplate.v1';
 
-export const isRememberedTextTemplate = (value: unknown): value is QuickTextTemplate =>
+const isRememberedTextTemplate = (value: unknown): value is QuickTextTemplate =>
   REMEMBERED_TEXT_TEMPLATES.some((name) => name === value);
 
 // Storage failures are ignored: at worst the next text opens on another quick text.

@@ -19,8 +19,8 @@ export interface PickedTime {
   time: string;
 }
 
-export const SEND_LATER_TEMPLATES = ['booking_confirmation', 'booking_reschedule'] as const;
-export const SEND_LATER_MAX_DAYS = 30;
+const SEND_LATER_TEMPLATES = ['booking_confirmation', 'booking_reschedule'] as const;
+const SEND_LATER_MAX_DAYS = 30;
 export const HOURS_BEFORE = { before24: 24, before48: 48 };
 
 const MORNING = { hour: 8 };
@@ -49,7 +49,7 @@ export function outsideSoftHours(at: Moment, zone: string): boolean {
 }
 
 /** Null when the day or the typed time can't be read. */
-export function pickedTime(day: string, typed: string, zone: string): Moment | null {
+function pickedTime(day: string, typed: string, zone: string): Moment | null {
   const time = normalizeClockInput(typed);
   return time && isIsoDay(day) ? Temporal.PlainDateTime.from(`${day}T${time}`).toZonedDateTime(zone) : null;
 }

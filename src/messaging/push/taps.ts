@@ -36,7 +36,7 @@ export function setupNotificationResponseHandler(): void {
 }
 
 /** Gives the notice of a matched bank payment its "Undo". If that fails, the notice comes without the button. */
-export async function registerBankFeedPaidCategory(): Promise<void> {
+async function registerBankFeedPaidCategory(): Promise<void> {
   const button = { id: UNDO_ACTION, title: t('bankFeed.undo') };
   await push?.setCategoryButton(BANK_FEED_PAID_CATEGORY, button).catch(() => {});
 }

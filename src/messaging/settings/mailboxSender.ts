@@ -72,10 +72,7 @@ const codeIn = (reply: unknown, otherwise: string) => Refused.safeParse(reply).d
 const Completed = z.object({ success: z.literal(true), email: text });
 
 /** Lets the backend take the mailbox to which a return link leads. */
-export async function finishMailboxConnect(
-  name: SenderFunction,
-  url: string,
-): Promise<MailboxConnectOutcome> {
+async function finishMailboxConnect(name: SenderFunction, url: string): Promise<MailboxConnectOutcome> {
   const returned = parseReturnUrl(url);
   if (returned.kind !== 'confirm') return returned;
   try {

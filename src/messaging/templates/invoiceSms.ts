@@ -26,7 +26,7 @@ export interface InvoiceSmsRequest extends Occasion {
   locale?: Language;
 }
 
-export function invoiceSmsType({ isReminder, emailAlsoSent, isQuote }: Occasion): MessageTemplateType {
+function invoiceSmsType({ isReminder, emailAlsoSent, isQuote }: Occasion): MessageTemplateType {
   if (isReminder) return 'invoice_reminder';
   if (emailAlsoSent) return isQuote ? 'quote_email_also' : 'invoice_email_also';
   return isQuote ? 'quote_send' : 'invoice_send';

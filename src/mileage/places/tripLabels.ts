@@ -3,8 +3,8 @@ import type { MileageTrip } from '@/utils/mileage/records';
 
 // Trips keep whole addresses. On a card they must fit into a line.
 
-export const NAME_MAX = 16;
-export const ADDRESS_MAX = 24;
+const NAME_MAX = 16;
+const ADDRESS_MAX = 24;
 
 const COUNTRY = /,?\s*\b(?:(?<!\b(?:south|western)\s)australia|usa|united states(?: of america)?)$/i;
 const STATE_WITH_POSTCODE = /,?\s*\b(?:[A-Z]{2}|QLD|NSW|VIC|TAS|ACT)\s+\d{4,5}(?:-\d{4})?$/;
@@ -74,7 +74,7 @@ export function tripEnd(kind: string | null | undefined, label: string | null | 
 }
 
 /** With an ellipsis if it is longer */
-export function clip(text: string, max: number): string {
+function clip(text: string, max: number): string {
   const whole = text.trim();
   return whole.length <= max ? whole : `${whole.slice(0, Math.max(1, max - 1)).trimEnd()}…`;
 }

@@ -26,7 +26,7 @@ const REFUSAL_TEXTS = new Map<string, TextKey>([
 /** Outlives the card: an owner who leaves to check the payout and comes back must send the same request. */
 let pending: { key: string; requestId: string } | null = null;
 
-export function payoutMoney(minorUnits: number, currency: string): string {
+function payoutMoney(minorUnits: number, currency: string): string {
   const [amount, code] = [fromCents(minorUnits), currency.toUpperCase()];
   try {
     return new Intl.NumberFormat(undefined, { style: 'currency', currency: code }).format(amount);

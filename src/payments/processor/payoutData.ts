@@ -20,7 +20,7 @@ export type PayoutOutcome =
   | { kind: 'unconfirmed' };
 
 const QUOTE_MS = 20_000;
-export const PAYOUT_TIMEOUT_MS = 60_000;
+const PAYOUT_TIMEOUT_MS = 60_000;
 
 export const newPayoutRequestId = randomUuid;
 

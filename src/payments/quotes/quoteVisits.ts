@@ -11,7 +11,7 @@ export interface QuoteVisit {
   date: string | null;
 }
 
-export const QUOTE_VISIT_JOB_SELECT = 'id, quote_visit_id, scheduled_date, status, completed_at, archived';
+const QUOTE_VISIT_JOB_SELECT = 'id, quote_visit_id, scheduled_date, status, completed_at, archived';
 
 type VisitJob = Pick<
   Row<'jobs'>,
@@ -33,7 +33,7 @@ export async function fetchQuoteVisits(
 }
 
 /** For each quote the next visit to come, else the last one that was done. */
-export function quoteVisitsFromJobs(jobs: readonly VisitJob[]): Map<string, QuoteVisit> {
+function quoteVisitsFromJobs(jobs: readonly VisitJob[]): Map<string, QuoteVisit> {
   const visits = new Map<string, QuoteVisit>();
   for (const job of jobs) {
     if (!job.quote_visit_id || job.archived) continue;

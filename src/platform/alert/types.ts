@@ -9,7 +9,7 @@ export interface AlertButton {
  */
 export type ShowAlert = (title: string, message?: string, buttons?: AlertButton[]) => Promise<number | null>;
 
-export interface TextQuestion {
+interface TextQuestion {
   title: string;
   message?: string;
   confirmText: string;

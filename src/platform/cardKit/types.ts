@@ -2,7 +2,7 @@ import type { ComponentType, ReactNode } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 
 /** Its code is "Canceled" when the user closed the sheet. */
-export interface SheetError {
+interface SheetError {
   code: string;
   message: string;
 }
@@ -15,7 +15,7 @@ export interface EmbeddedViewProps {
   onLoadError: (event: { error: { message?: string } }) => void;
 }
 
-export interface OnboardingViewProps extends EmbeddedViewProps {
+interface OnboardingViewProps extends EmbeddedViewProps {
   title: string;
   privacyPolicyUrl: string;
   fullTermsOfServiceUrl: string;

@@ -9,7 +9,7 @@ export interface Contact {
   addresses: { street?: string; city?: string; region?: string; postalCode?: string; country?: string }[];
 }
 
-export interface ContactsPermission {
+interface ContactsPermission {
   granted: boolean;
   canAskAgain: boolean;
 }

@@ -1,7 +1,7 @@
 import type { FilePath } from '../files/types';
 
 /** The phone's own collection of pictures. */
-export interface Gallery {
+interface Gallery {
   /** Asks for the right to add pictures, not to see those that are there. */
   askPermission(): Promise<boolean>;
   add(path: FilePath): Promise<void>;

@@ -62,7 +62,7 @@ export interface MapPinProps {
   color?: string;
 }
 
-export interface MapPinsProps<Spot extends Place> {
+interface MapPinsProps<Spot extends Place> {
   spots: readonly Spot[];
   /** Of those that cover each other, a browser draws only the highest. */
   zIndexOf: (spot: Spot) => number;

@@ -4,7 +4,7 @@ export interface Permission {
   canAskAgain: boolean;
 }
 
-export interface PickedPicture {
+interface PickedPicture {
   /** As `files` takes it. */
   uri: string;
   /** In pixels; 0 when unknown. */

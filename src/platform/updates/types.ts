@@ -1,5 +1,5 @@
 /** The code that runs now. Null stands for what the phone doesn't tell. */
-export interface InstalledCode {
+interface InstalledCode {
   /** Also the code that came with the app itself has one. */
   updateId: string | null;
   createdAt: Date | null;

@@ -8,7 +8,7 @@ import { t, tPlural } from '@/i18n/messages';
 import { calendarMonthWeeks } from '@/app/ui/monthGrid';
 
 /** The work of a day. */
-export interface CalendarMark {
+interface CalendarMark {
   /** Of its jobs */
   count: number;
   /** How full it is */

@@ -40,7 +40,7 @@ const ACTION_ICONS = new Map<string, IconName>([
   ['book', 'calendar-outline'],
 ]);
 
-export const actionIcon = (action: string): IconName => ACTION_ICONS.get(action) ?? 'eye-outline';
+const actionIcon = (action: string): IconName => ACTION_ICONS.get(action) ?? 'eye-outline';
 
 const actionLabel = ({ primary, primaryLabel }: CardStatus) =>
   primaryLabel || t(primary === 'done_invoice' ? 'common.done' : 'phase2.open');

@@ -16,9 +16,9 @@ const SIZES = [
 
 export type CardSize = (typeof SIZES)[number]['size'];
 
-export const isCardSize = (value: unknown): value is CardSize => SIZES.some(({ size }) => size === value);
+const isCardSize = (value: unknown): value is CardSize => SIZES.some(({ size }) => size === value);
 
-export const cardSizeKey = (list: string): string => `card_size:${list}`;
+const cardSizeKey = (list: string): string => `card_size:${list}`;
 
 /** How large a list's cards are on this phone. Show the control only once it is `ready`. */
 export function useCardSize(list: string, fallback: CardSize) {

@@ -21,7 +21,7 @@ export const financeSummary = <Value>(seesFinances: boolean, value: Value): Valu
   seesFinances ? value : undefined;
 
 /** The invoice of such a job can only be looked at. One whose payment is "processing" still has actions. */
-export const READ_ONLY_PAYMENT_STATES = PAID_STATES;
+const READ_ONLY_PAYMENT_STATES = PAID_STATES;
 
 interface InvoiceSheets<Job> {
   setPaidSheetJob: (job: Job) => void;

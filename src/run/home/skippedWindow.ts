@@ -13,12 +13,12 @@ const WINDOW_DAYS = 30;
 const MOST_READ = 200;
 
 /** The window's first day. It has no last one: visits are skipped ahead of their day too. */
-export const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 - WINDOW_DAYS);
+const skippedCutoff = (today: string): string => getBusinessDateOffset(today, 1 - WINDOW_DAYS);
 
 type Listed = Pick<HomeJob, 'id' | 'status' | 'scheduled_date'> & { sort_order?: number | null };
 
 /** Latest day first. The screen's own copy of a job wins, so a restored visit leaves at once. */
-export function mergeSkippedWindow<Visit extends Listed>(
+function mergeSkippedWindow<Visit extends Listed>(
   shown: readonly Visit[],
   read: readonly Visit[],
   start: string,

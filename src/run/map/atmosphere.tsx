@@ -42,7 +42,7 @@ export function MapWeatherAtmosphere({ kind, animate, height }: Props) {
 }
 
 /** Each streak waits and falls for a time of its own, so that they drift out of step. */
-export function RainDrop({ index, height }: { index: number; height: number }) {
+function RainDrop({ index, height }: { index: number; height: number }) {
   const [cycle] = useState(() => new Animated.Value(0));
   const waitMs = 173 * index;
   const duration = waitMs + 2300 + 137 * index;

@@ -58,10 +58,10 @@ export function minutesToClock(minutes?: number | null): string | null {
 }
 
 /** Whether later visits could take the new time over. */
-export const lockNeedsScope = (job: LockableJob, time: string | null): boolean =>
+const lockNeedsScope = (job: LockableJob, time: string | null): boolean =>
   parseFixedTime(time) !== parseFixedTime(job.fixed_start_time) && !!job.frequency && !job.seasonal_plan_id;
 
-export const askLockScope = async (job: LockableJob, time: string | null): Promise<RecurringDateScope> =>
+const askLockScope = async (job: LockableJob, time: string | null): Promise<RecurringDateScope> =>
   lockNeedsScope(job, time) ? promptRecurringDateScope() : 'this_one';
 
 /** Without a network the change waits on the phone. A refusal is raised. */

@@ -5,7 +5,7 @@ import { minutesToTimeStr, parseFixedTime } from '../clock';
 
 // Clock times that owners type for a job, written "07:30" from then on.
 
-export type ManualTimeError = 'invalid' | 'date' | 'zone' | 'gap' | 'ambiguous';
+type ManualTimeError = 'invalid' | 'date' | 'zone' | 'gap' | 'ambiguous';
 
 /** Exactly one of the two is set. */
 export interface ManualTimeCheck {

@@ -7,7 +7,7 @@ import { isPlaced } from '../travel';
 import type { LockPlan, PlanRow } from './types';
 
 /** How long before a lock its worker should be there. */
-export const LOCK_SLACK_MINUTES = 10;
+const LOCK_SLACK_MINUTES = 10;
 
 type TimedRow = Pick<RunTimeRow, 'id' | 'start_min' | 'end_min' | 'diagnostics'>;
 

@@ -12,14 +12,14 @@ export type WeatherForecast = NonNullable<ReturnType<typeof parseForecast>>;
 export type ForecastDay = WeatherForecast['days'][number];
 
 /** Local hours; the last one is no part of it. */
-export const WEATHER_BLOCKS = [
+const WEATHER_BLOCKS = [
   { key: 'morning', from: 6, to: 10 },
   { key: 'midday', from: 10, to: 14 },
   { key: 'afternoon', from: 14, to: 18 },
 ] as const;
 const WORKING_HOURS = { from: 6, to: 18 };
 
-export const WEATHER_FORECAST_DAYS = 7;
+const WEATHER_FORECAST_DAYS = 7;
 
 export const weatherUnitsFor = (country?: string | null): WeatherUnits =>
   country?.trim().toUpperCase() === 'US'
@@ -27,7 +27,7 @@ export const weatherUnitsFor = (country?: string | null): WeatherUnits =>
     : { temp: '°C', wind: 'km/h', rain: 'mm' };
 
 /** About a kilometre: near enough for the weather, and few enough places to remember. */
-export const roundCoord = (degrees: number): number => Math.round(degrees * 100) / 100;
+const roundCoord = (degrees: number): number => Math.round(degrees * 100) / 100;
 const shownCoord = (degrees: number) => roundCoord(degrees).toFixed(2);
 
 export const forecastKey = (lat: number, lng: number, units: WeatherUnits): string =>

@@ -9,10 +9,10 @@ import {
 } from './answer';
 
 export const WEATHER_CACHE_KEY = 'tavrel.weather.forecast.v1';
-export const WEATHER_FRESH_MS = 30 * 60_000;
+const WEATHER_FRESH_MS = 30 * 60_000;
 /** Without a network, an older forecast still serves. */
-export const WEATHER_STALE_MS = 12 * 60 * 60_000;
-export const WEATHER_FETCH_TIMEOUT_MS = 8000;
+const WEATHER_STALE_MS = 12 * 60 * 60_000;
+const WEATHER_FETCH_TIMEOUT_MS = 8000;
 
 export interface WeatherPlace {
   lat: number;
@@ -42,7 +42,7 @@ export async function getForecast(
   return (await fetchForecast(place, options)) ?? (age < WEATHER_STALE_MS ? kept : null);
 }
 
-export async function fetchForecast(
+async function fetchForecast(
   { lat, lng, tz, country }: WeatherPlace,
   { now = Date.now, fetch = globalThis.fetch }: Surroundings = {},
 ): Promise<WeatherForecast | null> {
@@ -63,7 +63,7 @@ export async function fetchForecast(
   }
 }
 
-export async function readCachedForecast(): Promise<WeatherForecast | null> {
+async function readCachedForecast(): Promise<WeatherForecast | null> {
   try {
     const kept = JSON.parse((await storage.get(WEATHER_CACHE_KEY)) ?? 'null') as WeatherForecast | null;
     return typeof kept?.key === 'string' && Array.isArray(kept.days) ? kept : null;

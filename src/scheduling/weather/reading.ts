@@ -2,7 +2,7 @@ import type { ForecastDay, WeatherForecast, WeatherUnits } from './answer';
 
 // What the screens say of a forecast.
 
-export const RAIN_LIKELY_PCT = 60;
+const RAIN_LIKELY_PCT = 60;
 
 /** The kinds of the service's codes, each up to its highest one. */
 const KINDS = [

@@ -26,7 +26,7 @@ const ERROR_KEYS: Record<ContractErrorCode, TextKey> = {
   failed: 'contracts.errFailed',
 };
 
-export const contractErrorKey = (code: ContractErrorCode): TextKey => ERROR_KEYS[code];
+const contractErrorKey = (code: ContractErrorCode): TextKey => ERROR_KEYS[code];
 
 /** Each ends the sentence that "contracts.errPlanMismatch" begins. */
 export const PLAN_MISMATCH_LABEL: Record<PlanMismatch, TextKey> = {

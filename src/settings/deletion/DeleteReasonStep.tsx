@@ -28,10 +28,10 @@ export interface DeletionAnswer {
   details: string;
 }
 
-export const DELETE_DETAILS_MIN = 10;
+const DELETE_DETAILS_MIN = 10;
 const DELETE_DETAILS_MAX = 2000;
 
-export const deleteAnswerComplete = ({ reason, details }: DeletionAnswer): boolean =>
+const deleteAnswerComplete = ({ reason, details }: DeletionAnswer): boolean =>
   reason !== null && details.trim().length >= DELETE_DETAILS_MIN;
 
 interface Props {

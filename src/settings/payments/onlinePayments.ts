@@ -31,7 +31,7 @@ interface Change {
 }
 
 /** The owner's row decides what was saved: an answer can get lost. */
-export async function saveOnlinePaymentsSwitch(
+async function saveOnlinePaymentsSwitch(
   change: Change,
 ): Promise<'need_bank' | 'cancelled' | 'failed' | 'saved'> {
   const { client, userId, accept, bankReady, confirmOff, within = (call) => call } = change;

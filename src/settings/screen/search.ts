@@ -3,7 +3,7 @@ import type { RowKey } from './views';
 const words = (list: string): readonly string[] => list.trim().split(/,\s+/);
 
 /** By which words the settings are found: in English and Spanish, and also without the accents. */
-export const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile', readonly string[]> = {
+const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile', readonly string[]> = {
   profile: words(`
     name, business, business name, phone, email, address, home, depot, logo, photo, picture, image,
     branding, location, country, profile, company, timezone, nombre, negocio, dirección, direccion,

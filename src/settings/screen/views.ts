@@ -1,7 +1,7 @@
 import type { TextKey } from '@/i18n/messages';
 
 /** The views that the settings open in place of their list. */
-export const SETTINGS_VIEWS = [
+const SETTINGS_VIEWS = [
   'profile',
   'team',
   'hours',
@@ -24,7 +24,7 @@ export type SettingsView = (typeof SETTINGS_VIEWS)[number];
 export type CurrentView = SettingsView | 'index';
 
 /** Other names by which links know the views. */
-export const SETTINGS_VIEW_ALIASES = {
+const SETTINGS_VIEW_ALIASES = {
   profile: 'profile',
   work: 'hours',
   payments: 'paid',

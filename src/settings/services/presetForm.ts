@@ -4,7 +4,7 @@ import type { NewService, UserService } from '@/jobs/fields/services';
 import { minutesOf, readUnitLines, sumOf, type UnitLine, unitLineToStore } from './unitLines';
 
 /** "unit": its lines make up the price. */
-export type Pricing = 'standard' | 'unit';
+type Pricing = 'standard' | 'unit';
 
 /** A service of the price list as it is edited. */
 export interface PresetForm {

@@ -20,7 +20,7 @@ interface Props {
 }
 
 /** Two years, one of them a leap year */
-export const MAX_BAS_PERIOD_DAYS = 731;
+const MAX_BAS_PERIOD_DAYS = 731;
 
 /** The activity statement of a period, for Australian businesses alone. */
 export function BasSummaryCard({ businessId, startKey, endKey, country, canLodge, revision = 0 }: Props) {

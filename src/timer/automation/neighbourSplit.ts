@@ -38,7 +38,7 @@ const MOST_SHARES = 20;
 const USUAL_MINUTES = 60;
 
 /** Whether the job was timed by other means than this stay. */
-export function handTimed(job: PlacedJob, stay: Pick<JobTimeVisit, 'arrived_at' | 'departed_at'>): boolean {
+function handTimed(job: PlacedJob, stay: Pick<JobTimeVisit, 'arrived_at' | 'departed_at'>): boolean {
   return (
     instantOf(job.completed_at) > instantOf(job.started_at) &&
     !sameInstant(job.started_at, stay.arrived_at) &&

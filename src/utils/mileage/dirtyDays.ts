@@ -12,7 +12,7 @@ import { findScope } from './scope';
 // The days whose automatic trips are to be planned anew, as something was recorded or timed since they last were. Each
 // member on the phone has a record of their own.
 
-export const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
+const MILEAGE_BACKGROUND_KEY = 'MILEAGE_BACKGROUND_V1';
 
 const DirtyDays = z.object({
   /** Rises with each mark. */

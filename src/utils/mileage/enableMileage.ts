@@ -33,7 +33,7 @@ export interface EnableDialogs {
   batteryPrompt: () => Promise<boolean>;
 }
 
-export type AutoTimerOutcome =
+type AutoTimerOutcome =
   | 'already_on'
   /** The owner wasn't asked, or too long ago. */
   | 'left_off'

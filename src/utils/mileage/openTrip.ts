@@ -34,7 +34,7 @@ export interface OpenTrip {
   stopsDropped?: number;
 }
 
-export interface TripArrival {
+interface TripArrival {
   /** The fence's key */
   fence: string;
   /** "end" or a job's id */
@@ -93,7 +93,7 @@ const arrivalsOf = (trip: OpenTrip): TripArrival[] => trip.arrivals ?? [];
  * Ends the trip at the first place where the phone has stayed, and begins the next one if it has left there.
  * `atFence`: because the phone has crossed a fence. `isDriveBy`: arrivals that may not be continued any more.
  */
-export function settleTrip(
+function settleTrip(
   trip: OpenTrip | null,
   now: number,
   atFence: boolean,
@@ -154,7 +154,7 @@ const newTrip = (date: string, fromRef: string, fromFence: string, at: number): 
 });
 
 /** The place where the phone stood becomes a stop if it was there for long. Recording stays off. */
-export function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
+function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
   const { pause, stops = [], stopsDropped = 0 } = trip;
   if (!pause) return trip;
   const ended = { ...trip, pause: null };
@@ -165,7 +165,7 @@ export function endPause(trip: OpenTrip, endedAt: number): OpenTrip {
 }
 
 /** Whether the phone has left a fence that it never entered on this trip, though it has arrived elsewhere or stands. */
-export function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
+function isOrphanExit(open: OpenTrip | null, event: FenceEvent): boolean {
   if (event.type !== 'exit' || open?.date !== event.date) return false;
   return !arrivalInside(open, event) && (arrivalsOf(open).length > 0 || open.paused);
 }

@@ -96,7 +96,7 @@ export async function readStops(now = Date.now()): Promise<PhoneStop[]> {
 }
 
 /** Throws when it isn't stored any more, or not for the signed-in owner. Not for use in the recorder's lock. */
-export const updateStop = (stop: PhoneStop, change: (stored: PhoneStop) => PhoneStop): Promise<PhoneStop> =>
+const updateStop = (stop: PhoneStop, change: (stored: PhoneStop) => PhoneStop): Promise<PhoneStop> =>
   withRecorderLock(async () => {
     const owner = currentRecorderOwner();
     if (!(await stillOwns(owner))) throw new Error('mileage_stop_owner');
@@ -136,5 +136,5 @@ export async function pruneStops(now = Date.now()): Promise<void> {
   await pruneTouchedDays(cutoff);
 }
 
-export const queueStopsPrune = (now = Date.now()): void =>
+const queueStopsPrune = (now = Date.now()): void =>
   void withRecorderLock(() => pruneStops(now)).catch(() => {});

@@ -34,7 +34,7 @@ export const DRIVE_BY_RULES = {
   rejoinWindowMs: AUTOTIMER_RULES.rejoinWindowMs,
 } as const;
 
-export const EVENT_RULES = {
+const EVENT_RULES = {
   /** Within this time, the same event of a fence is a repeat. */
   dedupeMs: 30_000,
   /** Events may come in the wrong order by so much. */

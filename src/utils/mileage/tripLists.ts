@@ -89,7 +89,7 @@ export function orderDay(trips: readonly MileageTrip[]): MileageTrip[] {
   return ordered;
 }
 
-export const newestFirst = (trips: readonly MileageTrip[]): MileageTrip[] =>
+const newestFirst = (trips: readonly MileageTrip[]): MileageTrip[] =>
   groupByDate(trips).flatMap(([, ofDay]) => ofDay);
 
 /** The answers of several queries as one list, each trip once */

@@ -17,7 +17,7 @@ export interface PhoneStop {
 type Driven = Pick<MileageTrip, 'trip_date' | 'started_at' | 'ended_at'>;
 
 /** Whether the stop was made on that trip. One without times holds all stops of its day. */
-export const tripHolds = ({ trip_date, started_at, ended_at }: Driven, stop: PhoneStop): boolean =>
+const tripHolds = ({ trip_date, started_at, ended_at }: Driven, stop: PhoneStop): boolean =>
   trip_date === stop.date &&
   (!started_at || Date.parse(started_at) <= Date.parse(stop.startedAt)) &&
   (!ended_at || Date.parse(ended_at) >= Date.parse(stop.endedAt));

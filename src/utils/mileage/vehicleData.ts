@@ -21,7 +21,7 @@ export function validVehicleDraft({ name, plate, placedInService }: VehicleDraft
 }
 
 /** The one that new trips take */
-export const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
+const defaultVehicle = (list: readonly Vehicle[]): Vehicle | null =>
   list.find(({ is_default, archived }) => is_default && !archived) ?? null;
 
 /**

@@ -6,8 +6,7 @@ const MILEAGE_DEFAULT_TZ = new Map([
 ]);
 
 /** A profile starts in UTC, so that is nobody's choice. */
-export const isUnsetTzid = (tzid?: string | null): boolean =>
-  ['', 'UTC', 'Etc/UTC'].includes(tzid?.trim() ?? '');
+const isUnsetTzid = (tzid?: string | null): boolean => ['', 'UTC', 'Etc/UTC'].includes(tzid?.trim() ?? '');
 
 /** The business's zone, or its country's usual one when it has chosen none. */
 export function mileageTz(tzid?: string | null, country?: string | null): string | null {

@@ -19,7 +19,7 @@ export interface VisitPattern {
 }
 
 /** One record of a source. */
-export interface ImportGroupMember extends VisitPattern {
+interface ImportGroupMember extends VisitPattern {
   id: string;
   name: string;
   address: string | null;
@@ -83,7 +83,7 @@ export type ImportRequest =
   | { action: 'confirm'; session_id: string; revision: string; decisions: ImportDecision[] }
   | { action: 'undo'; session_id: string };
 
-export interface GroupList {
+interface GroupList {
   groups: ImportGroup[];
   /** Another one with each change of the groups. */
   revision: string;

@@ -6,7 +6,7 @@ import type { Fate } from '../steps';
 // What can happen to the money of a small business: its owner and the office have a phone each, its clients the
 // invoice's page, and the card processor and the bank tell of payments when they like.
 
-export const DEEDS = [
+const DEEDS = [
   'save',
   'send',
   'bill and charge',
@@ -17,13 +17,15 @@ export const DEEDS = [
   'void',
   'close day',
   'close day by card',
+  'match a statement',
   'reload',
 ] as const;
+const OWNERS_DEEDS = ['confirm a deposit', 'undo a deposit'] as const;
 
-/** A member does something with a row of the invoices screen, as the phone shows it. */
+/** A member does something with a row of the invoices screen, or the owner with a deposit, as the phone shows it. */
 export interface Deed {
   phone: 0 | 1;
-  does: (typeof DEEDS)[number];
+  does: (typeof DEEDS)[number] | (typeof OWNERS_DEEDS)[number];
   row: number;
   /** The invoice gets another total. */
   raised?: true;
@@ -33,20 +35,55 @@ export interface Deed {
   processor?: { later: number; fault: Fault };
 }
 
+const PROCESSOR_NEWS = [
+  'tells',
+  'tells',
+  'settles a debit',
+  'fails a debit',
+  'refunds',
+  'refunds a part',
+  'fails a refund',
+  'disputes',
+  'drops a dispute',
+  // So a debit ends that the client's bank takes back days after it was paid.
+  'loses a dispute',
+] as const;
+
+/** Some deposits are announced before they are booked. Then they may have another text, or come as another line. */
+const BANK_NEWS = [
+  'books a deposit',
+  'books a deposit',
+  'announces a deposit',
+  'books what it announced',
+  'books it with another text',
+  'books it as another line',
+  'drops what it announced',
+  'tells',
+  'tells',
+] as const;
+
 export type Step =
   | Deed
   | { client: 'opens page' | 'pays' | 'takes the settling bank' | 'is declined'; which: number }
-  | { processor: 'tells' | 'settles' | 'fails' | 'refunds'; which: number }
-  | { bank: 'gets a deposit' | 'tells' | 'is confirmed' | 'is undone'; which: number }
-  | { server: 'works' };
+  | { processor: (typeof PROCESSOR_NEWS)[number]; which: number }
+  | { bank: (typeof BANK_NEWS)[number]; which: number }
+  | { server: 'works' }
+  /** What the phones had given up on arrives after all. */
+  | { network: 'delivers what was late' };
 
 /** What happens while another step is under way, so many requests after its beginning. */
-export interface Meanwhile {
+interface Meanwhile {
   later: number;
   step: Step;
 }
 
 export type Happening = Step & { meanwhile?: Meanwhile };
+
+export interface History {
+  /** The banks of the two countries work differently. */
+  country: 'AU' | 'US';
+  steps: Happening[];
+}
 
 export const OUTCOMES = {
   pays: 'succeeds',
@@ -61,24 +98,33 @@ const place = fc.nat({ max: 4 });
 const fates = fc
   .tuple(
     fc.nat({ max: 12 }),
-    fc.constantFrom<Fate[]>('answer lost', 'answer lost', 'cut', 'refused'),
+    fc.constantFrom<Fate[]>('answer lost', 'answer lost', 'cut', 'refused', 'late', 'late', 'killed'),
     fc.integer({ min: 1, max: 3 }),
   )
   .map(([served, fate, times]) => [...Array<Fate>(served).fill('served'), ...Array<Fate>(times).fill(fate)]);
 
-const deed = fc.record({
-  phone: fc.constantFrom(0, 1),
-  does: fc.constantFrom(...DEEDS),
+const trouble = {
   row: place,
-  raised: sometimes(fc.constant(true as const)),
   fates: sometimes(fates),
   processor: sometimes(
     fc.record({ later: fc.nat({ max: 3 }), fault: fc.constantFrom<Fault[]>('lost-answer', 'cut') }),
   ),
-});
+};
 
 const step: fc.Arbitrary<Step> = fc.oneof(
-  { weight: 10, arbitrary: deed },
+  {
+    weight: 10,
+    arbitrary: fc.record({
+      phone: fc.constantFrom(0, 1),
+      does: fc.constantFrom(...DEEDS),
+      raised: sometimes(fc.constant(true as const)),
+      ...trouble,
+    }),
+  },
+  {
+    weight: 3,
+    arbitrary: fc.record({ phone: fc.constant(0), does: fc.constantFrom(...OWNERS_DEEDS), ...trouble }),
+  },
   {
     weight: 4,
     arbitrary: fc.record({
@@ -86,32 +132,28 @@ const step: fc.Arbitrary<Step> = fc.oneof(
       which: place,
     }),
   },
-  {
-    weight: 4,
-    arbitrary: fc.record({
-      processor: fc.constantFrom('tells', 'tells', 'settles', 'fails', 'refunds'),
-      which: place,
-    }),
-  },
-  {
-    weight: 3,
-    arbitrary: fc.record({
-      bank: fc.constantFrom('gets a deposit', 'tells', 'is confirmed', 'is undone'),
-      which: place,
-    }),
-  },
+  { weight: 4, arbitrary: fc.record({ processor: fc.constantFrom(...PROCESSOR_NEWS), which: place }) },
+  { weight: 4, arbitrary: fc.record({ bank: fc.constantFrom(...BANK_NEWS), which: place }) },
   { weight: 2, arbitrary: fc.constant({ server: 'works' } as const) },
+  { weight: 1, arbitrary: fc.constant({ network: 'delivers what was late' } as const) },
 );
 
 /** When one fails, it is told in words. */
 export const histories = fc
-  .array(
-    fc
-      .tuple(step, sometimes(fc.record({ later: fc.nat({ max: 30 }), step })))
-      .map(([first, meanwhile]): Happening => ({ ...first, meanwhile })),
-    { minLength: 1, maxLength: 8, size: 'max' },
-  )
-  .map((steps) => Object.assign(steps, { [fc.toStringMethod]: () => steps.map(inWords).join('') }));
+  .record({
+    country: fc.constantFrom('AU', 'US'),
+    steps: fc.array(
+      fc
+        .tuple(step, sometimes(fc.record({ later: fc.nat({ max: 30 }), step })))
+        .map(([first, meanwhile]): Happening => ({ ...first, meanwhile })),
+      { minLength: 1, maxLength: 8, size: 'max' },
+    ),
+  })
+  .map((history: History) =>
+    Object.assign(history, {
+      [fc.toStringMethod]: () => `in ${history.country}:${history.steps.map(inWords).join('')}`,
+    }),
+  );
 
 const inWords = (happening: Happening): string =>
   `\n  - ${Object.entries(happening)

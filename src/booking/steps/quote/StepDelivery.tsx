@@ -26,7 +26,7 @@ interface HighValue {
 }
 
 /** With `whaleCheck` nothing was charged: the owner is asked first. */
-export type DeliveryResult = ({ whaleCheck?: boolean } & Partial<HighValue>) | null | void;
+type DeliveryResult = ({ whaleCheck?: boolean } & Partial<HighValue>) | null | void;
 
 export interface StepDeliveryProps extends Contacts {
   mode: 'send' | 'resend' | 'new' | 'charge';

@@ -3,7 +3,7 @@ import type { RouteDirection } from '@/scheduling/route';
 import type { MaybePlaced } from '@/scheduling/travel';
 
 /** Where the work is, and the weekday that its client prefers, 0 being Sunday. */
-export type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
+type ClientLocation = Pick<JobToPlace, 'lat' | 'lng' | 'preferred_day_of_week'>;
 
 /** What the crew and the date step know of the job for which they look for a day. All of it counts by value. */
 export interface Placement {

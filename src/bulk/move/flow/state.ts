@@ -124,7 +124,7 @@ export const firstState = (date: string): MoveState => ({
 });
 
 /** The first day that jobs can be moved to: today in that zone. */
-export const pickerFloor = (zone: string): string => getIsoDateInTz(zone, new Date());
+const pickerFloor = (zone: string): string => getIsoDateInTz(zone, new Date());
 
 /** For these the user picks the day; the others are planned by the app. */
 export const needsDay = (choice: MoveChoice | null) => choice === 'pickDay' || choice === 'swap';

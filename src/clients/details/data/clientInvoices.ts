@@ -25,7 +25,7 @@ const PAYMENT_STATUSES: Record<InvoiceStatus, PaymentStatus> = {
   void: 'unpaid',
 };
 
-export const clientInvoicePaymentStatus = (status?: InvoiceStatus | null): PaymentStatus =>
+const clientInvoicePaymentStatus = (status?: InvoiceStatus | null): PaymentStatus =>
   (status && PAYMENT_STATUSES[status]) || 'unpaid';
 
 /** Cards are built from jobs: this is an invoice in that shape, for `fromStandaloneInvoice`. */

@@ -4,7 +4,7 @@ import { compareTexts } from '@/core/compareTexts';
 import type { Row } from '@/core/database';
 import type { InvoiceStatus, PaymentStatus } from '@/core/states';
 
-export type RefundState = 'pending' | 'refunded' | 'disputed';
+type RefundState = 'pending' | 'refunded' | 'disputed';
 
 /** A payment that the business received: for an invoice, or for a job that had none. */
 export interface PaymentReceipt {

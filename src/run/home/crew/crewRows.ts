@@ -24,7 +24,7 @@ interface Person {
 export type CrewCardRow = ReturnType<typeof cardRow>;
 
 /** The field crew, and whoever else has a part in these jobs. */
-export const crewRoster = (
+const crewRoster = (
   names: ReadonlyMap<string, string>,
   directory: Team['directory'],
   jobs: readonly Pick<HomeJob, 'assigned_to' | 'helper_id'>[],
@@ -34,10 +34,10 @@ export const crewRoster = (
     .map(([id, name]) => ({ id, name }));
 
 /** While work is left, also those without any are shown: it can be handed to them. */
-export const showCrewCard = (creditedVisits: number, pending: number, dayHasPending: boolean): boolean =>
+const showCrewCard = (creditedVisits: number, pending: number, dayHasPending: boolean): boolean =>
   creditedVisits > 0 || pending > 0 || dayHasPending;
 
-export const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
+const pendingReassignIds = (jobs: readonly Pick<HomeJob, 'id' | 'status' | 'archived'>[]): string[] =>
   jobs.filter(({ status, archived }) => status === 'pending' && !archived).map(({ id }) => id);
 
 export function crewRows(

@@ -3,7 +3,7 @@ import { realAddress, realClientName } from '@/jobs/placeholders';
 import { isToDo } from '@/jobs/status';
 import { compareRunOrder } from '@/scheduling/runOrder';
 
-export const UP_NEXT_REPEAT_WINDOW_MS = 15 * 60_000;
+const UP_NEXT_REPEAT_WINDOW_MS = 15 * 60_000;
 
 export interface UpNextCandidate {
   id: string;
@@ -22,7 +22,7 @@ export interface UpNextCandidate {
 /** A job as any run screen holds it. */
 export type UpNextJob = Partial<UpNextCandidate> & { id: string };
 
-export interface UpNextText {
+interface UpNextText {
   title: string;
   body: string;
 }
@@ -80,11 +80,11 @@ const todaysJobs = ({ jobs, today }: ViewersDay) =>
 const viewersJobs = (day: ViewersDay) =>
   todaysJobs(day).filter((job) => day.isOnePersonRun || job.assigned_to === day.viewerId);
 
-export const completedTodayByViewer = (day: ViewersDay): boolean =>
+const completedTodayByViewer = (day: ViewersDay): boolean =>
   viewersJobs(day).some(({ id }) => day.completedJobIds.includes(id));
 
 /** The list may not show the completions yet. */
-export const pickNextPending = (day: ViewersDay): UpNextCandidate | null =>
+const pickNextPending = (day: ViewersDay): UpNextCandidate | null =>
   viewersJobs(day)
     .filter(isToDo)
     .filter(({ id }) => !day.completedJobIds.includes(id))
@@ -93,7 +93,7 @@ export const pickNextPending = (day: ViewersDay): UpNextCandidate | null =>
 export const pickUpNextJob = (day: ViewersDay): UpNextCandidate | null =>
   completedTodayByViewer(day) ? pickNextPending(day) : null;
 
-export const buildUpNextText = (job: UpNextCandidate, copy: UpNextInput['copy']): UpNextText => ({
+const buildUpNextText = (job: UpNextCandidate, copy: UpNextInput['copy']): UpNextText => ({
   title: copy.title,
   body: [job.address ?? job.clientName, job.service_type].filter(Boolean).join(' · ') || copy.serviceFallback,
 });
@@ -106,7 +106,7 @@ interface Planned {
 const saysTheSame = (posted: ShownUpNext, { jobId, body }: Planned) =>
   posted.jobId === jobId && posted.body === body;
 
-export const isRepeatAnnouncement = (
+const isRepeatAnnouncement = (
   posted: ShownUpNext | null,
   planned: Planned,
   nowMs: number,

@@ -30,13 +30,13 @@ import type {
 // remembered payer, or an amount that one invoice alone has. All else is put to the owner.
 
 /** A payment so long after its invoice isn't taken for it by the amount alone. */
-export const TIER3_WINDOW_DAYS = 90;
+const TIER3_WINDOW_DAYS = 90;
 /** Says that more money will follow, so what is missing is no bank fee. */
-export const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
+const BAND_REFUSE = /\b(?:PARTIAL|INSTALL?MENT|DEPOSIT|PART)\b/i;
 const PROPOSED = 6;
 
 /** Settled by the owner or by itself, so it needs no verdict. */
-export const isSettledByOperator = ({ action, reason }: Pick<FeedLine, 'action' | 'reason'>): boolean =>
+const isSettledByOperator = ({ action, reason }: Pick<FeedLine, 'action' | 'reason'>): boolean =>
   action === 'confirmed' ||
   action === 'auto_confirmed' ||
   (action === 'ignored' && reason === 'not_an_invoice');

@@ -4,12 +4,12 @@ import type { DifferenceKind } from './types.ts';
 // When a payment that doesn't equal an invoice can still pay it, or several. Amounts are whole cents, and "face" is what
 // the invoice asks for without a card fee that is passed on.
 
-export const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
+const DIFFERENCE_KINDS = ['bank_fee', 'discount', 'tip'] as const satisfies readonly DifferenceKind[];
 /** Most invoices that one payment can pay. */
 export const MAX_SPLIT = 6;
 /** Only so many invoices, the largest, are searched for a split. */
-export const SPLIT_SEARCH_LIMIT = 20;
-export const TIP_CAP_PERCENT = 25;
+const SPLIT_SEARCH_LIMIT = 20;
+const TIP_CAP_PERCENT = 25;
 const SUGGEST_SHORT_PERCENT = 20;
 const BANK_FEE_BAND_MIN_CENTS = 500;
 const BANK_FEE_BAND_PERCENT = 2;
@@ -44,7 +44,7 @@ export function inBankFeeBand(received: number, face: number): boolean {
 export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
 
 /** Above 0 when too much was paid. */
-export const differenceCents = (received: number, face: number): number => received - face;
+const differenceCents = (received: number, face: number): number => received - face;
 
 /** The fewest invoices that together make up the payment exactly, from 2 on, the largest first. */
 export function exactSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {

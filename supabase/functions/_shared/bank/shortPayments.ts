@@ -19,14 +19,13 @@ import type {
 
 const PROPOSED = 3;
 
-export const isShortChoice = (value: unknown): value is ShortChoice =>
-  value === 'full' || value === 'discount';
+const isShortChoice = (value: unknown): value is ShortChoice => value === 'full' || value === 'discount';
 
 /** Less than the face, but not by too much. */
 export const shortEnough = (received: number, face: number): boolean =>
   received < face && shortAllowed(received, face);
 
-export const shortEligible = (
+const shortEligible = (
   credit: StatementCredit,
   invoices: MatchInvoice[],
   excluded: string[] = [],

@@ -236,7 +236,7 @@ export interface StatementCredit {
   reference?: number | null;
 }
 
-export interface ShortPayment {
+interface ShortPayment {
   invoiceCents: number;
   /** The invoice's total may be brought down to what was received. */
   discountable: boolean;

@@ -66,7 +66,7 @@ export const OFFER_CHANGED = [
 /** Money may have moved. After any other code, none did. */
 export const PAYOUT_UNKNOWN = ['payout_unconfirmed', 'server_error'];
 
-export interface PayoutRefused {
+interface PayoutRefused {
   success: false;
   code: string;
   message?: string;

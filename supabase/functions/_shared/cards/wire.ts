@@ -39,7 +39,7 @@ export const REFUSALS = {
 export type RefusalCode = keyof typeof REFUSALS;
 
 /** Comes with status 400, but for "rate_limit". A fault of the server is "internal_error", without a sentence. */
-export interface Refused {
+interface Refused {
   success: false;
   code: RefusalCode | 'client_not_found' | 'not_signed_in' | 'invalid_request' | 'internal_error';
   error?: string;

@@ -8,7 +8,7 @@ import { linesOf, tidy, type Wording, wordsIn } from './text.ts';
 import { type ContractFrequency, estimateVisits, isContractFrequency } from './visits.ts';
 
 /** Tells which wording a client has signed. */
-export const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
+const CONTRACT_TEMPLATE_VERSION = 'us_service_v1.5';
 
 /** From the billing day, or the visit, to the day on which the money is due. */
 const DUE_DAYS = 14;

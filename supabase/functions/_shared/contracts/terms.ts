@@ -24,7 +24,7 @@ export interface ContractParty {
   phone: string | null;
 }
 
-export interface ContractClient extends ContractParty {
+interface ContractClient extends ContractParty {
   /** Two capital letters. The rules of this state hold. */
   state: string | null;
 }

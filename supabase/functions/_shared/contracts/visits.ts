@@ -15,7 +15,7 @@ const CONTRACT_FREQUENCY_DAYS = {
 
 export type ContractFrequency = keyof typeof CONTRACT_FREQUENCY_DAYS;
 
-export const CONTRACT_FREQUENCIES = Object.keys(CONTRACT_FREQUENCY_DAYS) as readonly ContractFrequency[];
+const CONTRACT_FREQUENCIES = Object.keys(CONTRACT_FREQUENCY_DAYS) as readonly ContractFrequency[];
 
 const CONTRACT_FREQUENCY_ALIASES = new Map<string, ContractFrequency>([
   ['3 Weeks', '3 Weekly'],

@@ -2,11 +2,11 @@
 
 export const MIN_CREW_PASSWORD_LENGTH = 8;
 /** The sign-in service takes no more. */
-export const MAX_CREW_PASSWORD_BYTES = 72;
+const MAX_CREW_PASSWORD_BYTES = 72;
 /** Of a name, and of a team label. */
 export const MAX_CREW_NAME_LENGTH = 80;
 
-export const utf8ByteLength = (text: string): number => new TextEncoder().encode(text).length;
+const utf8ByteLength = (text: string): number => new TextEncoder().encode(text).length;
 
 export function crewPasswordProblem(password: unknown): 'missing' | 'too_short' | 'too_long' | null {
   if (typeof password !== 'string' || !password.trim()) return 'missing';

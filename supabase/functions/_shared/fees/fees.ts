@@ -6,7 +6,7 @@ import { type Country, isAustralia } from './surcharge.ts';
 /** The card processor's name of a payment method type. Anything that is no bank debit counts as a card. */
 type Method = string | null | undefined;
 
-export interface RegionFees {
+interface RegionFees {
   card_percent: number;
   bank_percent: number;
   fixed: number;
@@ -25,13 +25,13 @@ const FEES = new Map<Country, RegionFees>([
 ]);
 const BANK_DEBITS: Method[] = ['payto', 'au_becs_debit', 'us_bank_account', 'acss_debit', 'bacs_debit'];
 
-export const AU_BANK_TAVREL_MARGIN_CENTS = 50;
+const AU_BANK_TAVREL_MARGIN_CENTS = 50;
 const AU_BANK_CEILING = 3.5;
 const PROCESSOR_FIXED = 0.3;
 const WAIVED_AT_MOST = 1;
 const SMALL_AMOUNTS_BELOW = 50;
 
-export const getRegionFees = (country: Country): RegionFees => FEES.get(country) ?? AU_FEES;
+const getRegionFees = (country: Country): RegionFees => FEES.get(country) ?? AU_FEES;
 
 export const isBankDebit = (method: Method): boolean => BANK_DEBITS.includes(method);
 

@@ -11,7 +11,7 @@ export const noSurcharge = (country: Country, atMs = Date.now()): boolean =>
 export const surchargeEndingSoon = (country: Country, atMs = Date.now()): boolean =>
   isAustralia(country) && atMs < AU_NO_SURCHARGE_FROM_MS;
 
-export const effectivePassFees = (country: Country, passFees: boolean, atMs = Date.now()): boolean =>
+const effectivePassFees = (country: Country, passFees: boolean, atMs = Date.now()): boolean =>
   passFees && !noSurcharge(country, atMs);
 
 interface PassFeesChoices {

@@ -1,5 +1,5 @@
 /** In the order in which they are offered. */
-export const SEND_CHANNELS = ['sms', 'email', 'both', 'share'] as const;
+const SEND_CHANNELS = ['sms', 'email', 'both', 'share'] as const;
 
 /** How an invoice or a quote reaches the client. "both" is e-mail and text, "share" a link handed to any app. */
 export type SendChannel = (typeof SEND_CHANNELS)[number];
@@ -21,13 +21,13 @@ export const isAccountDefault = (value: unknown): value is AccountDefault =>
   ACCOUNT_DEFAULTS.some((channel) => channel === value);
 
 /** The channel that an invoice's `sent_via` stands for. */
-export function channelFromSentVia(sentVia?: string | null): SendChannel | null {
+function channelFromSentVia(sentVia?: string | null): SendChannel | null {
   const via = sentVia?.trim().toLowerCase();
   if (via === 'email+sms' || via === 'sms+email') return 'both';
   return via === 'sms' || via === 'email' || via === 'share' ? via : null;
 }
 
-export function isChannelAvailable(channel: unknown, { hasPhone, hasEmail }: ChannelContacts): boolean {
+function isChannelAvailable(channel: unknown, { hasPhone, hasEmail }: ChannelContacts): boolean {
   const available = { sms: hasPhone, email: hasEmail, both: hasPhone && hasEmail, share: true };
   return isSendChannel(channel) && available[channel];
 }
@@ -44,7 +44,7 @@ function byContacts({ hasPhone, hasEmail }: ChannelContacts): SendChannel {
 }
 
 /** The business's default, or the way that is left when the client lacks what it needs. */
-export const fromAccountDefault = (accountDefault: AccountDefault, contacts: ChannelContacts): SendChannel =>
+const fromAccountDefault = (accountDefault: AccountDefault, contacts: ChannelContacts): SendChannel =>
   ifAvailable(accountDefault, contacts) ?? byContacts(contacts);
 
 interface ChannelChoices extends ChannelContacts {

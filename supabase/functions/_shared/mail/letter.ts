@@ -5,7 +5,7 @@ export interface Block {
   html: string;
 }
 
-export const escaped = (text: string): string =>
+const escaped = (text: string): string =>
   text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`).replace(/\r?\n/g, '<br>');
 
 const LINK = /(https?:\/\/[^\s<>"']*[^\s<>"'.,;:!?)])/;

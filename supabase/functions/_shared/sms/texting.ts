@@ -11,7 +11,7 @@ export interface Texting {
   env: Env;
 }
 
-export interface SmsSender {
+interface SmsSender {
   step: string;
   phone_number: string | null;
   sandbox: boolean;

@@ -2,7 +2,7 @@ import { isRecord } from '../isRecord.ts';
 
 // Which texts to clients a business can reword, and what each can say.
 
-export const MESSAGE_PLACEHOLDERS = [
+const MESSAGE_PLACEHOLDERS = [
   'client_first_name',
   'service',
   'address',
