@@ -251,7 +251,7 @@ test('a bad field stops the save, and is named at the latest when its view close
   });
 });
 
-test('before anything could be loaded nothing is written, and the load leaves edits alone, day by day', async () => {
+test('edits made before anything could be loaded are saved after the first load, day by day', async () => {
   close();
   open(); // nothing waited, so these are new settings
   await backend.regions.AU.db.query(
@@ -273,7 +273,8 @@ test('before anything could be loaded nothing is written, and the load leaves ed
     isOffline: false,
     profile: { phone: '123', business_name: 'Fern & Field' },
   });
-  expect(await settings.saveAll()).toBe(true);
+  await pass(2000);
+  await saved();
   expect(await daysOff()).toEqual([SATURDAY]);
   const { rows } = await backend.regions.AU.db.query('select distinct max_minutes from user_schedules');
   expect(rows).toEqual([{ max_minutes: 540 }]);

@@ -107,7 +107,11 @@ function createStore(ownerId: string): SettingsStore {
         writesBefore = writes;
         loaded = await readSettings(ownerId);
       } while (writes !== writesBefore);
-      if (isSignedIn()) takeOver(loaded);
+      if (isSignedIn()) {
+        takeOver(loaded);
+        // Edits that were made before anything could be loaded have no save planned.
+        if (isDirty()) saveIn(PAUSE_MS);
+      }
     } catch (failure) {
       if (isOfflineFailure(failure)) set({ isOffline: true });
       else if (isSignedIn()) toastError(humanizeDbError(failure, t('settings.couldNotLoad')));
