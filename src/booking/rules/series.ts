@@ -68,9 +68,6 @@ export function findExistingSeries(
   return { visit, reason: 'ordinary', movable: true };
 }
 
-/** Neither moving nor adding is harmless, so the owner always chooses. */
-export const defaultSeriesChoice = (_visit?: VisitRow | null): null => null;
-
 /** The client was told another day, if anything. */
 export const CLIENT_NOT_TOLD = { confirmation_sent_at: null, email_status: null, resend_message_id: null };
 

@@ -1,4 +1,5 @@
 import { makeShareToken, withInvoiceNumber } from '@/booking/quoteNumbers';
+import { invoiceLockedEditMessage } from '@/core/dbErrors';
 import { logger } from '@/core/logging/logger';
 import { isDuplicateKey, messageOf } from '@/core/net';
 import { withAuthRetry } from '@/core/session';
@@ -71,9 +72,7 @@ function insertDraft(id: string, request: InvoiceSendRequest): Promise<SavedInvo
 
 async function saveOver(row: InvoiceState, request: InvoiceSendRequest): Promise<SavedInvoice> {
   const isQuote = request.isQuote || row.type === 'quote';
-  if (row.status === 'processing' || row.processing_at) {
-    throw new Error(t('invoiceWizard.invoiceCurrentlyProcessing'));
-  }
+  if (row.status === 'processing' || row.processing_at) throw new Error(invoiceLockedEditMessage());
   if (isQuote && row.accepted_at) throw new Error(t('quoteExpiry.acceptedWhileEditing'));
 
   const shareToken = row.share_token || (await addShareToken(row));

@@ -17,9 +17,6 @@ export const hasPriceOutlier = (lowest: number, highest: number, jobCount: numbe
 export const canShowShiftMargin = (seesPay: boolean, seesFinances: boolean): boolean =>
   seesPay && seesFinances;
 
-export const financeSummary = <Value>(seesFinances: boolean, value: Value): Value | undefined =>
-  seesFinances ? value : undefined;
-
 /** The invoice of such a job can only be looked at. One whose payment is "processing" still has actions. */
 const READ_ONLY_PAYMENT_STATES = PAID_STATES;
 

@@ -6,8 +6,6 @@ import { useAutopayActions } from './useAutopayActions';
 import { useClientJobActions } from './useClientJobActions';
 import { useClientQuoteActions } from './useClientQuoteActions';
 
-export type ClientActions = ReturnType<typeof useClientDetailsActions>;
-
 /**
  * All that can be done on the client page, and which of its sheets are open. The page draws and closes them.
  * That state is one client's: give the component that calls this the client's id as its key.
