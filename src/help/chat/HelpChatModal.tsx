@@ -41,6 +41,7 @@ export function HelpChatModal() {
   }
 
   function writeToSupport(text: string): void {
+    if (!thread.isReady()) return setMessage(text); // it stays in its field
     void thread.send(text, isChatAttached ? transcript : null);
     help.setAttachAssistantChat(false);
   }

@@ -27,6 +27,7 @@ export type SupportThread = ReturnType<typeof createSupportThread>;
 export function createSupportThread(onRead: () => void) {
   const identity = identityText();
   const isCurrent = () => identityText() === identity;
+  const isReady = () => isCurrent() && !!getCachedUserId() && !!getCachedBusinessId();
   const listeners = new Set<() => void>();
   const underWay = new Set<string>();
   let state: ThreadState = { messages: [], status: null, loaded: false, loadError: false, outbox: [] };
@@ -55,7 +56,8 @@ export function createSupportThread(onRead: () => void) {
   }
 
   async function refresh(): Promise<void> {
-    if (!isCurrent() || !getCachedUserId() || !getCachedBusinessId()) return;
+    if (!isCurrent()) return change({}); // the screen is drawn anew, with the conversation of who it is now
+    if (!isReady()) return change({ loaded: true, loadError: true });
     const before = new Set(state.messages.map(({ id }) => id));
     try {
       const { conversation, messages } = await fetchSupportThread(true);
@@ -121,6 +123,8 @@ export function createSupportThread(onRead: () => void) {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
+    /** False while the member's business isn't known: then `send` does nothing. */
+    isReady,
     restore,
     refresh,
     retry,

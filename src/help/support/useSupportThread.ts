@@ -33,6 +33,6 @@ export function useSupportThread(active: boolean, onRead: () => void) {
 
   const { messages, outbox, status, loaded, loadError } = useSyncExternalStore(thread.subscribe, thread.get);
   const rows = useMemo(() => mergeSupportRows(messages, outbox), [messages, outbox]);
-  const { refresh, send, retry } = thread;
-  return { rows, status, loaded, loadError, refresh, send, retry };
+  const { isReady, refresh, send, retry } = thread;
+  return { rows, status, loaded, loadError, isReady, refresh, send, retry };
 }
