@@ -107,7 +107,6 @@ async function rebuildLastDays(now: number, loadContext: typeof loadMileageConte
 async function bringRecorderToFront(loadContext: typeof loadMileageContext): Promise<void> {
   if (!isRecorderInBuild()) return;
   await sweepRecorder();
-  await prepareRecorderForeground();
   await checkMileageHealth(realHealthDeps);
   await armForToday(loadContext).catch(() => {}); // the next pass tries again
 }
