@@ -86,6 +86,13 @@ export const ensureValidSession = async (): Promise<boolean> => isUsable(await c
 
 export const getUserSafe = () => withTimeout(getClient().auth.getUser(), CHECK_MS);
 
+/** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
+export async function signedInUser() {
+  const { data, error } = await getUserSafe();
+  if (error) throw error;
+  return data.user;
+}
+
 let authFailureHandler: (() => void) | undefined;
 
 /** Tells the root that the session is dead. It has one handler. */

@@ -2,7 +2,7 @@ import { getClient, getRegion } from '@/core/backend/state';
 import { getCachedUserId, setCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { dataOf, withTimeout } from '@/core/net';
-import { getUserSafe, withAuthRetry } from '@/core/session';
+import { signedInUser, withAuthRetry } from '@/core/session';
 import { settings } from '@/core/settings';
 import { startLanguageSync, stopLanguageSync } from '@/i18n/language';
 import { getDeviceTimezone } from '@/i18n/locale';
@@ -60,12 +60,7 @@ export async function loadNewOwner(): Promise<NewOwner | null> {
  * Members whose account was deleted, perhaps along with their employer's business, look like new owners until their
  * session runs out. This finds out, and ends it.
  */
-const readUser = () =>
-  withAuthRetry(async () => {
-    const { data, error } = await getUserSafe();
-    if (error) throw error;
-    return data.user;
-  });
+const readUser = () => withAuthRetry(signedInUser);
 
 const readBusiness = (userId: string) =>
   dataOf(

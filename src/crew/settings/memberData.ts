@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { DataError, dataOf } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { signedInUser } from '@/core/session';
 
 export interface OwnProfile {
   name: string;
@@ -9,9 +9,7 @@ export interface OwnProfile {
 
 /** Nothing when there is no profile, or the backend refuses to show it. */
 export async function fetchOwnProfile(): Promise<OwnProfile | null> {
-  const { data, error } = await getUserSafe();
-  if (error) throw error;
-  const { id, email } = data.user;
+  const { id, email } = await signedInUser();
   const read = getClient().from('profiles').select('full_name, email').eq('id', id).maybeSingle();
   const profile = await dataOf(read).catch((failure) => {
     if (failure instanceof DataError) return null;

@@ -2,17 +2,11 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { getCachedBusinessId } from '@/core/identity';
 import { dataOf } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { signedInUser } from '@/core/session';
 import { readPercent, type TaxForm } from './taxSetup';
 
 const READ_MS = 8000;
 const SAVE_MS = 15_000;
-
-async function signedInUserId(): Promise<string> {
-  const { data, error } = await getUserSafe();
-  if (error) throw error;
-  return data.user.id;
-}
 
 export const fetchBusinessProfile = (businessId: string): Promise<Row<'profiles'>> =>
   dataOf(getClient().from('profiles').select('*').eq('id', businessId).single(), READ_MS);
@@ -21,8 +15,8 @@ export const fetchBusinessProfile = (businessId: string): Promise<Row<'profiles'
 export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; owner: boolean }> {
   // This runs at each opening of the wizard, so the business that the phone remembers is read at the same time.
   const rememberedId = getCachedBusinessId();
-  const [userId, memberOf, remembered] = await Promise.all([
-    signedInUserId(),
+  const [{ id: userId }, memberOf, remembered] = await Promise.all([
+    signedInUser(),
     dataOf(getClient().rpc('get_business_id'), READ_MS),
     rememberedId ? Promise.allSettled([fetchBusinessProfile(rememberedId)]) : [],
   ]);
@@ -36,7 +30,7 @@ export async function fetchInvoiceSetup(): Promise<{ profile: Row<'profiles'>; o
 /** Returns the business's row as saved. */
 export async function confirmInvoiceSetup(businessId: string, form: TaxForm): Promise<Row<'profiles'>> {
   // The function writes to the caller's business, which is another if somebody else has signed in meanwhile.
-  if ((await signedInUserId()) !== businessId) throw new Error('The owner is no longer signed in');
+  if ((await signedInUser()).id !== businessId) throw new Error('The owner is no longer signed in');
   const save = getClient().rpc('confirm_invoice_setup', {
     p_registered: form.charges === true,
     p_tax_rate: form.charges ? readPercent(form.rate) : null,

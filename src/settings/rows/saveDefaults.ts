@@ -3,12 +3,12 @@ import type { Update } from '@/core/database';
 import { isOwner } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { isOfflineFailure } from '@/core/net';
+import { signedInUser } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import * as wordings from '@/messaging/templates/templateData';
 import type { AccountDefault } from '../../../supabase/functions/_shared/invoices/sendChannels';
 import type { MessageTemplateType } from '../../../supabase/functions/_shared/templates/templateTypes';
-import { signedInUser } from '../screen/load';
 import { saveProfile } from '../screen/save';
 import { settingsStore } from '../screen/store';
 

@@ -4,7 +4,7 @@ import { getClient } from '@/core/backend/state';
 import type { Row } from '@/core/database';
 import { hasOnlinePaymentsColumn, isOwner, onlinePaymentsOffIn } from '@/core/identity';
 import { countedOf, dataOf } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { signedInUser } from '@/core/session';
 import { getCachedMessageTemplates } from '@/messaging/templates/store';
 import { normalizeValidDays } from '@/payments/quoteValidity';
 import { isAccountDefault } from '../../../supabase/functions/_shared/invoices/sendChannels';
@@ -20,12 +20,6 @@ type Profile = Row<'profiles'>;
 const READ_MS = 15_000;
 
 export const REMINDER_DAYS = [3, 7, 10];
-
-export async function signedInUser() {
-  const { data, error } = await getUserSafe();
-  if (error) throw error;
-  return data.user;
-}
 
 /** All that the settings show. `ownerId` is the owner's id, which their business has too. */
 export async function readSettings(ownerId: string) {

@@ -9,12 +9,13 @@ import { humanizeDbError } from '@/core/dbErrors';
 import { toast, toastError } from '@/core/dialogs';
 import { isOfflineFailure } from '@/core/net';
 import { tellReplayed } from '@/core/offline/replay';
+import { signedInUser } from '@/core/session';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { t, type TextKey } from '@/i18n/messages';
 import { setMessageTemplatesCache } from '@/messaging/templates/store';
 import type { ProfileForm, ScheduleDay, SettingsState, SettingsStore, WeekForm } from '../types';
 import { offerDayOffMoves } from './dayOff';
-import { formOf, ownRowsOf, readSettings, readStoredWeek, signedInUser, weekPartOf } from './load';
+import { formOf, ownRowsOf, readSettings, readStoredWeek, weekPartOf } from './load';
 import { checkSettings, editedColumns, only, saveProfile, saveWeek, startTimeOf } from './save';
 import { type DayRow, isSameWeek, readWeek, seedSchedule7Days, weekToWrite } from './schedule';
 

@@ -1,10 +1,10 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError } from '@/core/dialogs';
+import { signedInUser } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { permissionDeniedDialog } from '@/jobs/photos/pickers';
 import { pictures } from '@/platform/pictures';
 import { getExclusiveWork, noteExclusiveWork } from '../screen/exclusiveWork';
-import { signedInUser } from '../screen/load';
 import { settingsStore } from '../screen/store';
 import { saveLogo } from './profileData';
 

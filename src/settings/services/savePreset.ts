@@ -4,9 +4,9 @@ import { getCachedBusinessId } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { currencySymbol, moneyText } from '@/core/money';
 import { messageOf } from '@/core/net';
+import { signedInUser } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { addService, type UserService } from '@/jobs/fields/services';
-import { signedInUser } from '../screen/load';
 import { changeVisitPrices, countVisitsAtPrice, deleteService, updateService } from './presetData';
 import type { PresetValues } from './presetForm';
 

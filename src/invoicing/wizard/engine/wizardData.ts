@@ -1,7 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId } from '@/core/identity';
 import { DataError, dataOf } from '@/core/net';
-import { getUserSafe } from '@/core/session';
+import { signedInUser } from '@/core/session';
 import { readAuthorities } from '@/payments/authorities';
 import type { ServicePreset } from '../../lines/ServiceSelector';
 
@@ -11,9 +11,8 @@ const PRESET_JOBS = 50;
 
 /** Asks the backend who is signed in. Throws when nobody is, or when it can't be reached. */
 export async function confirmBusinessId(): Promise<string> {
-  const { data, error } = await getUserSafe();
-  if (error) throw error;
-  return getCachedBusinessId() ?? data.user.id;
+  const { id } = await signedInUser();
+  return getCachedBusinessId() ?? id;
 }
 
 const jobsWithClient = () => getClient().from('jobs').select('*, clients(*)');
