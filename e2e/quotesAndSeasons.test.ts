@@ -246,8 +246,7 @@ test('from the list, an expired quote is sent again, a draft voided with its sit
   await pickSamOn(phone, sam.days.date(2));
   await confirm(phone);
   await isClosed(phone);
-  await phone.reload();
-  await fromMenu(phone, /^Quotes/);
+  await button(phone, 'Back').tap();
   await button(phone, /Fence wash.*Booked for /).waitFor();
   expect(await button(phone, 'Schedule').count()).toBe(0);
 });

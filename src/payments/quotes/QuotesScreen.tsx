@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
@@ -6,6 +6,7 @@ import { AddButton } from '@/app/ui/AddButton';
 import { LoadFailed } from '@/app/ui/LoadFailed';
 import { Loading } from '@/app/ui/Loading';
 import { type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useOnReturn } from '@/app/ui/useOnReturn';
 import { QuickAddModal } from '@/booking/QuickAddModal';
 import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
@@ -22,8 +23,14 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
   const { list, hasLoaded, isLoading, isRefreshing, reload, refresh } = useQuoteList();
   const { bookingWizard, invoiceWizard, writeNew, edit } = useQuoteWizards(reload);
-  const openClient = (clientId: string, scheduleQuoteId?: string) =>
+  const isBeingBooked = useRef(false);
+
+  function openClient(clientId: string, scheduleQuoteId?: string): void {
+    isBeingBooked.current = !!scheduleQuoteId;
     navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
+  }
+  useOnReturn(() => isBeingBooked.current && reload());
+
   const actions = useQuoteActions({ list, reload, edit, openClient });
   const [sheet, setSheet] = useState({ quoteId: '', visible: false });
   const sheetQuote = list.quotes.find(({ id }) => id === sheet.quoteId);
