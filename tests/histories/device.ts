@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { Session } from '@supabase/supabase-js';
+import type { Region } from '../../local/region.ts';
 import type { KeyValueStore } from '@/platform/storage/types';
 import type { ReanchorIntent, ReplaySteps } from '@/core/offline/steps';
 import type { Fate, Killed } from './steps';
@@ -79,6 +80,8 @@ export class Device<More extends object = object> {
   fates: Fate[] = [];
   /** What happens while the next request is on its way. */
   meanwhile?: () => Promise<unknown>;
+  /** Requests that the app has given up on, but which are still on their way. */
+  readonly late: (() => Promise<unknown>)[] = [];
   /** The series that features were asked to move along. */
   readonly reanchors: ReanchorIntent[] = [];
   private readonly steps: ReplaySteps = {
@@ -141,14 +144,14 @@ export class Device<More extends object = object> {
   }
 
   /** As the app's root does it, in each tab. */
-  async signIn(session: Session, businessId: string): Promise<void> {
+  async signIn(session: Session, businessId: string, region: Region = 'AU'): Promise<void> {
     for (const tab of this.tabs.keys()) {
       await this.use(
         async (app) => {
           await app.claimDataCachesFor(session.user.id, app.getCachedUserId());
           app.setCachedUserId(session.user.id);
           app.setCachedBusinessId(businessId);
-          await app.adoptRegionalSession(app.bundledConfig('AU'), session);
+          await app.adoptRegionalSession(app.bundledConfig(region), session);
         },
         undefined,
         tab,
@@ -170,6 +173,11 @@ export class Device<More extends object = object> {
     }
   }
 
+  /** They reach the backend, and nobody waits for the answers. */
+  async deliverLate(): Promise<void> {
+    for (const send of this.late.splice(0)) await send().catch(() => {});
+  }
+
   async write(change: (store: Map<string, string>) => void): Promise<void> {
     const { life } = running();
     if (life.isOver) return never;
@@ -186,12 +194,14 @@ export class Device<More extends object = object> {
     const fate = this.fates.shift();
     if (life.isOver) return never;
     if (fate === 'refused') return Response.json({ message: 'Overloaded' }, { status: 503 });
-    if (fate === 'cut') throw new TypeError('fetch failed');
+    if (fate === 'late') this.late.push(send);
+    if (fate === 'cut' || fate === 'late') throw new TypeError('fetch failed');
     const { meanwhile } = this;
     this.meanwhile = undefined;
     await meanwhile?.();
     if (fate === 'stalled') throw new TypeError('fetch failed');
     const response = await send();
+    if (fate === 'killed') life.end();
     if (life.isOver) return never;
     if (fate === 'answer lost') throw new TypeError('fetch failed');
     return response;

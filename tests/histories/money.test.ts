@@ -8,7 +8,7 @@
 import * as fc from 'fast-check';
 import { afterAll, beforeAll, test, vi } from 'vitest';
 import * as device from './device';
-import { newPhone } from './money/phone';
+import { newPhone, resetApp } from './money/phone';
 import { histories } from './money/steps';
 import type { currentTown, Town } from './money/town';
 
@@ -74,7 +74,7 @@ beforeAll(async () => {
   world.device = device;
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const phones = Array.from({ length: SIDE_BY_SIDE }, () => [newPhone(), newPhone()]);
-  for (const phone of phones.flat()) await phone.open(vi.resetModules);
+  for (const phone of phones.flat()) await phone.open(resetApp);
 
   // Only now, so that all modules of the backends are of one make, and know each other's errors.
   const { connectTowns, currentTown, Town } = await import('./money/town');
@@ -99,11 +99,11 @@ test(
   async () => {
     let failed: Town | undefined;
     const playMany = (town: Town, index: number) => {
-      const property = fc.asyncProperty(histories, async (steps) => {
+      const property = fc.asyncProperty(histories, async (history) => {
         // The others have stopped while one looks for its shortest failing history.
         if (failed && failed !== town) return;
         try {
-          await town.visit(() => play(steps, town));
+          await town.visit(() => play(history, town));
         } catch (failure) {
           failed ??= town;
           if (failed === town) throw failure;

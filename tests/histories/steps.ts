@@ -8,8 +8,11 @@ export interface Killed {
   isStored: boolean;
 }
 
-/** Of a request: not sent, given up after a long wait, served without an answer, or refused by an overloaded service. */
-export type Fate = 'served' | 'cut' | 'stalled' | 'answer lost' | 'refused';
+/**
+ * Of a request: not sent, given up after a long wait, served without an answer, refused by an overloaded service, served
+ * only after the app has given up on it, or served while the app is killed.
+ */
+export type Fate = 'served' | 'cut' | 'stalled' | 'answer lost' | 'refused' | 'late' | 'killed';
 
 export const CHANGES = [
   'note',

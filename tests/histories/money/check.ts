@@ -1,5 +1,6 @@
-import type { PaymentIntent } from '../../../local/outside/cards/ledger.ts';
+import type { BankLine as Deposit, PaymentIntent } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
+import { creditOf } from '../../../supabase/functions/reconcile-statement/csvCredits.ts';
 import type { Town, Visit } from './town';
 
 type Invoice = Pick<
@@ -18,19 +19,41 @@ interface BankLine {
   id: string;
   description: string;
   amount_cents: string;
+  posted_on: string;
   match_action: string;
   invoice_ids: string[];
 }
 
+interface StatementCredit {
+  fingerprint: string;
+  invoice_ids: string[];
+  is_reopened: boolean;
+}
+
+const fingerprintOf = (date: string, cents: number, description: string) =>
+  creditOf({ date, amount: cents / 100, description }).fingerprint;
+
 /** Raises what is wrong with the money. */
-export async function check(town: Town, visits: Visit[], payments: PaymentIntent[]): Promise<void> {
+export async function check(
+  town: Town,
+  visits: Visit[],
+  payments: PaymentIntent[],
+  deposits: Deposit[],
+): Promise<void> {
+  const { ledger } = town.region.cards;
   const invoices = await town.rows<Invoice>(
     `select id, invoice_number, status, total_amount, stripe_payment_intent_id, stripe_fee, items from invoices
      order by created_at, id`,
   );
   const jobs = await town.rows<Visit>('select * from jobs order by service_type');
   const recorded = await town.rows<CardPayment>('select * from card_payments order by created_at');
-  const lines = await town.rows<BankLine>('select * from bank_feed_transactions order by id');
+  const refunds = await town.rows<{ invoice_id: string; amount: string }>(
+    `select * from invoice_refunds where status = 'succeeded'`,
+  );
+  const lines = await town.rows<BankLine>(
+    'select *, posted_on::text from bank_feed_transactions order by id',
+  );
+  const credits = await town.rows<StatementCredit>('select * from statement_credits order by fingerprint');
   const fail = (what: string) => {
     const state = {
       invoices,
@@ -43,7 +66,10 @@ export async function check(town: Town, visits: Visit[], payments: PaymentIntent
       })),
       payments,
       recorded,
+      refunds,
+      deposits,
       lines,
+      credits,
     };
     const rows = Object.entries(state).map(
       ([name, list]) => `${name}:\n${list.map((row) => JSON.stringify(row)).join('\n')}`,
@@ -61,24 +87,47 @@ export async function check(town: Town, visits: Visit[], payments: PaymentIntent
     if (live.length > 1) fail(`${service_type} has ${live.length} live invoices`);
   }
 
+  /** What refunds and lost disputes gave back to the client. */
+  const returnedOf = ({ id }: PaymentIntent) =>
+    [
+      ...ledger.list('refund').filter(({ status }) => status === 'succeeded'),
+      ...ledger.list('dispute').filter(({ status }) => status === 'lost'),
+    ]
+      .filter(({ payment_intent }) => payment_intent === id)
+      .reduce((sum, { amount }) => sum + amount, 0);
+  // What a deposit paid: by the bank feed, and by statements.
+  const matched = lines.filter(({ match_action }) => /confirmed/.test(match_action));
+  const recordedCredits = credits.filter(({ is_reopened }) => !is_reopened);
+  const uses = [
+    ...matched.map((line) => ({
+      ...line,
+      fingerprint: fingerprintOf(line.posted_on, Number(line.amount_cents), line.description),
+    })),
+    ...recordedCredits,
+  ];
+
+  for (const { fingerprint } of uses) {
+    const isSame = (one: { fingerprint: string }) => one.fingerprint === fingerprint;
+    const came = deposits.filter(
+      ({ day, cents, description }) => fingerprintOf(day, cents, description) === fingerprint,
+    );
+    const used = uses.filter(isSame);
+    if (used.length > came.length)
+      fail(`${came.length} deposits count ${used.length} times: ${came[0]?.description}`);
+  }
+
   for (const invoice of invoices) {
     const charges = payments.filter(
-      ({ status, metadata }) => status === 'succeeded' && metadata?.invoice_id === invoice.id,
+      (payment) =>
+        payment.status === 'succeeded' &&
+        payment.metadata?.invoice_id === invoice.id &&
+        returnedOf(payment) < payment.amount,
     );
-    const unrefunded = charges.filter(({ id }) => {
-      const back = town.region.cards.ledger
-        .list('refund')
-        .filter(({ payment_intent }) => payment_intent === id);
-      return !back.length;
-    });
-    if (unrefunded.length > 1)
-      fail(`Invoice ${invoice.invoice_number} was charged ${unrefunded.length} times`);
+    if (charges.length > 1) fail(`Invoice ${invoice.invoice_number} was charged ${charges.length} times`);
 
-    const deposits = lines.filter(
-      ({ match_action, invoice_ids }) => /confirmed/.test(match_action) && invoice_ids.includes(invoice.id),
-    );
-    if (deposits.length > 1) fail(`${deposits.length} deposits pay invoice ${invoice.invoice_number}`);
-    if (deposits.length && invoice.stripe_payment_intent_id && invoice.status === 'paid')
+    const paying = uses.filter(({ invoice_ids }) => invoice_ids.includes(invoice.id));
+    if (paying.length > 1) fail(`${paying.length} deposits pay invoice ${invoice.invoice_number}`);
+    if (paying.length && invoice.stripe_payment_intent_id && invoice.status === 'paid')
       fail(`Invoice ${invoice.invoice_number} was paid by card and by a deposit`);
     for (const job of jobs.filter(({ invoice_id }) => invoice_id === invoice.id))
       if ((job.payment_status === 'paid') !== (invoice.status === 'paid'))
@@ -87,16 +136,25 @@ export async function check(town: Town, visits: Visit[], payments: PaymentIntent
 
   for (const payment of payments) {
     const record = recorded.find(({ payment_intent_id }) => payment_intent_id === payment.id);
-    const isOnInvoice = invoices.some(
-      ({ stripe_payment_intent_id, status, total_amount }) =>
-        stripe_payment_intent_id === payment.id &&
-        ['paid', 'refunded', 'disputed'].includes(status) &&
-        Math.round(Number(total_amount) * 100) === payment.amount,
+    const returned = returnedOf(payment);
+    const invoice = invoices.find(
+      ({ stripe_payment_intent_id, total_amount }) =>
+        stripe_payment_intent_id === payment.id && Math.round(Number(total_amount) * 100) === payment.amount,
     );
-    const isRefunded = town.region.cards.ledger
-      .list('refund')
-      .some(({ payment_intent }) => payment_intent === payment.id);
-    if (!isOnInvoice && !isRefunded && !(record?.is_unmatched && record.owner_told_at))
-      fail(`Payment ${payment.id} stands nowhere`);
+    if (!invoice) {
+      if (returned < payment.amount && !(record?.is_unmatched && record.owner_told_at))
+        fail(`Payment ${payment.id} stands nowhere`);
+      continue;
+    }
+    const isDisputed = ledger
+      .list('dispute')
+      .some(({ payment_intent, status }) => payment_intent === payment.id && status !== 'won');
+    const state = isDisputed ? 'disputed' : returned >= payment.amount ? 'refunded' : 'paid';
+    if (invoice.status !== state)
+      fail(`Invoice ${invoice.invoice_number} is ${invoice.status}, but its payment ${state}`);
+    const told = refunds
+      .filter(({ invoice_id }) => invoice_id === invoice.id)
+      .reduce((sum, { amount }) => sum + Math.round(Number(amount) * 100), 0);
+    if (told !== returned) fail(`Of payment ${payment.id} ${returned} cents went back, not ${told}`);
   }
 }

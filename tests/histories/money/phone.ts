@@ -1,7 +1,11 @@
+import { join } from 'node:path';
 import { Device } from '../device';
 
 const loadMoney = async () => ({
   ...(await import('@/bankfeed/connections/liveFeedData')),
+  ...(await import('@/bankfeed/reconcile/confirmPayments')),
+  ...(await import('@/bankfeed/reconcile/readStatement')),
+  ...(await import('@/bankfeed/reconcile/review')),
   ...(await import('@/closure/actions/batch')),
   ...(await import('@/core/identity')),
   ...(await import('@/invoicing/financials')),
@@ -20,3 +24,16 @@ const loadMoney = async () => ({
 export const newPhone = () => new Device(loadMoney);
 export type Phone = ReturnType<typeof newPhone>;
 export type App = Parameters<Parameters<Phone['use']>[0]>[0];
+
+declare const __vitest_worker__: { evaluatedModules: { idToModuleMap: Map<string, object> } };
+const APP = join(import.meta.dirname, '../../../src/');
+
+/**
+ * Lets the next start of an app load its modules anew. `vi.resetModules` would do that to the running backends too, which
+ * load their functions when they are called: those would not know the errors of the others.
+ */
+export function resetApp(): void {
+  for (const [path, module] of __vitest_worker__.evaluatedModules.idToModuleMap)
+    if (path.startsWith(APP))
+      Object.assign(module, { promise: undefined, exports: undefined, evaluated: false });
+}

@@ -1,109 +1,48 @@
 import { findInvoicePage, openPayPage } from '@/invoicing/clientPage/invoicePageData';
-import type { DeliveryMode } from '@/invoicing/types';
-import type { InvoiceItem } from '../../../supabase/functions/_shared/invoices/invoiceItems.ts';
-import type { InvoiceHistoryRow } from '@/payments/workspace/history/types';
 import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
-import { startSession } from '../../../local/auth/sessions.ts';
-import { people } from '../../support/people.ts';
+import { openAccount } from './bank';
 import { check } from './check';
-import { type Deed, type Happening, OUTCOMES, type Step } from './steps';
-import type { App } from './phone';
+import { act, type List } from './deeds';
+import { resetApp } from './phone';
+import { type Deed, type History, OUTCOMES, type Step } from './steps';
 import type { Town } from './town';
 
-type List = ReturnType<App['createHistoryStore']>;
-
-const DELIVERIES: Partial<Record<Deed['does'], DeliveryMode>> = {
-  save: 'update_only',
-  send: 'email',
-  'bill and charge': 'charge',
-};
-const RIGHTS = { mayCharge: true, mayTakeInPerson: true };
 const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
 
 /** Plays a history, lets everything that is on its way arrive, and looks at what came of the money. */
-export async function play(steps: Happening[], town: Town): Promise<void> {
-  const { cards, banks } = town.region;
-  const visits = await town.begin();
+export async function play({ country, steps }: History, town: Town): Promise<void> {
+  const visits = await town.begin(country);
+  const { cards } = town.region;
+  const bank = openAccount(town);
   const lists: List[] = [];
   const payPages: string[] = [];
   const told = cards.events.list().length;
-  let isBankLinked = false;
 
-  for (const phone of town.phones) {
-    await phone.use(async (app) => {
+  const showList = (place: 0 | 1) =>
+    town.phones[place]!.use(async (app) => {
       const list = app.createHistoryStore();
-      lists.push(list);
+      lists[place] = list;
       await list.actions.fetchHistory();
     });
-  }
 
-  async function onPhone({ phone: place, does, row: rowPlace, raised, fates, processor }: Deed) {
-    const [phone, list] = [town.phones[place]!, lists[place]!];
-    phone.fates = [...(fates ?? [])];
+  async function onPhone(deed: Deed) {
+    const phone = town.phones[deed.phone]!;
+    if (/ a deposit$/.test(deed.does)) await bank.link();
+    phone.fates = [...(deed.fates ?? [])];
     const outage =
-      processor &&
-      town.backend.faults.next({ at: 'outside', path: /cards/ }, processor.fault, {
-        nth: processor.later + 1,
+      deed.processor &&
+      town.backend.faults.next({ at: 'outside', path: /cards/ }, deed.processor.fault, {
+        nth: deed.processor.later + 1,
       });
-    await phone.use(async (app) => {
-      const { allJobs } = list.get();
-      const row = at(allJobs, rowPlace);
-      if (does === 'reload') return list.actions.fetchHistory();
-      if (does === 'close day' || does === 'close day by card') {
-        const open = allJobs.filter((one) => one.payment_status === 'unpaid' && !app.invoiceIdOf(one));
-        if (open.length)
-          await app.runBatch(
-            open.map(({ id }) => id),
-            does === 'close day by card',
-          );
-        return list.actions.fetchHistory();
-      }
-      if (row) await onRow(app, list, row, does, raised);
-    });
+    const end = await phone.use((app) => act(app, lists[deed.phone]!, deed, town, bank));
     phone.fates = [];
     outage?.release();
-  }
-
-  async function onRow(app: App, list: List, row: InvoiceHistoryRow, does: Deed['does'], raised?: true) {
-    const { actions } = list;
-    const may = app.allowedActions(row, RIGHTS);
-    const delivery = DELIVERIES[does];
-    if (delivery) {
-      // A paid row only opens a sheet of its own, without these.
-      if (row.payment_status === 'paid' || !(may.onSend || may.onResend)) return;
-      await bill(app, row, delivery, raised);
-      return actions.fetchHistory();
-    }
-    if (does === 'charge' && may.onCharge) await app.chargeNow(row, actions.fetchHistory);
-    if (does === 'take card' && may.onTakePayment) await app.takePaymentInPerson(row, actions.fetchHistory);
-    if (does === 'mark paid' && may.onMarkPaid) await app.updateJobStatus(actions, row, 'paid');
-    if (does === 'void' && may.onVoidInvoice) await app.voidInvoice(actions, row);
-    if (does === 'undo' && may.onUndo) {
-      const target = app.statusChoices(row).find((choice) => choice === 'unpaid' || choice === 'invoiced');
-      if (target === 'unpaid' || target === 'invoiced') await app.updateJobStatus(actions, row, target);
-    }
-  }
-
-  /** As the invoice wizard does it. */
-  async function bill(app: App, row: InvoiceHistoryRow, delivery: DeliveryMode, raised?: true) {
-    const record = app.wizardJobOf(row);
-    const mode = delivery === 'charge' ? 'charge' : row.payment_status === 'unpaid' ? 'send' : 'resend';
-    // Without it the wizard shows that it could not load.
-    const loaded = await app.loadWizard(record, mode).catch(() => null);
-    if (!loaded || 'appendAlreadyDone' in loaded) return;
-    const { job, saved } = loaded;
-    const items = saved
-      ? app.toEngineItems(saved.items as unknown as InvoiceItem[])
-      : [{ description: job.service_type ?? '', price: Number(job.price) }];
-    if (raised) items[0] = { ...items[0]!, price: items[0]!.price + 10 };
-    const terms = { items, isQuote: false, isTaxInclusive: true, gstFree: false };
-    const financials = app.computeWizardFinancials({ ...terms, profile: null, passFees: false });
-    const profile = { tzid: 'Australia/Brisbane', country: 'AU', business_name: 'Olive Mows' };
-    await app.runWizard(
-      { delivery, request: { job, profile, financials, ...terms }, canUseStripe: true, appendTarget: null },
-      { mark() {}, show() {} },
-    );
+    if (end !== 'killed') return;
+    // The app is opened again, with what it had stored.
+    await phone.open(resetApp);
+    await phone.use((app) => app.queueInterruptedTaps());
+    await showList(deed.phone);
   }
 
   async function onClientPage({ client: does, which }: Extract<Step, { client: string }>) {
@@ -127,18 +66,31 @@ export async function play(steps: Happening[], town: Town): Promise<void> {
     if (does === 'tells') {
       const event = at(news(), which);
       if (event) await cards.events.deliver(event);
-    } else if (does === 'refunds') {
-      const paid = at(
-        payments().filter(({ status }) => status === 'succeeded'),
-        which,
-      );
-      if (paid) await cards.refund(paid.id).catch(unlessRefused);
-    } else {
-      const settling = at(
-        payments().filter(({ status }) => status === 'processing'),
-        which,
-      );
-      if (settling) await cards.settle(settling.id, does === 'settles' ? 'succeeds' : 'fails');
+      return;
+    }
+    const isOver = does === 'settles a debit' || does === 'fails a debit';
+    const payment = at(
+      payments().filter(({ status }) => status === (isOver ? 'processing' : 'succeeded')),
+      which,
+    );
+    if (!payment) return;
+    const { id } = payment;
+    const ofPayment = (one: { payment_intent: string }) => one.payment_intent === id;
+    const dispute = cards.ledger.list('dispute').find(ofPayment);
+    if (isOver) {
+      await cards.settle(id, does === 'settles a debit' ? 'succeeds' : 'fails');
+    } else if (does === 'refunds' || does === 'refunds a part') {
+      // Disputed money is with the client's bank.
+      if (!dispute) await cards.refund(id, does === 'refunds' ? {} : { cents: 1000 }).catch(unlessRefused);
+    } else if (does === 'fails a refund') {
+      const refund = cards.ledger.list('refund').find(ofPayment);
+      if (refund) await cards.endRefund(refund.id, 'failed');
+    } else if (does === 'drops a dispute') {
+      if (dispute?.status === 'needs_response') await cards.endDispute(dispute.id, 'won');
+    } else if (!cards.ledger.list('refund').some(ofPayment)) {
+      const open = dispute ?? (await cards.dispute(id));
+      if (does === 'loses a dispute' && open.status === 'needs_response')
+        await cards.endDispute(open.id, 'lost');
     }
   }
 
@@ -146,49 +98,21 @@ export async function play(steps: Happening[], town: Town): Promise<void> {
   const payments = () =>
     cards.payments().filter(({ metadata }) => ownInvoices.has(metadata?.invoice_id ?? ''));
 
-  async function atBank({ bank: does, which }: Extract<Step, { bank: string }>) {
-    if (!isBankLinked) {
-      await linkBank(town);
-      isBankLinked = true;
-    }
-    if (does === 'gets a deposit') {
-      const invoices = await town.rows<Row<'invoices'> & { name: string }>(
-        `select i.*, upper(c.name) as name from invoices i join clients c on c.id = client_id
-         where status <> 'draft' order by i.created_at, i.id`,
-      );
-      const invoice = at(invoices, which);
-      if (!invoice) return;
-      banks.post([
-        {
-          description: `OSKO ${invoice.name} INV ${invoice.invoice_number}`,
-          cents: Math.round(Number(invoice.total_amount) * 100),
-        },
-      ]);
-    } else if (does === 'tells') {
-      await banks.report(undefined, `msg_${which}`);
-    } else {
-      await town.phones[0]!.use(async (app) => {
-        const answer = await app.loadLiveFeed();
-        if (!answer.ok) return;
-        const { transactions, openInvoiceIds = [] } = answer.feed;
-        const line = at(transactions, which);
-        if (!line) return;
-        const invoiceId = line.invoiceIds[0] ?? openInvoiceIds[0];
-        if (does === 'is undone') await app.feedAction('undo', line.id);
-        else if (invoiceId) await app.feedAction('confirm', line.id, { invoiceId });
-      });
-    }
+  async function deliverLate() {
+    for (const phone of town.phones) await phone.deliverLate();
   }
 
   async function happen(step: Step): Promise<void> {
     if ('phone' in step) await onPhone(step);
     else if ('client' in step) await onClientPage(step);
     else if ('processor' in step) await atProcessor(step);
-    else if ('bank' in step) await atBank(step);
+    else if ('bank' in step) await bank.happen(step);
+    else if ('network' in step) await deliverLate();
     else await work(town);
     for (const { id } of await town.rows<{ id: string }>('select id from invoices')) ownInvoices.add(id);
   }
 
+  for (const place of [0, 1] as const) await showList(place);
   for (const { meanwhile, ...step } of steps) {
     if (meanwhile) {
       const { later, step: other } = meanwhile;
@@ -202,14 +126,15 @@ export async function play(steps: Happening[], town: Town): Promise<void> {
   }
 
   // Everything arrives at last, the newest first, and some of it again.
+  await deliverLate();
   for (let round = 0; round < 3; round += 1) {
     for (const phone of town.phones) await phone.use((app) => app.syncOfflineActions());
     for (const { id, status } of payments()) if (status === 'processing') await cards.settle(id);
     for (const event of news().toReversed()) await cards.events.deliver(event);
-    if (isBankLinked) await banks.report();
+    await bank.report();
     await work(town);
   }
-  await check(town, visits, payments());
+  await check(town, visits, payments(), bank.deposits());
 }
 
 function unlessRefused(error: unknown): void {
@@ -226,17 +151,4 @@ async function work(town: Town): Promise<void> {
   const { url, keys } = town.region;
   for (const name of ['collect-invoices', 'check-card-payments'])
     await fetch(`${url}/functions/v1/${name}`, { method: 'POST', headers: { apikey: keys.serviceRoleKey } });
-}
-
-async function linkBank({ region }: Town): Promise<void> {
-  const { access_token } = await startSession(region, people.owner.id);
-  const ask = async (body: object) => {
-    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${access_token}` };
-    const request = { method: 'POST', headers, body: JSON.stringify(body) };
-    return (await fetch(`${region.url}/functions/v1/bank-feed-au`, request)).json();
-  };
-  region.banks.nextHistory([]);
-  const { session_id, auth_url } = await ask({ action: 'session' });
-  await region.banks.choose(auth_url);
-  await ask({ action: 'complete', session_id });
 }

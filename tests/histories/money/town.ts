@@ -8,9 +8,12 @@ import { people } from '../../support/people.ts';
 import { aClient, aJob, anInvoice } from '../../support/records.ts';
 import { insertRows } from '../../../local/rows.ts';
 import type { Phone } from './phone';
+import type { History } from './steps';
 
 // A backend with the companies outside it, and the two phones of its business. Histories play in several towns side
 // by side, and one after another in each.
+
+const DEBITS = { AU: 'payto', US: 'us_bank_account' };
 
 const here = new AsyncLocalStorage<Town>();
 export const currentTown = () => here.getStore()!;
@@ -35,6 +38,8 @@ export class Town {
   readonly backend: Backend;
   /** The owner's and the office's. */
   readonly phones: readonly Phone[];
+  /** Where the business of this history is. */
+  country: History['country'] = 'AU';
   private waiting: { requests: number; run: () => Promise<unknown> } | null = null;
 
   private constructor(backend: Backend, phones: readonly Phone[]) {
@@ -44,13 +49,13 @@ export class Town {
 
   static async open(phones: readonly Phone[]): Promise<Town> {
     const backend = await openCopy('business');
-    const { cards, db } = backend.regions.AU;
-    cards.events.hold();
-    await db.query(
-      `update profiles set country = 'AU', tzid = 'Australia/Brisbane', stripe_account_id = 'acct_olive',
-         stripe_onboarded = true where id = $1`,
-      [people.owner.id],
-    );
+    for (const { cards, db } of [backend.regions.AU, backend.regions.US]) {
+      cards.events.hold();
+      await db.query(
+        `update profiles set stripe_account_id = 'acct_olive', stripe_onboarded = true where id = $1`,
+        [people.owner.id],
+      );
+    }
     return new Town(backend, phones);
   }
 
@@ -74,7 +79,7 @@ export class Town {
   visit = <T>(task: () => Promise<T>): Promise<T> => here.run(this, task);
 
   get region() {
-    return this.backend.regions.AU;
+    return this.backend.regions[this.country];
   }
 
   async rows<T>(sql: string, ...values: unknown[]): Promise<T[]> {
@@ -85,8 +90,12 @@ export class Town {
    * Three finished visits, of which the first has its invoice. Ada, who has two, has a saved card, and Bea a bank
    * account, which pays days later.
    */
-  async begin(): Promise<Visit[]> {
-    const { db } = this.region;
+  async begin(country: History['country']): Promise<Visit[]> {
+    this.country = country;
+    const { banks, db } = this.region;
+    // The processor knows American businesses again, and would show them the banks of earlier histories.
+    for (const account of banks.accounts())
+      banks.ledger.put({ ...account, holder: 'of an earlier history', is_ended: true });
     await db.query(
       'truncate clients, bank_feed_connections, bank_holders, rate_hits, outside_events cascade',
     );
@@ -122,7 +131,7 @@ export class Town {
       [ada, bea].map((client, place) => ({
         merchant_id: people.owner.id,
         client_id: client.id,
-        brand: place ? 'payto' : 'card',
+        brand: place ? DEBITS[country] : 'card',
         platform_customer_id: `cus_${client.id}`,
         platform_payment_method_id: place ? 'pm_settles_later' : 'pm_card',
       })),
@@ -131,10 +140,11 @@ export class Town {
       const person = place ? people.office : people.owner;
       phone.store.clear();
       phone.errors.length = 0;
-      await phone.signIn(await startSession(this.region, person.id), people.owner.id);
+      phone.late.length = 0;
+      await phone.signIn(await startSession(this.region, person.id), people.owner.id, country);
       await phone.use(async (app) => {
         app.setCachedRole(person.role);
-        app.setCachedCountry('AU');
+        app.setCachedCountry(country);
       });
     }
     return visits;

@@ -1,0 +1,95 @@
+import type { Row } from '../../../local/rows.ts';
+import { startSession } from '../../../local/auth/sessions.ts';
+import { people } from '../../support/people.ts';
+import type { Step } from './steps';
+import type { Town } from './town';
+
+const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
+
+export type BankAccount = ReturnType<typeof openAccount>;
+
+/** The business's account. Its owner links it when the app first has a use for that, and has its statements before. */
+export function openAccount(town: Town) {
+  const { banks, cards, url } = town.region;
+  let account = `unlinked ${crypto.randomUUID()}`;
+  let isLinked = false;
+  const lines = () => banks.ledger.list('bank_line').filter((line) => line.account === account);
+
+  async function link(): Promise<void> {
+    if (isLinked) return;
+    isLinked = true;
+    const { access_token } = await startSession(town.region, people.owner.id);
+    const ask = async (body: object) => {
+      const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${access_token}` };
+      const request = { method: 'POST', headers, body: JSON.stringify(body) };
+      const name = town.country === 'AU' ? 'bank-feed-au' : 'bank-feed-link';
+      return (await fetch(`${url}/functions/v1/${name}`, request)).json();
+    };
+    banks.nextHistory(lines().map(({ description, cents, status }) => ({ description, cents, status })));
+    const { session_id } = await ask({ action: 'session' });
+    // The card processor, through which American banks are linked, may be out of reach.
+    isLinked = !!session_id;
+    if (!isLinked) return;
+    await banks.choose(session_id);
+    account = banks.accounts().at(-1)!.id;
+    await ask({ action: 'complete', session_id });
+  }
+
+  async function payFor(invoice: Row<'invoices'> & { name: string }, isAnnounced: boolean): Promise<void> {
+    const description =
+      town.country === 'AU'
+        ? `OSKO ${invoice.name} INV ${invoice.invoice_number}`
+        : `ZELLE FROM ${invoice.name}`;
+    const cents = Math.round(Number(invoice.total_amount) * 100);
+    banks.post([{ description, cents, status: isAnnounced ? 'pending' : 'posted' }], account);
+  }
+
+  return {
+    link,
+    /** As the bank exports it. */
+    statement: (): string =>
+      ['Date,Description,Amount']
+        .concat(
+          lines()
+            .filter(({ status }) => status === 'posted')
+            .map(({ day, description, cents }) => `${day},${description},${(cents / 100).toFixed(2)}`),
+        )
+        .join('\n'),
+    /** The deposits that the business really has. */
+    deposits: () => lines().filter(({ status }) => status === 'posted'),
+
+    async report(messageId?: string): Promise<void> {
+      if (!isLinked) return;
+      await banks.report(undefined, messageId);
+      // American banks tell through the card processor, whose events are held.
+      if (town.country === 'US') await cards.events.deliver(cards.events.list().at(-1)!);
+    },
+
+    async happen({ bank: does, which }: Extract<Step, { bank: string }>): Promise<void> {
+      if (does === 'tells') {
+        await link();
+        return this.report(`msg_${which}`);
+      }
+      if (does === 'books a deposit' || does === 'announces a deposit') {
+        const invoices = await town.rows<Row<'invoices'> & { name: string }>(
+          `select i.*, upper(c.name) as name from invoices i join clients c on c.id = client_id
+           where status <> 'draft' order by i.created_at, i.id`,
+        );
+        const invoice = at(invoices, which);
+        return invoice && payFor(invoice, does === 'announces a deposit');
+      }
+      const announced = at(
+        lines().filter(({ status }) => status === 'pending'),
+        which,
+      );
+      if (!announced) return;
+      const { id, description, cents } = announced;
+      const text = `${description} RECEIVED`;
+      if (does === 'books what it announced') banks.change(id, { status: 'posted' });
+      else if (does === 'books it with another text')
+        banks.change(id, { status: 'posted', description: text });
+      else banks.change(id, { status: 'void' });
+      if (does === 'books it as another line') banks.post([{ description: text, cents }], account);
+    },
+  };
+}

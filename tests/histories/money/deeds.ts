@@ -1,0 +1,130 @@
+import type { InvoiceItem } from '../../../supabase/functions/_shared/invoices/invoiceItems.ts';
+import type { DeliveryMode } from '@/invoicing/types';
+import type { InvoiceHistoryRow } from '@/payments/workspace/history/types';
+import type { BankAccount } from './bank';
+import type { App } from './phone';
+import type { Deed } from './steps';
+import type { Town } from './town';
+
+// What members do in the app, through the functions that its screens call.
+
+export type List = ReturnType<App['createHistoryStore']>;
+
+const DELIVERIES: Partial<Record<Deed['does'], DeliveryMode>> = {
+  save: 'update_only',
+  send: 'email',
+  'bill and charge': 'charge',
+};
+const RIGHTS = { mayCharge: true, mayTakeInPerson: true };
+
+export async function act(app: App, list: List, deed: Deed, town: Town, bank: BankAccount): Promise<void> {
+  const { allJobs } = list.get();
+  const { does, row: place } = deed;
+  const row = allJobs[place % allJobs.length];
+  if (does === 'close day' || does === 'close day by card') {
+    const open = allJobs.filter((one) => one.payment_status === 'unpaid' && !app.invoiceIdOf(one));
+    const ids = open.map(({ id }) => id);
+    if (ids.length) await app.runBatch(ids, does === 'close day by card');
+  } else if (does === 'match a statement') {
+    await matchStatement(app, bank.statement(), place);
+  } else if (does === 'confirm a deposit' || does === 'undo a deposit') {
+    await decideDeposit(app, does, place);
+  } else if (does !== 'reload' && row) {
+    return onRow(app, list, row, deed, town);
+  }
+  await list.actions.fetchHistory();
+}
+
+async function onRow(
+  app: App,
+  list: List,
+  row: InvoiceHistoryRow,
+  { does, raised }: Deed,
+  town: Town,
+): Promise<void> {
+  const { actions } = list;
+  const may = app.allowedActions(row, RIGHTS);
+  const delivery = DELIVERIES[does];
+  if (delivery) {
+    // A paid row only opens a sheet of its own, without these.
+    if (row.payment_status === 'paid' || !(may.onSend || may.onResend)) return;
+    await bill(app, row, delivery, town, raised);
+    return actions.fetchHistory();
+  }
+  if (does === 'charge' && may.onCharge) await app.chargeNow(row, actions.fetchHistory);
+  if (does === 'take card' && may.onTakePayment) await app.takePaymentInPerson(row, actions.fetchHistory);
+  if (does === 'mark paid' && may.onMarkPaid) await app.updateJobStatus(actions, row, 'paid');
+  if (does === 'void' && may.onVoidInvoice) await app.voidInvoice(actions, row);
+  if (does === 'undo' && may.onUndo) {
+    const target = app.statusChoices(row).find((choice) => choice === 'unpaid' || choice === 'invoiced');
+    if (target === 'unpaid' || target === 'invoiced') await app.updateJobStatus(actions, row, target);
+  }
+}
+
+/** As the invoice wizard does it. */
+async function bill(
+  app: App,
+  row: InvoiceHistoryRow,
+  delivery: DeliveryMode,
+  { country }: Town,
+  raised?: true,
+): Promise<void> {
+  const record = app.wizardJobOf(row);
+  const mode = delivery === 'charge' ? 'charge' : row.payment_status === 'unpaid' ? 'send' : 'resend';
+  // Without it the wizard shows that it could not load.
+  const loaded = await app.loadWizard(record, mode).catch(() => null);
+  if (!loaded || 'appendAlreadyDone' in loaded) return;
+  const { job, saved } = loaded;
+  const items = saved
+    ? app.toEngineItems(saved.items as unknown as InvoiceItem[])
+    : [{ description: job.service_type ?? '', price: Number(job.price) }];
+  if (raised) items[0] = { ...items[0]!, price: items[0]!.price + 10 };
+  const terms = { items, isQuote: false, isTaxInclusive: true, gstFree: false };
+  const financials = app.computeWizardFinancials({ ...terms, profile: null, passFees: false });
+  const tzid = country === 'AU' ? 'Australia/Brisbane' : 'America/Denver';
+  const profile = { tzid, country, business_name: 'Field & Daughters' };
+  await app.runWizard(
+    { delivery, request: { job, profile, financials, ...terms }, canUseStripe: true, appendTarget: null },
+    { mark() {}, show() {} },
+  );
+}
+
+async function decideDeposit(
+  app: App,
+  does: 'confirm a deposit' | 'undo a deposit',
+  place: number,
+): Promise<void> {
+  const answer = await app.loadLiveFeed();
+  if (!answer.ok) return;
+  const { transactions, openInvoiceIds = [] } = answer.feed;
+  const line = transactions[place % transactions.length];
+  if (!line) return;
+  const invoiceId = line.invoiceIds[0] ?? openInvoiceIds[0];
+  if (does === 'undo a deposit') await app.feedAction('undo', line.id);
+  else if (invoiceId) await app.feedAction('confirm', line.id, { invoiceId });
+}
+
+/** The member takes what the server proposes, and of the deposits that it asks about decides one. */
+async function matchStatement(app: App, csvText: string, place: number): Promise<void> {
+  // Without an answer the sheet shows that the statement could not be read.
+  const reading = await app.readStatement({ csvText }, 'positive').catch(() => null);
+  if (!reading || 'needsDirection' in reading) return;
+  const matched = reading.matched.map((match) => ({ ...match, checked: true }));
+  let selection = { matched, review: app.initialReview(reading.review, matched) };
+  const asked = place % selection.review.length;
+  const candidate = selection.review[asked]?.candidates[0];
+  if (candidate) {
+    const settle = candidate.short
+      ? 'full'
+      : candidate.job
+        ? 'job'
+        : candidate.note === 'income'
+          ? 'income'
+          : null;
+    selection = app.chooseCandidate(selection, asked, app.keysOf(candidate), settle);
+  }
+  const items = app.selectedItems(selection);
+  if (app.haveClash(items)) return;
+  const { invoiceIndex } = reading;
+  await app.confirmPayments(items, { invoiceIndex, isCurrent: () => true, onProgress() {} });
+}
