@@ -2,23 +2,29 @@ import { expect, test } from 'vitest';
 import { linkBank, openBankSheet, refreshBanks } from './support/bankFeed.ts';
 import { fromMenu, openClient } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
-import { button, drag, enter, leaveAndReturn, sees, sheet, sheetsSettled } from './support/fingers.ts';
+import { button, drag, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
 import { card, jobAction, pickFromMonth, planTheDay, stepDays, tab } from './support/home.ts';
 import {
+  billDay,
   bookForKit,
-  bookQuoteForKit,
+  deleteBusiness,
+  describeBusiness,
   giveToKit,
   hireKit,
   importClients,
-  type MiasBusiness,
-  setUpMoney,
-  signUpMia,
-} from './support/miasBusiness.ts';
+  type NewBusiness,
+  payByLink,
+  refund,
+  saveCard,
+  signUp,
+  takeCards,
+} from './support/newBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
-import { signedOut, signInToTeam } from './support/signIn.ts';
+import { saved } from './support/settings.ts';
+import { signInToTeam } from './support/signIn.ts';
 import { amountOf, savedBy } from './support/taxScreen.ts';
-import { field, isClosed, pickClient, tap, typeService, wizard } from './support/wizard.ts';
+import { confirm, field, isClosed, pickClient, tap, typeService, wizard } from './support/wizard.ts';
 
 const demo = freshDemo();
 
@@ -68,28 +74,28 @@ test(
   'a business begins, works, is paid in every way, and adds up to the cent until it is gone',
   patient,
   async () => {
-    const mia = await signUpMia(demo);
+    const mia = await signUp(demo, { region: 'AU', email: 'mia@mias.example', businessName: 'Mia’s Mowing' });
     const day = (fromToday: number) => mia.today.add({ days: fromToday }).toString();
     await setUpMoney(mia);
-    await importClients(mia, ADDRESSES);
-    await hireKit(mia);
+    await importClients(mia.phone, ADDRESSES);
+    await hireKit(mia.phone);
     await fromMenu(mia.phone, 'Home');
     for (const visit of WORK) await bookForKit(mia.phone, visit, day(0));
     await sees(mia.phone, 'Booked (6): $968');
 
     const client = await mia.newPhone();
     await quoteGil(mia, client);
-    await bookQuoteForKit(mia.phone, day(1));
+    await bookGilsQuote(mia.phone, day(1));
     await startHalsSeason(mia.phone, day(1));
 
     await workKitsDay(mia);
     await moveRainedOutDay(mia);
 
-    await saveAdasCard(mia, client);
+    await saveCard(mia, client, 'Ada Hill');
     await closeDay(mia);
     await payByLink(mia, client, 'ben', '$220.00');
     await payByLink(mia, client, 'eve', '$165.00');
-    await refundEve(mia);
+    await refund(mia, 'Eve Ford');
     await matchCalsTransfer(mia);
     await voidFaysInvoice(mia.phone);
     await logFuel(mia.phone);
@@ -97,12 +103,31 @@ test(
 
     await compareScreens(mia.phone);
     await compareFiles(mia.phone);
-    await deleteBusiness(mia);
+    await deleteBusiness(mia, 8);
   },
 );
 
+/** She charges GST, names her bank account on invoices, and takes cards. */
+async function setUpMoney(mia: NewBusiness): Promise<void> {
+  const { phone } = mia;
+  await fromMenu(phone, 'Settings');
+  await describeBusiness(mia, '1 Park Rd', 'Mia Moss');
+  await button(phone, /^Bank details and tax/).tap();
+  await enter(phone.getByLabel('BSB'), '062-000');
+  await enter(phone.getByLabel('Account #'), '12345678');
+  await phone.getByRole('switch', { name: 'Show on invoices' }).tap();
+  await saved(phone);
+  await button(phone, 'Tax details').tap();
+  await phone.getByRole('radio', { name: 'Yes, I charge GST' }).tap();
+  await enter(phone.getByRole('textbox', { name: 'ABN' }), '51 824 753 556');
+  await button(phone, 'Save and continue').tap();
+  await sees(phone, 'GST accounting basis');
+  await button(phone, 'Back').tap();
+  await takeCards(phone);
+}
+
 /** A deck wash, which he accepts on his own phone. */
-async function quoteGil({ phone, linkFor }: MiasBusiness, client: Phone): Promise<void> {
+async function quoteGil({ phone, linkFor }: NewBusiness, client: Phone): Promise<void> {
   await button(phone, 'New job').tap();
   await pickClient(phone, 'Gil Hart');
   await typeService(phone, 'Deck wash', 440);
@@ -117,6 +142,19 @@ async function quoteGil({ phone, linkFor }: MiasBusiness, client: Phone): Promis
   expect(await amountOf(client, 'GST (10%)')).toBe('$40.00');
   await button(client, 'Accept').tap();
   await sees(client, /^Accepted on/);
+}
+
+/** From the list of quotes. */
+async function bookGilsQuote(phone: Phone, date: string): Promise<void> {
+  await fromMenu(phone, 'Quotes');
+  await button(phone, 'Schedule').tap();
+  await enter(field(phone, 'Duration'), '60');
+  await tap(phone, 'Next');
+  await tap(phone, 'Find slot');
+  await giveToKit(phone, date);
+  await confirm(phone);
+  await isClosed(phone);
+  await button(phone, 'Back').tap();
 }
 
 /** Weekly mowing for three months, which they have agreed on. */
@@ -138,7 +176,7 @@ async function startHalsSeason(phone: Phone, firstVisit: string): Promise<void> 
 }
 
 /** Half of it without a signal. His shift is a minute long, so he asks for the two hours that he has worked. */
-async function workKitsDay({ email, phone, id, region, newPhone }: MiasBusiness): Promise<void> {
+async function workKitsDay({ email, phone, id, region, newPhone }: NewBusiness): Promise<void> {
   const kits = await newPhone();
   await signInToTeam(kits, email, 'kit', 'kit-pass-1');
   await button(kits, 'Got it').tap();
@@ -187,7 +225,7 @@ async function workKitsDay({ email, phone, id, region, newPhone }: MiasBusiness)
 }
 
 /** Tomorrow's visits, to Gil and Hal, go to the third day from now. */
-async function moveRainedOutDay(mia: MiasBusiness): Promise<void> {
+async function moveRainedOutDay(mia: NewBusiness): Promise<void> {
   const { phone, today } = mia;
   const next = (name: string | RegExp) => button(sheet(phone), name).tap();
   await fromMenu(phone, 'Home');
@@ -214,24 +252,9 @@ async function moveRainedOutDay(mia: MiasBusiness): Promise<void> {
   await expect.poll(() => mia.mailTo('hal')).toMatch(/^Your visit has moved from /m);
 }
 
-/** She saves her card, and the owner charges it with the day's other work. */
-async function saveAdasCard({ phone, linkFor }: MiasBusiness, client: Phone): Promise<void> {
-  await openClient(phone, 'Ada Hill');
-  await button(phone, 'Send Payment Link').tap();
-  await button(sheet(phone), 'Email').tap();
-  await sees(phone, 'AutoPay setup email sent to ada@clients.example');
-  await client.goto(linkFor('ada'));
-  await button(client, 'Save').tap();
-  await sees(client, 'Your AutoPay details are saved');
-  await leaveAndReturn(phone);
-  await sees(phone, 'Auto-Pay Active');
-  await button(phone, 'Back').tap();
-}
-
 /** Dot has paid in cash. The others are charged or invoiced in one go. */
-async function closeDay(mia: MiasBusiness): Promise<void> {
+async function closeDay(mia: NewBusiness): Promise<void> {
   const { phone } = mia;
-  const next = (name: string | RegExp) => button(sheet(phone), name).tap();
   await fromMenu(phone, 'Home');
   await stepDays(phone, -1);
   await tab(phone, 'Completed (6)').tap();
@@ -242,38 +265,11 @@ async function closeDay(mia: MiasBusiness): Promise<void> {
   await sees(sheet(phone), 'Margin: $908');
   // The value of the work that was done, whatever becomes of its payment.
   expect(await sheet(phone).innerText()).toMatch(/EARNED\s+\$968\s+COMPLETED\s+6\/6/);
-  await next(/^5 jobs to invoice · \$913/);
-  await next('Charge 1 ($110.00)');
-  await next('Charge');
-  await phone.getByText(/^AutoPay/).waitFor({ state: 'detached' });
-  await next('Send 4 invoices');
-  await next('Send');
-  await sees(phone, 'Charged 1, invoiced 4 — processing now.');
-  await next('Head home');
-  await next('Cancel'); // which app shall lead there
-  await phone.getByRole('dialog').waitFor({ state: 'detached' });
-  await mia.aMinutePasses();
+  await sees(sheet(phone), /^5 jobs to invoice · \$913/);
+  await billDay(mia, { charged: '$110.00', invoices: 4 });
 }
 
-async function payByLink(
-  { linkFor, mailTo }: MiasBusiness,
-  client: Phone,
-  who: string,
-  price: string,
-): Promise<void> {
-  await expect.poll(() => mailTo(who)).toContain('http');
-  await client.goto(linkFor(who));
-  await button(client, 'Pay Now').tap();
-  await button(client, `Pay ${price}`).tap();
-  await sees(client, /^Paid on/);
-}
-
-/** At the card processor: the app itself makes no refunds. */
-async function refundEve({ region, invoiceOf }: MiasBusiness): Promise<void> {
-  await region.cards.refund((await invoiceOf('Eve Ford')).payment);
-}
-
-async function matchCalsTransfer({ phone, region, invoiceOf }: MiasBusiness): Promise<void> {
+async function matchCalsTransfer({ phone, region, invoiceOf }: NewBusiness): Promise<void> {
   const { banks } = region;
   banks.nextHistory([]);
   await openBankSheet(phone);
@@ -420,23 +416,4 @@ async function compareFiles(phone: Phone): Promise<void> {
   ])
     expect(invoices).toContain(invoice);
   expect(invoices.trim().split('\n')).toHaveLength(5);
-}
-
-async function deleteBusiness(mia: MiasBusiness): Promise<void> {
-  const { phone } = mia;
-  const next = (name: string) => button(sheet(phone), name).tap();
-  expect(await mia.traces()).toContain('public.clients');
-  await fromMenu(phone, 'Settings');
-  await button(phone, 'Delete account').tap();
-  await sheet(phone).getByRole('radio', { name: "It's too expensive" }).tap();
-  await enter(sheet(phone).getByRole('textbox'), 'I have sold the van.');
-  await next('Continue');
-  await sees(sheet(phone), '8 clients');
-  await next('I UNDERSTAND, CONTINUE');
-  await next('SKIP, DELETE ANYWAY');
-  await enter(sheet(phone).getByPlaceholder('DELETE'), 'DELETE');
-  await next('DELETE MY ACCOUNT');
-  await signedOut(phone);
-  await mia.aMinutePasses(); // removes the files
-  await expect.poll(() => mia.traces()).toEqual([]);
 }

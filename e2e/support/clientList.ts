@@ -1,10 +1,11 @@
 import type { Locator } from 'playwright-core';
 import { button, enter, sheet } from './fingers.ts';
+import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
 /** An entry's name may end in a count. */
 export async function fromMenu(phone: Phone, entry: string | RegExp): Promise<void> {
-  await button(phone, /^Menu/).tap();
+  await button(phone, new RegExp(`^${t('menu.title')}`)).tap();
   await button(sheet(phone), typeof entry === 'string' ? new RegExp(`^${entry}`) : entry).tap();
 }
 
@@ -14,27 +15,27 @@ export const rows = (phone: Phone): Locator => phone.getByTestId('client-row');
 export const row = (phone: Phone, client: string): Locator => rows(phone).filter({ hasText: client });
 
 export const search = (phone: Phone, text: string): Promise<void> =>
-  enter(phone.getByLabel('Search clients...'), text);
+  enter(phone.getByLabel(t('clients.search')), text);
 
 /** From any screen with the menu to the client's page. */
 export async function openClient(phone: Phone, client: string): Promise<void> {
-  await fromMenu(phone, 'Clients');
+  await fromMenu(phone, t('menu.clients'));
   await search(phone, client);
   // The search follows a moment after the typing, and would pull the row from under the finger.
   await row(phone, client).first().waitFor();
   await rows(phone).filter({ hasNotText: client }).first().waitFor({ state: 'detached' });
   await row(phone, client).getByText(client).first().tap();
-  await button(phone, 'Add property').waitFor();
+  await button(phone, t('phase5.addProperty')).waitFor();
 }
 
 /** Such as "Type in the details". */
 export async function addClient(phone: Phone, how: string): Promise<void> {
-  await button(phone, 'Add a client').tap();
+  await button(phone, t('clients.addClient')).tap();
   await button(phone, how).tap();
 }
 
 /** From any screen with the menu to the list of seasons. */
 export async function showSeasons(phone: Phone): Promise<void> {
-  await fromMenu(phone, 'Clients');
-  await button(phone, /^Seasonal/).tap();
+  await fromMenu(phone, t('menu.clients'));
+  await button(phone, new RegExp(`^${t('phase5.filterSeasonal')}`)).tap();
 }

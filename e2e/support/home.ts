@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import type { Temporal } from 'temporal-polyfill';
 import { expect } from 'vitest';
 import { button, sheet } from './fingers.ts';
+import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
 /** The card of a client's job on the home screen. */
@@ -12,7 +13,8 @@ export const card = (phone: Phone, client: string): Locator =>
 export const tab = (phone: Phone, name: string | RegExp): Locator =>
   phone.getByRole('tab', { name, exact: true });
 
-const cards = (phone: Phone) => phone.getByRole('group').filter({ has: button(phone, 'Job actions') });
+const cards = (phone: Phone) =>
+  phone.getByRole('group').filter({ has: button(phone, t('jobCard.cardActions')) });
 
 /** Until its cards are there the home screen grows, and a tap on a tab or an arrow can land on its neighbour. */
 export const runShown = (phone: Phone): Promise<void> => cards(phone).first().waitFor();
@@ -24,7 +26,7 @@ export const clientsListed = async (phone: Phone): Promise<string> =>
 export const listed = (phone: Phone) => expect.poll(() => clientsListed(phone));
 
 export async function jobAction(phone: Phone, client: string, action: string | RegExp): Promise<void> {
-  await button(card(phone, client), 'Job actions').tap();
+  await button(card(phone, client), t('jobCard.cardActions')).tap();
   await button(sheet(phone), action).tap();
 }
 

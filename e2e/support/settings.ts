@@ -1,4 +1,5 @@
 import { button, sees } from './fingers.ts';
+import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
 /** Opens one of the owner's settings, from a screen that has a way to them. */
@@ -11,4 +12,4 @@ export async function openSetting(phone: Phone, name: string): Promise<void> {
 }
 
 /** Waits until what was edited is saved. An edit that can't be sent brings a longer text, which names this one. */
-export const saved = (phone: Phone): Promise<void> => sees(phone, /^All changes saved$/);
+export const saved = (phone: Phone): Promise<void> => sees(phone, new RegExp(`^${t('settings.allSaved')}$`));

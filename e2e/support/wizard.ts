@@ -1,12 +1,14 @@
 import type { Locator } from 'playwright-core';
+import { Temporal } from 'temporal-polyfill';
 import { button, sees } from './fingers.ts';
+import { dayInWords, t } from './language.ts';
 import type { Phone } from './phone.ts';
 
 // The booking wizard's taps. Each waits for its own step, so a "Next" never lands on the step before.
 
 /** The wizard, also while a question lies over it. */
 export const wizard = (phone: Phone): Locator =>
-  phone.getByRole('dialog').filter({ has: phone.getByRole('progressbar', { name: 'Progress' }) });
+  phone.getByRole('dialog').filter({ has: phone.getByRole('progressbar', { name: t('quickAdd.progress') }) });
 
 export const tap = (phone: Phone, name: string | RegExp): Promise<void> => button(wizard(phone), name).tap();
 
@@ -29,7 +31,7 @@ export async function pickClient(phone: Phone, name: string): Promise<void> {
   await rows.filter({ hasText: name }).first().waitFor();
   await rows.filter({ hasNotText: name }).first().waitFor({ state: 'detached' });
   await tap(phone, new RegExp(`^${name},`));
-  await field(phone, 'Duration').waitFor();
+  await field(phone, t('quickAdd.duration')).waitFor();
 }
 
 export async function typeService(
@@ -38,30 +40,33 @@ export async function typeService(
   price: number,
   minutes?: number,
 ): Promise<void> {
-  await field(phone, 'Description').fill(name);
-  await field(phone, 'Price').fill(String(price));
-  if (minutes) await field(phone, 'Duration').fill(String(minutes));
+  await field(phone, t('quickAdd.description')).fill(name);
+  await field(phone, t('quickAdd.price')).fill(String(price));
+  if (minutes) await field(phone, t('quickAdd.duration')).fill(String(minutes));
 }
 
 /** Leads on from the crew step. */
 export async function pickCrew(phone: Phone, member = 'Sam'): Promise<void> {
   await tap(phone, new RegExp(`^${member},`));
-  await tap(phone, 'Next');
+  await tap(phone, t('common.next'));
 }
 
-const inWords = (date: string, options: Intl.DateTimeFormatOptions) =>
-  new Date(date).toLocaleDateString('en-AU', { ...options, timeZone: 'UTC' });
+/** The month so many months from a day's, as the calendar heads it. */
+const monthFrom = (date: string, months: number) =>
+  dayInWords(Temporal.PlainDate.from(date).add({ months }).toString(), { month: 'long', year: 'numeric' });
 
 /** Taps a day of the date step's calendar, which may show the month before or after. */
 export async function pickDay(phone: Phone, date: string): Promise<void> {
-  await sees(wizard(phone), 'When should we do this?');
+  await sees(wizard(phone), t('quickAdd.when'));
   // The step's own pick turns the calendar to its month.
-  await wizard(phone).getByText('Checking availability…').waitFor({ state: 'hidden' });
-  const month = wizard(phone).getByRole('heading', { name: /^\w+ \d{4}$/ });
-  const shown = Date.parse(`1 ${await month.textContent()} UTC`);
-  const wanted = Date.parse(date.slice(0, 7));
-  if (shown !== wanted) await tap(phone, shown < wanted ? /^Next month$/i : /^Previous month$/i);
-  const day = new RegExp(` ${inWords(date, { day: 'numeric', month: 'long', year: 'numeric' })}(, Today)?$`);
+  await wizard(phone).getByText(t('quickAdd.checkingWeek')).waitFor({ state: 'hidden' });
+  const month = await wizard(phone)
+    .getByRole('heading', { name: / \d{4}$/ })
+    .textContent();
+  if (month === monthFrom(date, 1)) await tap(phone, t('calendar.previousMonth'));
+  else if (month !== monthFrom(date, 0)) await tap(phone, t('calendar.nextMonth'));
+  const name = dayInWords(date, { day: 'numeric', month: 'long', year: 'numeric' });
+  const day = new RegExp(` ${name}(, ${t('common.today')})?$`);
   await tap(phone, day);
   await isChosen(phone, day);
 }
@@ -70,8 +75,8 @@ export async function pickDay(phone: Phone, date: string): Promise<void> {
 export async function pickSamOn(phone: Phone, date: string): Promise<void> {
   await pickCrew(phone);
   await pickDay(phone, date);
-  await tap(phone, 'Next');
-  await sees(wizard(phone), 'Pick a Slot');
+  await tap(phone, t('common.next'));
+  await sees(wizard(phone), t('quickAdd.pickSlot'));
 }
 
 /** Ticks the time step's box, and types the time. */
@@ -81,4 +86,4 @@ export async function lockAt(phone: Phone, time: string): Promise<void> {
 }
 
 /** The tap waits until the day is read and every question has its answer. */
-export const confirm = (phone: Phone): Promise<void> => tap(phone, 'Confirm Booking');
+export const confirm = (phone: Phone): Promise<void> => tap(phone, t('quickAdd.confirmBooking'));
