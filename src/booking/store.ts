@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { getBusinessToday } from '@/core/businessDay';
 import { generateLocalUuid } from '@/core/net';
+import { listenersOf } from '@/core/store';
 import { DEFAULT_DAY_START } from '@/scheduling/clock';
 import { SITE_VISIT_DEFAULT_MINUTES } from './quote/visitLengths';
 import type { QuickAddProps, Wizard, WizardState, WizardStore } from './types';
@@ -115,7 +116,7 @@ function changed(state: WizardState, patch: Partial<WizardState>): WizardState {
 
 /** Bookings read and change the state between their waits, so it lives outside React. */
 export function createWizardStore(props: () => QuickAddProps): WizardStore {
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   const shown = () => (isGuideMode(props()) ? { ...entered, ...HELD_BY_GUIDE } : entered);
   let entered = startingState(props());
   let state = shown();
@@ -125,12 +126,9 @@ export function createWizardStore(props: () => QuickAddProps): WizardStore {
     set(patch) {
       entered = changed(entered, patch);
       state = shown();
-      for (const listener of listeners) listener();
+      notify();
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
   };
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { storage } from '@/platform/storage';
+import { listenersOf } from './store';
 
 // Who is signed in, and what every screen must know of that member before the backend can answer. Kept
 // on the device too, for the next start and for work that the system wakes in the background.
@@ -177,22 +178,13 @@ export function clearAllAuthCaches(): void {
   isChangeWaiting = false; // what changes from now on has to be stored after the removal
   write(() => storage.remove(KEY));
   tellPermissions();
-  for (const listener of clearedListeners) {
-    try {
-      listener();
-    } catch {
-      // One feature's trouble must not keep the others' caches of the user who left.
-    }
-  }
+  clearedListeners.notify();
 }
 
-const clearedListeners = new Set<() => void>();
+const clearedListeners = listenersOf();
 
 /** For caches that belong to the signed-in user. Answers how to stop. */
-export function onAuthCachesCleared(listener: () => void): () => void {
-  clearedListeners.add(listener);
-  return () => void clearedListeners.delete(listener);
-}
+export const onAuthCachesCleared = clearedListeners.subscribe;
 
 let hasOperatorsListener: ((hasOperators: boolean) => void) | null = null;
 
@@ -201,33 +193,27 @@ export function onHasOperatorsChanged(listener: ((hasOperators: boolean) => void
   hasOperatorsListener = listener;
 }
 
-const hasOperatorsViews = new Set<() => void>();
+const hasOperatorsViews = listenersOf();
 
 /** For views, of which there are many. Answers how to stop. */
-export function subscribeHasOperators(view: () => void): () => void {
-  hasOperatorsViews.add(view);
-  return () => void hasOperatorsViews.delete(view);
-}
+export const subscribeHasOperators = hasOperatorsViews.subscribe;
 
 function tellHasOperators(): void {
   hasOperatorsListener?.(identity.hasOperators);
-  for (const view of hasOperatorsViews) view();
+  hasOperatorsViews.notify();
 }
 
 let permissionRevision = 0;
-const permissionListeners = new Set<() => void>();
+const permissionListeners = listenersOf();
 
 export const getMemberPermissionRevision = () => permissionRevision;
 
 /** Answers how to stop. */
-export function subscribeMemberPermissions(listener: () => void): () => void {
-  permissionListeners.add(listener);
-  return () => void permissionListeners.delete(listener);
-}
+export const subscribeMemberPermissions = permissionListeners.subscribe;
 
 function tellPermissions(): void {
   permissionRevision += 1;
-  for (const listener of permissionListeners) listener();
+  permissionListeners.notify();
 }
 
 let isUserSignOut = false;

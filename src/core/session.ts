@@ -1,6 +1,7 @@
 import { getClient, getClientRevision } from './backend/state';
 import { getCachedUserId } from './identity';
 import { causeOf, withTimeout } from './net';
+import { listenersOf } from './store';
 
 // Whether the signed-in session can still be used. A session that could not be checked isn't a dead one:
 // without a network the user goes on with what the phone has.
@@ -158,28 +159,19 @@ async function retryWithFreshSession<T>(operation: () => Promise<T>): Promise<T>
 export type SessionHealth = 'ok' | 'recovering';
 
 let health: SessionHealth = 'ok';
-const healthListeners = new Set<(health: SessionHealth) => void>();
+const healthListeners = listenersOf<[health: SessionHealth]>();
 
 /** "recovering" while the session can't be confirmed. */
 export const sessionHealth = {
   get: () => health,
   /** Answers how to stop. */
-  subscribe(listener: (health: SessionHealth) => void): () => void {
-    healthListeners.add(listener);
-    return () => void healthListeners.delete(listener);
-  },
+  subscribe: healthListeners.subscribe,
 };
 
 function setHealth(next: SessionHealth): void {
   if (next === health) return;
   health = next;
-  for (const listener of healthListeners) {
-    try {
-      listener(next);
-    } catch {
-      // The others are still to be told.
-    }
-  }
+  healthListeners.notify(next);
 }
 
 const FIRST_CHECK_MS = 5000;

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { getClient } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { dataOf } from '@/core/net';
+import { listenersOf } from '@/core/store';
 import { getDeviceLocales } from '@/platform/locale';
 import { storage } from '@/platform/storage';
 import { getLanguage, lookUpIn, SUPPORTED_LANGUAGES, type Language } from './messages';
@@ -9,7 +10,7 @@ import { getLanguage, lookUpIn, SUPPORTED_LANGUAGES, type Language } from './mes
 const KEY = 'tavrel.language';
 const PROFILE_MS = 8000;
 
-const listeners = new Set<() => void>();
+const listeners = listenersOf();
 
 const isSupported = (value: unknown): value is Language => SUPPORTED_LANGUAGES.includes(value as Language);
 
@@ -40,14 +41,11 @@ export async function setLanguage(language: Language): Promise<void> {
 
 function change(language: Language): void {
   lookUpIn(language);
-  for (const listener of listeners) listener();
+  listeners.notify();
 }
 
 /** For texts that are built ahead. Answers how to stop. */
-export function subscribeLanguage(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeLanguage = listeners.subscribe;
 
 /**
  * For views outside of the screens, and those behind a `memo`: they are drawn anew when the language changes.

@@ -2,6 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react';
 import type { z } from 'zod';
 import { getCachedBusinessId, getCachedCountry, isOperator } from '@/core/identity';
 import { isRecord } from '@/core/json';
+import { listenersOf } from '@/core/store';
 import { t, type TextKey } from '@/i18n/messages';
 import { randomUuid } from '@/platform/uuid';
 import type { SmsTemplate } from '../../supabase/functions/_shared/sms/wire';
@@ -45,7 +46,7 @@ type BusinessId = ReturnType<typeof getCachedBusinessId>;
 let kept: { businessId: BusinessId; freshUntil: number; status: ServerSmsStatus | null } | undefined;
 let running: { businessId: BusinessId; answer: Promise<ServerSmsStatus | null> } | undefined;
 let mark: { businessId: BusinessId; reason: SmsUnavailable } | undefined;
-const listeners = new Set<() => void>();
+const { subscribe, notify } = listenersOf();
 
 const keptStatus = () => (kept?.businessId === getCachedBusinessId() ? kept.status : null);
 
@@ -83,7 +84,7 @@ async function readStatus(businessId: BusinessId): Promise<ServerSmsStatus | nul
   } else if (reply?.status === 404) publishSmsStatus(businessId, 'not_open');
   else if (!keptStatus()) {
     mark = { businessId, reason: 'error' };
-    tellListeners();
+    notify();
   }
   return keptStatus();
 }
@@ -94,16 +95,7 @@ export function publishSmsStatus(businessId: BusinessId, answer: ServerSmsStatus
   const freshUntil = Date.now() + (answer === 'not_open' ? NOT_OPEN_MS : FRESH_MS);
   kept = { businessId, freshUntil, status: typeof answer === 'string' ? null : answer };
   mark = typeof answer === 'string' ? { businessId, reason: answer } : undefined;
-  tellListeners();
-}
-
-function tellListeners(): void {
-  for (const listener of listeners) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  notify();
 }
 
 /** Follows every later read of the status, whoever asks for it. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useLoad } from '@/app/ui/useLoad';
+import { listenersOf } from '@/core/store';
 import { useLanguage } from '@/i18n/language';
 import { storage } from '@/platform/storage';
 import { type BusinessProfile, SETUP_KEYS, setupItems } from './setupItems';
@@ -35,13 +36,8 @@ async function hiddenFor(item: string, userId?: string | null): Promise<number> 
   return Date.now() - Number(text ?? NaN);
 }
 
-const listeners = new Set<() => void>();
-
-/** Answers how to stop. */
-export function subscribeSetupDismissals(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+const { subscribe: subscribeSetupDismissals, notify: notifySetupDismissals } = listenersOf();
+export { subscribeSetupDismissals };
 
 export async function dismissSetupItem(item: string, userId?: string | null): Promise<void> {
   try {
@@ -49,7 +45,7 @@ export async function dismissSetupItem(item: string, userId?: string | null): Pr
   } catch {
     return; // the reminder comes back
   }
-  for (const listener of listeners) listener();
+  notifySetupDismissals();
 }
 
 export async function isSetupItemDismissed(item: string, userId?: string | null): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { Session } from '@supabase/supabase-js';
 import { getCachedUserId } from '@/core/identity';
 import type { RouteName } from '@/app/navigation/routes';
+import { listenersOf } from '@/core/store';
 
 /** What decides which screens there are. */
 export interface RootState {
@@ -48,6 +49,11 @@ export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
 /** The signed-in user, also while only the phone knows it. */
 export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
 
+/** Whether the member works in the app. Who is still setting up the business has none that could be asked about. */
+export const isAtWork = (state: RootState): boolean =>
+  state.authGate === 'allowed' &&
+  (state.startRoute !== 'Onboarding' || state.homeReachedBy === userOf(state));
+
 export function createRoot(): Root {
   let state: RootState = {
     ...NOBODY,
@@ -56,7 +62,7 @@ export function createRoot(): Root {
     builtFor: 'Auth',
     builtForCrew: false,
   };
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   return {
     get: () => state,
     set(change) {
@@ -71,12 +77,9 @@ export function createRoot(): Root {
       const isNew = (Object.keys(next) as (keyof RootState)[]).some((key) => next[key] !== state[key]);
       if (!isNew) return;
       state = next;
-      for (const listener of listeners) listener();
+      notify();
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
   };
 }
 

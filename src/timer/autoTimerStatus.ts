@@ -1,4 +1,4 @@
-import { listenersOf } from './listeners';
+import { listenersOf } from '@/core/store';
 
 export interface AutoTimerStatus {
   state:
@@ -33,7 +33,7 @@ export const NOTHING_WATCHED = {
   limitedNames: undefined,
 } satisfies Partial<AutoTimerStatus>;
 
-const listeners = listenersOf<[]>();
+const listeners = listenersOf();
 let status: AutoTimerStatus = { state: 'off', count: 0, missing: 0, limited: 0 };
 
 export const getAutoTimerStatus = (): AutoTimerStatus => status;

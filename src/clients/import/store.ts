@@ -1,3 +1,4 @@
+import { listenersOf } from '@/core/store';
 import type { Review } from './decisions';
 import type { ImportSource } from './limits';
 import type { GroupKind, ImportCounts } from '../../../supabase/functions/import-clients/wire';
@@ -58,11 +59,11 @@ export type ImportStore = ReturnType<typeof createImportStore>;
 export function createImportStore() {
   let state = INITIAL;
   let generation = 0;
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
 
   function set(changes: Partial<ImportState>): void {
     state = { ...state, ...changes };
-    for (const listener of listeners) listener();
+    notify();
   }
 
   /** Sets the state, after which nothing that is under way counts any more. */
@@ -81,9 +82,6 @@ export function createImportStore() {
       const started = generation;
       return () => generation !== started;
     },
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
   };
 }

@@ -2,6 +2,7 @@ import type { SupabaseClient } from '@supabase/supabase-js';
 import { z } from 'zod';
 import type { Database } from '@/core/database';
 import { settings } from '@/core/settings';
+import { listenersOf } from '../store';
 
 // What the whole app knows of its backend. This file must import nothing that sends requests: the
 // request road and the diagnostics, which the client itself needs, read from here.
@@ -32,7 +33,6 @@ let config: RegionConfig | undefined;
 let client: RegionalClient | undefined;
 let clientRegion: Region | undefined;
 let revision = 0;
-const listeners = new Set<() => void>();
 
 /** The one live client. Ask anew after each wait: signing in and changing the region replace it. */
 export function getClient(): RegionalClient {
@@ -57,11 +57,10 @@ export const getClientRevision = () => revision;
 
 export const clientReplacedSinceBoot = () => revision > 0;
 
+const { subscribe, notify } = listenersOf();
+
 /** Told after each replacement of the client. Answers how to stop. */
-export function subscribeToClientChanges(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const subscribeToClientChanges = subscribe;
 
 /** The region's project as the build knows it; null if it has none, and for what is no region. */
 export function getBundledRegionConfig(code: string): RegionConfig | null {
@@ -90,5 +89,5 @@ export function setFirstClient(first: RegionalClient, region: Region): void {
 export function replaceClient(next: RegionalClient, region: Region): void {
   setFirstClient(next, region);
   revision += 1;
-  for (const listener of listeners) listener();
+  notify();
 }

@@ -8,6 +8,7 @@ import { type DataError, isNetReachable, isOfflineFailure, withTimeout } from '@
 import { tPlural } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
 import { network } from '@/platform/network';
+import { listenersOf } from '../store';
 import { getDataCacheEpoch } from './caches';
 import { inOrder, isRefusedCreate, type QueuedAction, readQueue, saveQueue } from './queue';
 import { replayTimeEntryAction } from './replayHours';
@@ -27,18 +28,13 @@ const OWNERLESS_UNTIL = '2026-06-01T00:00:00.000Z';
 const REPLAY_LOCK = 'tavrel offline replay';
 
 let isRunning = false;
-const listeners = new Set<() => void>();
+const listeners = listenersOf();
 
 /** For screens that show waiting changes: some have arrived, or were dropped. Answers how to stop. */
-export function onReplayed(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onReplayed = listeners.subscribe;
 
 /** Also for changes that waited elsewhere, such as the owner's settings. */
-export function tellReplayed(): void {
-  for (const listener of listeners) listener();
-}
+export const tellReplayed = listeners.notify;
 
 /** Done when the run that is under way, in any tab, has ended. */
 export const whenReplayIdle = (): Promise<void> => exclusively(REPLAY_LOCK, async () => {});

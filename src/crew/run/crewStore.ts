@@ -1,4 +1,5 @@
 import type { TimeEntry } from '@/core/offline/caches';
+import { listenersOf } from '@/core/store';
 import type { JobRow } from '@/jobs/job';
 import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
 import { compareRunOrder } from '@/scheduling/runOrder';
@@ -53,12 +54,12 @@ export function createCrewStore(day: string, memberId: string | null) {
   };
   let rows: JobRow[] = [];
   const shown = new WeakMap<JobRow, CrewJobRow>();
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   const changes = createShownChanges<JobRow>();
 
   function set(next: Partial<CrewState>): void {
     state = { ...state, ...next };
-    for (const listener of listeners) listener();
+    notify();
   }
 
   function toShown(row: JobRow): CrewJobRow {
@@ -75,10 +76,7 @@ export function createCrewStore(day: string, memberId: string | null) {
   return {
     get: () => state,
     set,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     findJob: (id: string) => state.jobs.find((job) => job.id === id),
     /** The job with all its columns and its client, for the editor. */
     findRow: (id: string) => rows.find((row) => row.id === id),

@@ -3,6 +3,7 @@ import { getRegion } from '@/core/backend/state';
 import { getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { logger } from '@/core/logging/logger';
+import { listenersOf } from '@/core/store';
 import { storage } from '@/platform/storage';
 import { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { askAssistant } from './askAssistant';
@@ -47,14 +48,14 @@ function storedTurns(text: string | null): ChatTurn[] {
 
 /** One member's chat with the assistant. */
 export function createHelpChat(key: string | null | undefined) {
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   let state = { messages: NO_MESSAGES, loading: false };
   let isRestored = false;
   let made = 0;
 
   function change(next: Partial<typeof state>): void {
     state = { ...state, ...next };
-    for (const listener of listeners) listener();
+    notify();
     // Not before what the phone holds is known, nor once the member has signed out.
     if (key && isRestored && key === chatKey()) {
       storage.set(key, JSON.stringify(turnsOf(state.messages).slice(-MOST_SAVED))).catch(() => {});
@@ -94,10 +95,7 @@ export function createHelpChat(key: string | null | undefined) {
   return {
     key,
     get: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     restore,
     sendMessage,
   };

@@ -1,5 +1,6 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { listenersOf } from '@/core/store';
 import type { ChatTurn } from '../../../supabase/functions/_shared/chatTurn';
 import { identityText } from '../identityText';
 import { arrivedIds } from './mergeSupportRows';
@@ -28,13 +29,13 @@ export function createSupportThread(onRead: () => void) {
   const identity = identityText();
   const isCurrent = () => identityText() === identity;
   const isReady = () => isCurrent() && !!getCachedUserId() && !!getCachedBusinessId();
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   const underWay = new Set<string>();
   let state: ThreadState = { messages: [], status: null, loaded: false, loadError: false, outbox: [] };
 
   function change(next: Partial<ThreadState>): void {
     state = { ...state, ...next };
-    for (const listener of listeners) listener();
+    notify();
   }
 
   function changeOutbox(next: (outbox: OutboxItem[]) => OutboxItem[]): Promise<boolean> {
@@ -119,10 +120,7 @@ export function createSupportThread(onRead: () => void) {
   return {
     identity,
     get: () => state,
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     /** False while the member's business isn't known: then `send` does nothing. */
     isReady,
     restore,

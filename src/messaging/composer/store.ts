@@ -1,5 +1,6 @@
 import { getBusinessToday } from '@/core/businessDay';
 import { isOperator } from '@/core/identity';
+import { listenersOf } from '@/core/store';
 import { canUseCachedSingle } from '../notify/emailRules';
 import { reachOf } from './reach';
 import { bodyFor, isJobText, templatesFor } from './templates';
@@ -64,17 +65,14 @@ function draftOf(state: ComposerState): Draft {
 
 /** Each opening has its own, so a send or a load that outlasts its opening changes nothing in the next. */
 export function createComposerStore(options: ComposerOptions): ComposerStore {
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   let draft = draftOf(startingState(options));
   return {
     get: () => draft,
     set(patch) {
       draft = draftOf({ ...draft, ...patch });
-      for (const listener of listeners) listener();
+      notify();
     },
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
   };
 }

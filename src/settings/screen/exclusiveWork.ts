@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { createStore } from '@/core/store';
 
 /** Neither begins while the other runs: a restart would cut the upload short. */
 interface ExclusiveWork {
@@ -7,18 +8,8 @@ interface ExclusiveWork {
   isRestarting: boolean;
 }
 
-let work: ExclusiveWork = { isUploadingLogo: false, isRestarting: false };
-const listeners = new Set<() => void>();
+const work = createStore<ExclusiveWork>({ isUploadingLogo: false, isRestarting: false });
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
-
-export const getExclusiveWork = (): ExclusiveWork => work;
-export const useExclusiveWork = (): ExclusiveWork => useSyncExternalStore(subscribe, getExclusiveWork);
-
-export function noteExclusiveWork(change: Partial<ExclusiveWork>): void {
-  work = { ...work, ...change };
-  for (const listener of listeners) listener();
-}
+export const getExclusiveWork = work.get;
+export const noteExclusiveWork = work.set;
+export const useExclusiveWork = (): ExclusiveWork => useSyncExternalStore(work.subscribe, work.get);

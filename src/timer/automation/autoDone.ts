@@ -4,12 +4,12 @@ import { logger } from '@/core/logging/logger';
 import { messageOf } from '@/core/net';
 import { isTransientSyncError } from '@/core/offline/replay';
 import { readCopy } from '@/core/offline/readCopy';
+import { listenersOf } from '@/core/store';
 import { readJobRows } from '@/jobs/writes/writeData';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { storage } from '@/platform/storage';
 import { haversineM } from '@/scheduling/route';
 import { onJobDeparture } from '../jobEndingNotice';
-import { listenersOf } from '../listeners';
 import { AUTOTIMER_RULES, instantOf, MINUTE_MS, type VisitLog } from '../rules';
 import { runsJob } from '../steps';
 import { completeJobs, loadDayJobs } from './automationData';
@@ -24,7 +24,7 @@ const MOST_REMEMBERED = 300;
 /** The jobs that this phone has handed in. One that was reopened since is not completed by itself again. */
 const HANDED_IN_KEY = 'AUTO_DONE_JOB_IDS';
 
-const { subscribe, notify } = listenersOf<[]>();
+const { subscribe, notify } = listenersOf();
 
 /** The listener hears of jobs that were completed because the worker had left them. */
 export const subscribeAutoDone = subscribe;

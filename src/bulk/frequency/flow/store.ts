@@ -1,3 +1,4 @@
+import { createStore } from '@/core/store';
 import type { DateRule, FrequencyChange, FrequencyChangeBook } from '../types';
 
 export type ChangeFrequencyStep = 'which' | 'frequency' | 'check' | 'progress';
@@ -82,8 +83,6 @@ export type FlowStore = ReturnType<typeof createFlowStore>;
 
 /** Each opening of the sheet has its own, so a late answer never reaches the next opening. */
 export function createFlowStore() {
-  let values = INITIAL;
-  const listeners = new Set<() => void>();
   const marks: Marks = {
     isOpen: false,
     hasClosed: false,
@@ -92,16 +91,5 @@ export function createFlowStore() {
     requestId: null,
     loop: 0,
   };
-  return {
-    marks,
-    get: () => values,
-    set: (changes: Partial<FlowValues>): void => {
-      values = { ...values, ...changes };
-      for (const listener of listeners) listener();
-    },
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
+  return { marks, ...createStore(INITIAL) };
 }

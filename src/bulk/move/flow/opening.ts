@@ -1,24 +1,15 @@
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
+import { createStore } from '@/core/store';
 import { t } from '@/i18n/messages';
 import { firstState, type MoveState } from './state';
 
 /** The state of one opening of the sheet. An answer that comes late finds its own opening, never the next one. */
 export function newOpening(date: string) {
-  let state = firstState(date);
   let isWorking = false;
-  const listeners = new Set<() => void>();
   return {
-    get: () => state,
-    set(change: Partial<MoveState>): void {
-      state = { ...state, ...change };
-      for (const listener of listeners) listener();
-    },
-    subscribe: (listener: () => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    ...createStore<MoveState>(firstState(date)),
     /** True from the tap on, whereas `busy` is shown only once the network has been tested. */
     isWorking: () => isWorking,
     /** Plans, moves or undoes, unless one of these is under way. */

@@ -1,4 +1,5 @@
 import { trackFreshness } from '@/core/backend/freshness';
+import { listenersOf } from '@/core/store';
 import type { SavedClient } from '../../types';
 import { authorityOf, withPause } from '../autopay/authority';
 import { loadDetails, type Show } from './loadDetails';
@@ -32,12 +33,12 @@ interface Load {
 export function createDetailsStore(businessId: string, clientId: string) {
   let details = AT_FIRST;
   let running: Load | null = null;
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
 
   function apply(...changes: Change[]): void {
     const changed = changes.reduce((held, change) => ({ ...held, ...change(held) }), details);
     details = keepingUnchanged(details, changed);
-    for (const listener of listeners) listener();
+    notify();
   }
 
   function startLoad(): void {
@@ -68,10 +69,7 @@ export function createDetailsStore(businessId: string, clientId: string) {
 
   return {
     get: () => details,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     refetch,
     /** Like `refetch`, but never joins: for a member whose rights have changed. */
     reload(): Promise<void> {

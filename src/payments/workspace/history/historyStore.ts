@@ -1,5 +1,6 @@
 import { getCachedCountry, getCachedUserId } from '@/core/identity';
 import { logFailedRead } from '@/core/logging/failedRead';
+import { listenersOf } from '@/core/store';
 import { t } from '@/i18n/messages';
 import { getTaxConfig } from '@/i18n/tax';
 import { fetchHistoryPage, readCachedHistory } from './historyData';
@@ -49,7 +50,7 @@ export const scopeOf = (state: HistoryState): HistoryScope => scopeFor(state, fy
 /** The list of one invoices screen. Only the newest load may change it, and only while its filters stand. */
 export function createHistoryStore() {
   let state = AT_FIRST;
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   /** The screen clears it while it is out of focus. */
   const isMountedRef = { current: true };
   let loadNumber = 0;
@@ -57,7 +58,7 @@ export function createHistoryStore() {
 
   function set(change: Partial<HistoryState>): void {
     state = { ...state, ...change };
-    for (const listener of listeners) listener();
+    notify();
   }
 
   function describeLoad() {
@@ -126,10 +127,7 @@ export function createHistoryStore() {
 
   return {
     get: () => state,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     isLoading: (key: string): boolean => scopeInFlight === key,
     /** They stay the same for the screen's whole life. */
     actions: {

@@ -1,4 +1,5 @@
 import { getBusinessDayRange, resolveBusinessTz } from '@/core/businessDay';
+import { listenersOf } from '@/core/store';
 import { createShownChanges, type JobPatches, patched, type ShownChange } from '@/jobs/writes/shownChanges';
 import type { BusinessProfile } from '@/onboarding/setupItems';
 import type { HomeJob } from '../types';
@@ -33,12 +34,12 @@ export type DayStore = ReturnType<typeof createDayStore>;
 /** What one home screen shows. Loads and taps read and change it between their waits, so it lives outside React. */
 export function createDayStore(day: string) {
   let state = emptyState(day);
-  const listeners = new Set<() => void>();
+  const { subscribe, notify } = listenersOf();
   const changes = createShownChanges<HomeJob>();
 
   function set(next: Partial<DayState>): void {
     state = { ...state, ...next };
-    for (const listener of listeners) listener();
+    notify();
   }
 
   const setJobs = (next: HomeJob[] | ((jobs: HomeJob[]) => HomeJob[])): void =>
@@ -53,10 +54,7 @@ export function createDayStore(day: string) {
     setJobs,
     zone,
     today,
-    subscribe: (listener: () => void): (() => void) => {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    subscribe,
     findJob: (id: string) => state.jobs.find((job) => job.id === id),
 
     /** Shows the viewed day's share of jobs that were fetched or cached. */

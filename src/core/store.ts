@@ -1,5 +1,5 @@
 /** Those who want to hear of one kind of news. Each listener is held once. */
-export function listenersOf<News extends unknown[]>() {
+export function listenersOf<News extends unknown[] = []>() {
   const listeners = new Set<(...news: News) => void>();
 
   /** Returns how to stop listening. */
@@ -11,10 +11,25 @@ export function listenersOf<News extends unknown[]>() {
     for (const listener of listeners) {
       try {
         listener(...news);
-      } catch {
+      } catch (error) {
         // The others must still hear of it.
+        console.error('A listener failed', error);
       }
     }
   };
   return { subscribe, notify };
+}
+
+/** State outside of React, which actions can read between their waits. Views follow it by `useSyncExternalStore`. */
+export function createStore<State extends object>(initial: State) {
+  let state = initial;
+  const { subscribe, notify } = listenersOf();
+  return {
+    get: () => state,
+    set: (change: Partial<State>): void => {
+      state = { ...state, ...change };
+      notify();
+    },
+    subscribe,
+  };
 }
