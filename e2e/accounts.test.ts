@@ -38,6 +38,8 @@ test('a new owner confirms the address and sets up the business', async () => {
   await button(phone, 'Business Country: United Kingdom').tap();
   await phone.reload();
   expect(await name.inputValue()).toBe('Nia’s Hedges');
+  // Nothing was asked about the business that isn't there yet.
+  expect(demo.backend.faults.requests({ at: 'UK' }).filter(({ status }) => status === 400)).toEqual([]);
   demo.backend.faults.next({ path: '/rest/v1/rpc/complete_quick_onboarding' }, 'cut');
   await button(phone, 'Show me around').tap();
   await phone.getByText('We couldn’t finish that.').waitFor();

@@ -8,13 +8,19 @@ import { type Help, HelpContext, type HelpTab } from './help';
 import { rememberHasThread } from './support/marks';
 import { useSupportUnread } from './support/useSupportUnread';
 
+interface Props {
+  /** False until the member has a business, without which support can't be asked. */
+  isAtWork?: boolean;
+  children: ReactNode;
+}
+
 /** Holds which help is open over the screens, and whether support has replied. */
-export function HelpProvider({ children }: { children: ReactNode }) {
+export function HelpProvider({ isAtWork = true, children }: Props) {
   const [helpVisible, setHelpVisible] = useState(false);
   const [helpThread, setHelpThread] = useState<HelpTab>('assistant');
   const [attachAssistantChat, setAttachAssistantChat] = useState(false);
   const [feedbackType, setFeedbackType] = useState<FeedbackType | null>(null);
-  const unread = useSupportUnread();
+  const unread = useSupportUnread(isAtWork);
   const { supportUnread, refreshSupportUnread } = unread;
 
   const openHelp = useStableCallback<Parameters<Help['openHelp']>, void>((tab, options) => {

@@ -22,7 +22,7 @@ import { Navigator } from './Navigator';
 import { navigationRef } from '@/app/navigation/ref';
 import { isHomeRoute } from '@/app/navigation/routes';
 import { SessionHealthBanner } from '@/app/resume';
-import { navigatorKey, type Root, type RootState, userOf } from './root';
+import { isAtWork, navigatorKey, type Root, type RootState, userOf } from './root';
 import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { dark, ThemeProvider, useTheme } from '@/app/ui/theme';
 
@@ -38,11 +38,11 @@ export function Frame({ root, state }: Props) {
       <SafeAreaProvider>
         <ThemeProvider>
           <ErrorBoundary>
-            <HelpProvider>
+            <HelpProvider isAtWork={isAtWork(state)}>
               <MenuProvider>
                 <AppUpdatesProvider>
                   <AlertsProvider>
-                    <NeedsYouProvider key={navigatorKey(state)}>
+                    <NeedsYouProvider key={navigatorKey(state)} isAtWork={isAtWork(state)}>
                       <DialogProvider>
                         <Screens root={root} state={state} />
                       </DialogProvider>

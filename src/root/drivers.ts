@@ -31,7 +31,7 @@ import { autoTimerForeground } from '@/timer/autoTimer';
 import { catchUpMileageLog, mileageForeground, startMileage } from '@/utils/mileage/mileageForeground';
 import { followAuthEvents, sendWaitingChanges } from './authEvents';
 import { keepRetryingReplay } from './replayRetry';
-import type { Root, RootState } from './root';
+import { isAtWork, type Root, type RootState } from './root';
 import { toastError } from '@/core/dialogs';
 
 // What the whole app does when the phone's situation changes. None of it may fail.
@@ -109,7 +109,7 @@ function noteLaunch(): void {
 
 /** Starts all that follows the phone, the network and the sign-in. For the root. */
 export function useDrivers(root: Root, state: RootState, isClientReady: boolean): void {
-  const { authGate, session, startRoute, homeReachedBy, role, hasExpired } = state;
+  const { authGate, session, role, hasExpired } = state;
   const userId = session?.user.id;
   const clientRevision = useSyncExternalStore(subscribeToClientChanges, getClientRevision);
 
@@ -147,10 +147,10 @@ export function useDrivers(root: Root, state: RootState, isClientReady: boolean)
   }, [authGate]);
 
   // Who still sets up the business isn't asked for notifications yet.
-  const isAtWork = authGate === 'allowed' && (startRoute !== 'Onboarding' || homeReachedBy === userId);
+  const isWorking = isAtWork(state);
   useEffect(() => {
-    if (isAtWork && userId) startReminders(userId);
-  }, [isAtWork, userId]);
+    if (isWorking && userId) startReminders(userId);
+  }, [isWorking, userId]);
 
   useEffect(() => {
     if (!isClientReady || authGate !== 'allowed' || !userId || getAppState() !== 'active') return;

@@ -28,8 +28,14 @@ const NeedsYouContext = createContext<NeedsYou>({
 
 export const useNeedsYou = () => useContext(NeedsYouContext);
 
+interface Props {
+  /** False until the member has a business in which something could wait. */
+  isAtWork?: boolean;
+  children: ReactNode;
+}
+
 /** Counts what waits for the signed-in member, and lists it for the bell. */
-export function NeedsYouProvider({ children }: { children: ReactNode }) {
+export function NeedsYouProvider({ isAtWork = true, children }: Props) {
   useLanguage();
   useOfficePermissions();
   const rights = currentRights();
@@ -37,7 +43,7 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
   const { setAlerts } = useAlerts();
   const { unreadCount: updates } = useAppUpdates();
   const payments = usePaymentAttention();
-  const seasonals = useSeasonals(undefined, seesFinances);
+  const seasonals = useSeasonals(undefined, isAtWork && seesFinances);
   const [found, setFound] = useState(NOTHING_FOUND);
   const [isCounted, setIsCounted] = useState(false);
   // Home tells the first list once, so that one has to be whole.
@@ -51,9 +57,13 @@ export function NeedsYouProvider({ children }: { children: ReactNode }) {
       if (seesFinances && isOwner && hasBankFeed) void payments.refresh();
     }),
   );
-  useEffect(() => counting.start(), [counting]);
+  useEffect(() => {
+    if (isAtWork) return counting.start();
+  }, [counting, isAtWork]);
   // Again when the member may see more.
-  useEffect(() => void refresh(), [refresh, seesFinances]);
+  useEffect(() => {
+    if (isAtWork) void refresh();
+  }, [refresh, isAtWork, seesFinances]);
 
   const all = {
     ...found,
