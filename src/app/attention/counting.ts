@@ -1,10 +1,12 @@
 import { bankFeedCountry } from '@/bankfeed/region';
 import { trackFreshness } from '@/core/backend/freshness';
 import { getCachedBusinessId, getCachedRole, getCachedUserId, isOperator, isOwner } from '@/core/identity';
+import { isNetReachable } from '@/core/net';
 import { canSeeFinances } from '@/core/permissions';
 import { subscribeHoursRequests } from '@/hours/requestChanges';
 import { subscribeSetupDismissals } from '@/onboarding/checklist';
 import { getAppState, onAppStateChange } from '@/platform/appState';
+import { network } from '@/platform/network';
 import type { Rights } from './counts';
 import { findWhatNeeds, type Found, type Member, NOTHING_FOUND } from './needsYouData';
 
@@ -51,6 +53,11 @@ export function createCounting(publish: (change: (before: Found) => Found) => vo
   const [refresh, cancel] = oneAtATime(count);
   const recount = () => void refresh();
 
+  /** Without a network, its many requests would find nothing. */
+  async function recountIfOnline(): Promise<void> {
+    if (await network.read().then(isNetReachable, () => true)) recount();
+  }
+
   async function refreshIfStale(): Promise<void> {
     if (first?.isFresh()) {
       const { isFresh, ended } = first;
@@ -69,7 +76,7 @@ export function createCounting(publish: (change: (before: Found) => Found) => vo
     },
     /** Answers how to stop. */
     start(): () => void {
-      const timer = setInterval(recount, REFRESH_MS);
+      const timer = setInterval(() => void recountIfOnline(), REFRESH_MS);
       const stops = [
         onAppStateChange((state) => state === 'active' && recount()),
         subscribeSetupDismissals(recount),

@@ -1,5 +1,5 @@
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { signInApp } from '../../../tests/support/app.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
@@ -14,6 +14,7 @@ import {
   setCachedTzid,
   setCachedUserId,
 } from '@/core/identity';
+import { pause } from '@/core/net';
 import { storage } from '@/platform/storage';
 import { AlertsProvider, useAlerts } from './alertStore';
 import { NeedsYouProvider, useNeedsYou } from './needsYou';
@@ -279,4 +280,25 @@ test.each([
   expect(found.map(({ key, dismissable }) => key + (dismissable ? ', can be put off' : '')).join()).toBe(
     expected,
   );
+});
+
+test('counts anew each minute, but not while the phone is offline', async () => {
+  const online = vi.spyOn(navigator, 'onLine', 'get');
+  await signIn('owner');
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    online.mockRestore();
+  });
+  const passMinute = () => act(() => vi.advanceTimersByTimeAsync(60_000));
+  const counts = () => backend.faults.requests({ path: /hours_request_count/ }).length;
+  await show();
+  const before = counts();
+  online.mockReturnValue(false);
+  await passMinute();
+  await act(() => pause(100));
+  expect(counts()).toBe(before);
+  online.mockReturnValue(true);
+  await passMinute();
+  await waitFor(() => expect(counts()).toBe(before + 1));
 });
