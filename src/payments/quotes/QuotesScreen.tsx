@@ -23,13 +23,14 @@ export function QuotesScreen({ navigation }: ScreenProps<'Quotes'>) {
   const styles = useThemedStyles(makeStyles);
   const { list, hasLoaded, isLoading, isRefreshing, reload, refresh } = useQuoteList();
   const { bookingWizard, invoiceWizard, writeNew, edit } = useQuoteWizards(reload);
-  const isBeingBooked = useRef(false);
+  const hasOpenedClient = useRef(false);
 
   function openClient(clientId: string, scheduleQuoteId?: string): void {
-    isBeingBooked.current = !!scheduleQuoteId;
+    hasOpenedClient.current = true;
     navigation.navigate('ClientDetails', { clientId, scheduleQuoteId });
   }
-  useOnReturn(() => isBeingBooked.current && reload());
+  // On the client's page a quote can be booked, sent, voided and more.
+  useOnReturn(() => hasOpenedClient.current && reload());
 
   const actions = useQuoteActions({ list, reload, edit, openClient });
   const [sheet, setSheet] = useState({ quoteId: '', visible: false });
