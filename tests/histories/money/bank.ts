@@ -14,6 +14,8 @@ export function openAccount(town: Town) {
   let account = `unlinked ${crypto.randomUUID()}`;
   let isLinked = false;
   const lines = () => banks.ledger.list('bank_line').filter((line) => line.account === account);
+  const pending = () => lines().filter(({ status }) => status === 'pending');
+  const posted = () => lines().filter(({ status }) => status === 'posted');
 
   async function link(): Promise<void> {
     if (isLinked) return;
@@ -35,28 +37,31 @@ export function openAccount(town: Town) {
     await ask({ action: 'complete', session_id });
   }
 
-  async function payFor(invoice: Row<'invoices'> & { name: string }, isAnnounced: boolean): Promise<void> {
-    const description =
-      town.country === 'AU'
-        ? `OSKO ${invoice.name} INV ${invoice.invoice_number}`
-        : `ZELLE FROM ${invoice.name}`;
-    const cents = Math.round(Number(invoice.total_amount) * 100);
-    banks.post([{ description, cents, status: isAnnounced ? 'pending' : 'posted' }], account);
+  /** A client pays an invoice by transfer. */
+  async function pay(which: number, status: 'pending' | 'posted'): Promise<void> {
+    const invoices = await town.rows<Row<'invoices'> & { name: string }>(
+      `select i.*, upper(c.name) as name from invoices i join clients c on c.id = client_id
+       where status <> 'draft' order by i.created_at, i.id`,
+    );
+    const invoice = at(invoices, which);
+    if (!invoice) return;
+    const { name, invoice_number, total_amount } = invoice;
+    const description = town.country === 'AU' ? `OSKO ${name} INV ${invoice_number}` : `ZELLE FROM ${name}`;
+    banks.post([{ description, cents: Math.round(Number(total_amount) * 100), status }], account);
   }
 
   return {
     link,
+    /** That the business really has. */
+    deposits: posted,
+    /** The owner looks for a deposit when there is one. */
+    awaitDeposit: (which: number) => (posted().length ? undefined : pay(which, 'posted')),
     /** As the bank exports it. */
     statement: (): string =>
-      ['Date,Description,Amount']
-        .concat(
-          lines()
-            .filter(({ status }) => status === 'posted')
-            .map(({ day, description, cents }) => `${day},${description},${(cents / 100).toFixed(2)}`),
-        )
-        .join('\n'),
-    /** The deposits that the business really has. */
-    deposits: () => lines().filter(({ status }) => status === 'posted'),
+      [
+        'Date,Description,Amount',
+        ...posted().map(({ day, description, cents }) => `${day},${description},${(cents / 100).toFixed(2)}`),
+      ].join('\n'),
 
     async report(messageId?: string): Promise<void> {
       if (!isLinked) return;
@@ -70,19 +75,10 @@ export function openAccount(town: Town) {
         await link();
         return this.report(`msg_${which}`);
       }
-      if (does === 'books a deposit' || does === 'announces a deposit') {
-        const invoices = await town.rows<Row<'invoices'> & { name: string }>(
-          `select i.*, upper(c.name) as name from invoices i join clients c on c.id = client_id
-           where status <> 'draft' order by i.created_at, i.id`,
-        );
-        const invoice = at(invoices, which);
-        return invoice && payFor(invoice, does === 'announces a deposit');
-      }
-      const announced = at(
-        lines().filter(({ status }) => status === 'pending'),
-        which,
-      );
-      if (!announced) return;
+      if (does === 'books a deposit') return pay(which, 'posted');
+      if (does === 'announces a deposit' || !pending().length) await pay(which, 'pending');
+      const announced = at(pending(), which);
+      if (does === 'announces a deposit' || !announced) return;
       const { id, description, cents } = announced;
       const text = `${description} RECEIVED`;
       if (does === 'books what it announced') banks.change(id, { status: 'posted' });

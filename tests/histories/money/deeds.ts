@@ -18,47 +18,52 @@ const DELIVERIES: Partial<Record<Deed['does'], DeliveryMode>> = {
 const RIGHTS = { mayCharge: true, mayTakeInPerson: true };
 
 export async function act(app: App, list: List, deed: Deed, town: Town, bank: BankAccount): Promise<void> {
-  const { allJobs } = list.get();
   const { does, row: place } = deed;
-  const row = allJobs[place % allJobs.length];
   if (does === 'close day' || does === 'close day by card') {
-    const open = allJobs.filter((one) => one.payment_status === 'unpaid' && !app.invoiceIdOf(one));
-    const ids = open.map(({ id }) => id);
-    if (ids.length) await app.runBatch(ids, does === 'close day by card');
+    const open = list
+      .get()
+      .allJobs.filter((one) => one.payment_status === 'unpaid' && !app.invoiceIdOf(one))
+      .map(({ id }) => id);
+    if (open.length) await app.runBatch(open, does === 'close day by card');
   } else if (does === 'match a statement') {
     await matchStatement(app, bank.statement(), place);
   } else if (does === 'confirm a deposit' || does === 'undo a deposit') {
     await decideDeposit(app, does, place);
-  } else if (does !== 'reload' && row) {
-    return onRow(app, list, row, deed, town);
+  } else if (does !== 'reload') {
+    const rows = list.get().allJobs.filter((row) => mayDo(app, row, does));
+    const row = rows[place % rows.length];
+    if (row) await onRow(app, list, row, deed, town);
   }
   await list.actions.fetchHistory();
 }
 
+/** Whether the row's sheet offers it. */
+function mayDo(app: App, row: InvoiceHistoryRow, does: Deed['does']): boolean {
+  const may = app.allowedActions(row, RIGHTS);
+  if (does === 'charge') return may.onCharge;
+  if (does === 'take card') return may.onTakePayment;
+  if (does === 'mark paid') return may.onMarkPaid;
+  if (does === 'void') return may.onVoidInvoice;
+  if (does === 'undo') return may.onUndo;
+  // A paid row only opens a sheet of its own, without the others.
+  return row.payment_status !== 'paid' && (may.onSend || may.onResend);
+}
+
 async function onRow(
   app: App,
-  list: List,
+  { actions }: List,
   row: InvoiceHistoryRow,
   { does, raised }: Deed,
   town: Town,
 ): Promise<void> {
-  const { actions } = list;
-  const may = app.allowedActions(row, RIGHTS);
   const delivery = DELIVERIES[does];
-  if (delivery) {
-    // A paid row only opens a sheet of its own, without these.
-    if (row.payment_status === 'paid' || !(may.onSend || may.onResend)) return;
-    await bill(app, row, delivery, town, raised);
-    return actions.fetchHistory();
-  }
-  if (does === 'charge' && may.onCharge) await app.chargeNow(row, actions.fetchHistory);
-  if (does === 'take card' && may.onTakePayment) await app.takePaymentInPerson(row, actions.fetchHistory);
-  if (does === 'mark paid' && may.onMarkPaid) await app.updateJobStatus(actions, row, 'paid');
-  if (does === 'void' && may.onVoidInvoice) await app.voidInvoice(actions, row);
-  if (does === 'undo' && may.onUndo) {
-    const target = app.statusChoices(row).find((choice) => choice === 'unpaid' || choice === 'invoiced');
-    if (target === 'unpaid' || target === 'invoiced') await app.updateJobStatus(actions, row, target);
-  }
+  if (delivery) return bill(app, row, delivery, town, raised);
+  if (does === 'charge') return app.chargeNow(row, actions.fetchHistory);
+  if (does === 'take card') return app.takePaymentInPerson(row, actions.fetchHistory);
+  if (does === 'mark paid') return app.updateJobStatus(actions, row, 'paid');
+  if (does === 'void') return app.voidInvoice(actions, row);
+  const target = app.statusChoices(row).find((choice) => choice === 'unpaid' || choice === 'invoiced');
+  if (target === 'unpaid' || target === 'invoiced') await app.updateJobStatus(actions, row, target);
 }
 
 /** As the invoice wizard does it. */
@@ -97,7 +102,8 @@ async function decideDeposit(
   const answer = await app.loadLiveFeed();
   if (!answer.ok) return;
   const { transactions, openInvoiceIds = [] } = answer.feed;
-  const line = transactions[place % transactions.length];
+  const lines = transactions.filter(({ action }) => /confirmed/.test(action) === (does === 'undo a deposit'));
+  const line = lines[place % lines.length];
   if (!line) return;
   const invoiceId = line.invoiceIds[0] ?? openInvoiceIds[0];
   if (does === 'undo a deposit') await app.feedAction('undo', line.id);

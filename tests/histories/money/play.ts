@@ -18,6 +18,9 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
   const lists: List[] = [];
   const payPages: string[] = [];
   const told = cards.events.list().length;
+  const news = () => cards.events.list().slice(told);
+  const earlier = new Set(cards.payments().map(({ id }) => id));
+  const payments = () => cards.payments().filter(({ id }) => !earlier.has(id));
 
   const showList = (place: 0 | 1) =>
     town.phones[place]!.use(async (app) => {
@@ -28,7 +31,8 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
 
   async function onPhone(deed: Deed) {
     const phone = town.phones[deed.phone]!;
-    if (/ a deposit$/.test(deed.does)) await bank.link();
+    if (/deposit|statement/.test(deed.does)) await bank.awaitDeposit(deed.row);
+    if (deed.does.endsWith(' a deposit')) await bank.link();
     phone.fates = [...(deed.fates ?? [])];
     const outage =
       deed.processor &&
@@ -60,8 +64,6 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       await cards.finishPage(url, undefined, OUTCOMES[does]).catch(unlessRefused);
   }
 
-  const news = () => cards.events.list().slice(told);
-
   async function atProcessor({ processor: does, which }: Extract<Step, { processor: string }>) {
     if (does === 'tells') {
       const event = at(news(), which);
@@ -69,34 +71,28 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
       return;
     }
     const isOver = does === 'settles a debit' || does === 'fails a debit';
-    const payment = at(
-      payments().filter(({ status }) => status === (isOver ? 'processing' : 'succeeded')),
-      which,
-    );
+    const own = () => payments().filter(({ status }) => status === (isOver ? 'processing' : 'succeeded'));
+    // Without one, a client pays now.
+    if (!own().length) await onClientPage({ client: isOver ? 'takes the settling bank' : 'pays', which });
+    const payment = at(own(), which);
     if (!payment) return;
     const { id } = payment;
     const ofPayment = (one: { payment_intent: string }) => one.payment_intent === id;
     const dispute = cards.ledger.list('dispute').find(ofPayment);
+    const refund = cards.ledger.list('refund').find(ofPayment);
     if (isOver) {
       await cards.settle(id, does === 'settles a debit' ? 'succeeds' : 'fails');
     } else if (does === 'refunds' || does === 'refunds a part') {
       // Disputed money is with the client's bank.
       if (!dispute) await cards.refund(id, does === 'refunds' ? {} : { cents: 1000 }).catch(unlessRefused);
     } else if (does === 'fails a refund') {
-      const refund = cards.ledger.list('refund').find(ofPayment);
-      if (refund) await cards.endRefund(refund.id, 'failed');
-    } else if (does === 'drops a dispute') {
-      if (dispute?.status === 'needs_response') await cards.endDispute(dispute.id, 'won');
-    } else if (!cards.ledger.list('refund').some(ofPayment)) {
+      if (!dispute) await cards.endRefund((refund ?? (await cards.refund(id))).id, 'failed');
+    } else if (!refund) {
       const open = dispute ?? (await cards.dispute(id));
-      if (does === 'loses a dispute' && open.status === 'needs_response')
-        await cards.endDispute(open.id, 'lost');
+      if (does !== 'disputes' && open.status === 'needs_response')
+        await cards.endDispute(open.id, does === 'drops a dispute' ? 'won' : 'lost');
     }
   }
-
-  const ownInvoices = new Set<string>();
-  const payments = () =>
-    cards.payments().filter(({ metadata }) => ownInvoices.has(metadata?.invoice_id ?? ''));
 
   async function deliverLate() {
     for (const phone of town.phones) await phone.deliverLate();
@@ -109,7 +105,6 @@ export async function play({ country, steps }: History, town: Town): Promise<voi
     else if ('bank' in step) await bank.happen(step);
     else if ('network' in step) await deliverLate();
     else await work(town);
-    for (const { id } of await town.rows<{ id: string }>('select id from invoices')) ownInvoices.add(id);
   }
 
   for (const place of [0, 1] as const) await showList(place);
@@ -142,13 +137,16 @@ function unlessRefused(error: unknown): void {
 }
 
 /** Hours go by, and the backend does what is due. */
-async function work(town: Town): Promise<void> {
-  await town.region.db.query(`
+async function work({ region }: Town): Promise<void> {
+  const { db, url, keys } = region;
+  await db.query(`
     update card_payments set created_at = created_at - interval '2 hours', updated_at = updated_at - interval '2 hours';
     update invoices set checkout_expires_at = checkout_expires_at - interval '2 hours'
       where checkout_expires_at is not null;
     update invoices_to_collect set tried_at = null`);
-  const { url, keys } = town.region;
-  for (const name of ['collect-invoices', 'check-card-payments'])
+  const due = await db.query<{ name: string }>(`
+    select 'collect-invoices' as name where exists (select from invoices_to_collect)
+    union all select 'check-card-payments' where exists (select from card_payments_to_check())`);
+  for (const { name } of due.rows)
     await fetch(`${url}/functions/v1/${name}`, { method: 'POST', headers: { apikey: keys.serviceRoleKey } });
 }

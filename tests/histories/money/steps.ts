@@ -98,7 +98,16 @@ const place = fc.nat({ max: 4 });
 const fates = fc
   .tuple(
     fc.nat({ max: 12 }),
-    fc.constantFrom<Fate[]>('answer lost', 'answer lost', 'cut', 'refused', 'late', 'late', 'killed'),
+    fc.constantFrom<Fate[]>(
+      'answer lost',
+      'answer lost',
+      'cut',
+      'refused',
+      'late',
+      'late',
+      'killed',
+      'killed',
+    ),
     fc.integer({ min: 1, max: 3 }),
   )
   .map(([served, fate, times]) => [...Array<Fate>(served).fill('served'), ...Array<Fate>(times).fill(fate)]);

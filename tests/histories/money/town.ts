@@ -1,5 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import type { Pool } from 'pg';
 import type { Backend, Hosts } from '../../../local/backend.ts';
+import { inTransaction } from '../../../local/db.ts';
 import { routeOwnHosts } from '../../../local/http.ts';
 import type { Row } from '../../../local/rows.ts';
 import { startSession } from '../../../local/auth/sessions.ts';
@@ -42,9 +44,12 @@ export class Town {
   country: History['country'] = 'AU';
   private waiting: { requests: number; run: () => Promise<unknown> } | null = null;
 
-  private constructor(backend: Backend, phones: readonly Phone[]) {
+  private readonly clearing: string;
+
+  private constructor(backend: Backend, phones: readonly Phone[], clearing: string) {
     this.backend = backend;
     this.phones = phones;
+    this.clearing = clearing;
   }
 
   static async open(phones: readonly Phone[]): Promise<Town> {
@@ -56,7 +61,7 @@ export class Town {
         [people.owner.id],
       );
     }
-    return new Town(backend, phones);
+    return new Town(backend, phones, await clearingOf(backend.regions.AU.db));
   }
 
   /** Does this so many requests later, while the request waits. */
@@ -96,9 +101,7 @@ export class Town {
     // The processor knows American businesses again, and would show them the banks of earlier histories.
     for (const account of banks.accounts())
       banks.ledger.put({ ...account, holder: 'of an earlier history', is_ended: true });
-    await db.query(
-      'truncate clients, bank_feed_connections, bank_holders, rate_hits, outside_events cascade',
-    );
+    await inTransaction(db, (tx) => tx.query(this.clearing));
     const [ada, bea] = [
       aClient({ name: 'Ada Fern', email: 'ada@clients.example' }),
       aClient({ name: 'Bea Marsh', email: 'bea@clients.example' }),
@@ -149,6 +152,16 @@ export class Town {
     }
     return visits;
   }
+}
+
+/** Removes all that a history left in the database. To truncate the tables takes as long as to play a history. */
+async function clearingOf(db: Pool): Promise<string> {
+  const { rows } = await db.query<{ name: string }>(`
+    with recursive tables (id) as (
+      select unnest('{clients, bank_feed_connections, bank_holders, rate_hits, outside_events}'::regclass[])::oid
+      union select conrelid from pg_constraint join tables on confrelid = tables.id where contype = 'f')
+    select id::regclass::text as name from tables`);
+  return ['set constraints all deferred', ...rows.map(({ name }) => `delete from ${name}`)].join(';');
 }
 
 export type Visit = Row<'jobs'>;
