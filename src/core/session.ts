@@ -156,7 +156,7 @@ async function retryWithFreshSession<T>(operation: () => Promise<T>): Promise<T>
   }
 }
 
-export type SessionHealth = 'ok' | 'recovering';
+type SessionHealth = 'ok' | 'recovering';
 
 let health: SessionHealth = 'ok';
 const healthListeners = listenersOf<[health: SessionHealth]>();

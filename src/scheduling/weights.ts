@@ -1,56 +1,21 @@
 import { getClient } from '@/core/backend/state';
 import { withTimeout } from '@/core/net';
 import { storage } from '@/platform/storage';
+import { PLACEMENT_WEIGHTS } from '../../supabase/functions/_shared/placementWeights';
 
-// How a place for a job is judged. Lower scores are better: penalties are added, bonuses subtracted. The
-// server may tune the numbers, so read them with `getCachedWeights` whenever one is needed.
+// The server may tune how a place for a job is judged, so read the numbers with `getCachedWeights` whenever one is
+// needed.
 
-const DEFAULTS = {
-  /** Driving minutes per kilometre as the crow flies */
-  t: 1.4,
-  /** Minutes that every drive takes besides, for parking and loading */
-  p: 4,
-  /** Minutes of a drive from or to an unknown place */
-  f: 12,
-  /** Penalty for such a drive */
-  u: 18,
-  /** Penalty for a run that ends after closing */
-  l: 100,
-  /** Cost of each day that the client waits */
-  d: 12,
-  /** Bonus for a neighbouring stop within 3 km */
-  k: 12,
-  /** Read by nothing, but part of a complete set */
-  s: 50,
-  /** Penalty for driving away from home, from a nearer stop */
-  bt: 25,
-  /** Penalty for driving on to a stop that is farther from home */
-  ob: 25,
-  /** Bonus for the client's preferred weekday */
-  pd: 15,
-  /** Penalty for a day that runs over its capacity */
-  ov: 1500,
-  /** Penalty for a day without jobs */
-  ed: 25,
-  /** Km to the nearest job within which a day may run over, by `go` minutes */
-  gt: 1.2,
-  gm: 3.5,
-  /** Km within which a near job is worth a bonus: `gb` at 0 km, nothing at `gr` */
-  gr: 6,
-  gb: -60,
-  go: 75,
-};
-
-export type PlacementWeights = Readonly<typeof DEFAULTS>;
+export type PlacementWeights = Readonly<typeof PLACEMENT_WEIGHTS>;
 
 const KEY = 'orvane_weights_v1';
 
-let inForce: PlacementWeights = DEFAULTS;
+let inForce: PlacementWeights = PLACEMENT_WEIGHTS;
 
 export const getCachedWeights = (): PlacementWeights => inForce;
 
 const isComplete = (value: unknown): value is PlacementWeights =>
-  Object.keys(DEFAULTS).every(
+  Object.keys(PLACEMENT_WEIGHTS).every(
     (name) => typeof (value as Record<string, unknown> | null)?.[name] === 'number',
   );
 

@@ -2,7 +2,8 @@ import type { ReactNode } from 'react';
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from './theme';
+import { popupStyles } from './popupStyles';
+import { Spacing, type ThemePalette, useThemedStyles } from './theme';
 
 interface Props {
   visible: boolean;
@@ -39,20 +40,6 @@ export function PopupCard({ visible, label, onClose, style, children }: Props) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
-    card: {
-      ...Shadows.floating,
-      width: '100%',
-      maxWidth: 420,
-      gap: Spacing.sm,
-      padding: Spacing.md,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-    },
+    backdrop: popupStyles(colors).backdrop,
+    card: { ...popupStyles(colors).card, gap: Spacing.sm, padding: Spacing.md },
   });

@@ -1,8 +1,9 @@
 import type { RefObject } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { IconButton } from '@/app/ui/IconButton';
+import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { type Attempts, PIN_LENGTH, type PinRequest, usePinEntry } from './usePinEntry';
 
@@ -88,22 +89,13 @@ export function PinPad({ title, subtitle, externalError, onClose, isOpen, attemp
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
+    backdrop: popupStyles(colors).backdrop,
     card: {
-      ...Shadows.floating,
-      width: '100%',
+      ...popupStyles(colors).card,
       maxWidth: 340,
       alignItems: 'center',
       padding: Spacing.lg,
       paddingTop: Spacing.xl,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
     },
     close: { position: 'absolute', top: Spacing.xs, right: Spacing.xs },
     title: { marginHorizontal: Spacing.lg, ...textStyles(colors).heading, textAlign: 'center' },

@@ -3,8 +3,9 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
-import { boldText, Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy, useOneAtATime } from '@/app/ui/useOneAtATime';
 import { signOutByHand } from '@/auth/signOut';
 import { closeAuBankFeeds } from '@/bankfeed/connections/connectionsData';
@@ -160,21 +161,8 @@ function ExportFirst({ onContinue, onCancel }: StepProps) {
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
-    card: {
-      ...Shadows.floating,
-      width: '100%',
-      maxWidth: 360,
-      maxHeight: '85%',
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-    },
+    backdrop: popupStyles(colors).backdrop,
+    card: { ...popupStyles(colors).card, maxWidth: 360, maxHeight: '85%' },
     // Its list fills the card, and scrolls in it above the keyboard.
     tall: { height: '85%' },
     body: { gap: Spacing.md, padding: Spacing.md },

@@ -3,8 +3,9 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { CloseButton } from '@/app/ui/CloseButton';
 import { KeyboardSafeScrollView } from '@/app/ui/KeyboardSafeScrollView';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
+import { popupStyles } from '@/app/ui/popupStyles';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Shadows, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { ModalLayer } from '@/platform/layers';
@@ -82,22 +83,8 @@ export function TimeOverrideModal({ visible, jobLabel, jobId, scheduledDate, onC
 const makeStyles = (colors: ThemePalette) => {
   const { title, quiet } = textStyles(colors);
   return StyleSheet.create({
-    backdrop: {
-      flex: 1,
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.5)',
-    },
-    card: {
-      ...Shadows.floating,
-      flexShrink: 1,
-      width: '100%',
-      maxWidth: 440,
-      padding: Spacing.md,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-    },
+    backdrop: popupStyles(colors).backdrop,
+    card: { ...popupStyles(colors).card, flexShrink: 1, maxWidth: 440, padding: Spacing.md },
     header: { flexDirection: 'row', alignItems: 'center' },
     title: { ...title, flex: 1 },
     job: { ...quiet, marginBottom: Spacing.md },

@@ -1,9 +1,8 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Loading } from '@/app/ui/Loading';
-import { boldText, Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { getCachedCountry } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
@@ -15,6 +14,7 @@ import type { DeliveryMode } from '@/invoicing/types';
 import type { ClientChannel, Contacts } from '../../quote/channels';
 import { ChannelCard } from './ChannelCard';
 import { ChoiceStep } from './ChoiceStep';
+import { DeliveryWarning } from './DeliveryWarning';
 import { HighValueWarning } from './HighValueWarning';
 import { KeepButtons } from './KeepButtons';
 import { QuoteValidityChips, type ValidityField } from './QuoteValidityChips';
@@ -141,16 +141,16 @@ function Methods(props: StepDeliveryProps & { onChoose: (method: DeliveryMode) =
   return (
     <View style={styles.methods}>
       {props.hasNoContact ? (
-        <Warning text={t('invoiceWizard.deliveryNoContactWarning')}>
+        <DeliveryWarning text={t('invoiceWizard.deliveryNoContactWarning')}>
           {openClient ? <LinkButton label={t('common.add')} onPress={openClient} /> : null}
-        </Warning>
+        </DeliveryWarning>
       ) : null}
       {hasPhone ? card('sms') : null}
       {hasEmail ? card('email') : null}
       {hasEmail && hasPhone ? card('both') : null}
       {props.allowShare ? card('share') : null}
       {props.mode === 'charge' && !canCharge ? (
-        <Warning text={t('invoiceWizard.deliveryAutopayInactive')} />
+        <DeliveryWarning text={t('invoiceWizard.deliveryAutopayInactive')} />
       ) : null}
       <KeepButtons
         draftLabel={t(
@@ -164,29 +164,9 @@ function Methods(props: StepDeliveryProps & { onChoose: (method: DeliveryMode) =
   );
 }
 
-function Warning({ text, children }: { text: string; children?: ReactNode }) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View style={styles.warning}>
-      <Icon name="alert-circle" size={20} color={styles.warningText.color} />
-      <Text style={styles.warningText}>{text}</Text>
-      {children}
-    </View>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     amount: { ...boldText(36), textAlign: 'center', color: colors.textPrimary },
     client: { fontSize: 16, lineHeight: 22, textAlign: 'center', color: colors.textSecondary },
     methods: { gap: Spacing.sm },
-    warning: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm,
-      paddingHorizontal: Spacing.md,
-      borderRadius: Radius.md,
-      backgroundColor: colors.warningBg,
-    },
-    warningText: { flex: 1, paddingVertical: 12, fontSize: 14, lineHeight: 19, color: colors.warningText },
   });

@@ -6,7 +6,7 @@ import { EditJobModal } from '@/jobs/editor/EditJobModal';
 import { PhotosSheet } from '@/jobs/photos/PhotosSheet';
 import { InvoiceActionSheet } from '@/payments/actionSheet/InvoiceActionSheet';
 import { PaidJobActionSheet } from '@/payments/PaidJobActionSheet';
-import { jobLooksStripePaid } from '@/payments/paidReverts';
+import { jobLooksStripePaid, revertRefusalText } from '@/payments/paidReverts';
 import { TimeOverrideModal } from '@/timer/editor/TimeOverrideModal';
 import type { Page } from '../useClientPage';
 
@@ -60,9 +60,7 @@ export function JobSheets({ page }: { page: Page }) {
         onView={() => openInvoiceLink(viewUrl)}
         onDownload={() => openInvoiceLink(downloadUrl)}
         onMarkUnpaid={() => paidSheetJob && void actions.handleMarkUnpaid(paidSheetJob)}
-        onExplainStripe={() =>
-          actions.setPaymentRevertBanner(`${t('client.stripePaidTitle')}\n${t('client.stripePaidBody')}`)
-        }
+        onExplainStripe={() => actions.setPaymentRevertBanner(revertRefusalText('stripe_paid'))}
         onClose={() => actions.setPaidSheetJob(null)}
       />
       <PhotosSheet

@@ -6,7 +6,8 @@ import { Field } from '@/app/ui/Field';
 import { InlineError } from '@/app/ui/InlineError';
 import { KeyboardSafeView } from '@/app/ui/KeyboardSafeView';
 import { LinkButton } from '@/app/ui/LinkButton';
-import { boldText, Radius, Shadows, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
+import { popupStyles } from '@/app/ui/popupStyles';
+import { boldText, Spacing, useThemedStyles, type ThemePalette } from '@/app/ui/theme';
 import { t } from '@/i18n/messages';
 import { FieldButton } from '../../form/ui/FieldButton';
 import type { PropertyEditor } from '../usePropertyEditor';
@@ -87,20 +88,8 @@ const INSET = 20;
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    backdrop: {
-      alignItems: 'center',
-      justifyContent: 'center',
-      padding: Spacing.md,
-      backgroundColor: 'rgba(0, 0, 0, 0.48)',
-    },
-    card: {
-      ...Shadows.floating,
-      flexShrink: 1,
-      width: '100%',
-      maxWidth: 420,
-      borderRadius: Radius.lg,
-      backgroundColor: colors.bgCard,
-    },
+    backdrop: popupStyles(colors).backdrop,
+    card: { ...popupStyles(colors).card, flexShrink: 1 },
     title: { padding: INSET, paddingBottom: Spacing.sm, ...boldText(20), color: colors.textPrimary },
     body: { gap: 12, padding: INSET, paddingTop: 12 },
     buttons: { flexDirection: 'row', gap: Spacing.sm, marginTop: Spacing.sm },

@@ -33,7 +33,7 @@ export interface LineItem {
 export const isMeaningful = ({ description, amount }: LineItem): boolean =>
   description.trim() !== '' || amount > 0;
 
-export const lineTotal = (line: Pick<LineItem, 'amount'>): number => round2Money(line.amount);
+const lineTotal = (line: Pick<LineItem, 'amount'>): number => round2Money(line.amount);
 
 export const sumLines = (lines: readonly Pick<LineItem, 'amount'>[]): number =>
   round2Money(lines.reduce((sum, line) => sum + lineTotal(line), 0));

@@ -1,12 +1,12 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '@/app/ui/Button';
-import { Icon } from '@/app/ui/Icon';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { textStyles } from '@/app/ui/textStyles';
-import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { sendsEmail } from '@/booking/quote/channels';
+import { DeliveryWarning } from '@/booking/steps/quote/DeliveryWarning';
 import { SendChannelSheet } from '@/booking/steps/quote/SendChannelSheet';
 import { UndeliveredEmailLine } from '@/booking/steps/quote/UndeliveredEmailLine';
 import { logger } from '@/core/logging/logger';
@@ -48,12 +48,12 @@ export function SendFooter(props: Props) {
   const whereTo = (
     <>
       {mode === 'charge' && !recipient.canCharge ? (
-        <Warning text={t('invoiceWizard.deliveryAutopayInactive')} />
+        <DeliveryWarning text={t('invoiceWizard.deliveryAutopayInactive')} />
       ) : null}
       {recipient.hasNoContact ? (
-        <Warning text={t('invoiceWizard.noContactShort')}>
+        <DeliveryWarning text={t('invoiceWizard.noContactShort')}>
           {openClient ? <LinkButton label={t('common.add')} onPress={openClient} style={styles.add} /> : null}
-        </Warning>
+        </DeliveryWarning>
       ) : null}
       {emailUndelivered && clientEmail ? (
         <UndeliveredEmailLine email={clientEmail} onPress={openClient} />
@@ -141,17 +141,6 @@ function handOver(method: DeliveryMode, { mode, recipient, delivery }: Props): P
   return delivery.onSend(method, { remember });
 }
 
-function Warning({ text, children }: { text: string; children?: ReactNode }) {
-  const styles = useThemedStyles(makeStyles);
-  return (
-    <View style={styles.warning}>
-      <Icon name="alert-circle" size={20} color={styles.warningText.color} />
-      <Text style={styles.warningText}>{text}</Text>
-      {children}
-    </View>
-  );
-}
-
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     recipient: { flexDirection: 'row', alignItems: 'center', gap: Spacing.md },
@@ -159,19 +148,4 @@ const makeStyles = (colors: ThemePalette) =>
     add: { justifyContent: 'flex-end' },
     send: { minHeight: 52 },
     charge: { backgroundColor: colors.stripe },
-    warning: {
-      flexDirection: 'row',
-      alignItems: 'center',
-      gap: Spacing.sm,
-      marginTop: Spacing.xs,
-      paddingHorizontal: 12,
-      borderRadius: Radius.md,
-      backgroundColor: colors.warningBg,
-    },
-    warningText: {
-      ...textStyles(colors).hint,
-      flex: 1,
-      paddingVertical: Spacing.sm,
-      color: colors.warningText,
-    },
   });
