@@ -1,12 +1,6 @@
-import { NavigationContainer } from '@react-navigation/native';
-import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react';
 import type { SwipeableProps } from 'react-native-gesture-handler/ReanimatedSwipeable';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { MenuProvider } from '@/app/menu/menu';
-import type { Routes } from '@/app/navigation/routes';
-import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { setCachedCountry, setCachedRole, setCachedTzid } from '@/core/identity';
 import { HOME_KEYS } from '@/core/offline/caches';
 import { files } from '@/platform/files';
@@ -16,8 +10,8 @@ import { freshBackend } from '../../tests/support/backend';
 import { setOnline } from '../../tests/support/network';
 import { offlinePhone } from '../../tests/support/offlinePhone';
 import { people } from '../../tests/support/people';
-import { phoneFrame } from '../../tests/support/phoneFrame';
 import { anExpense } from '../../tests/support/records';
+import { openRoutes, Stack } from '../../tests/support/routes';
 import '../../tests/support/screens';
 import { findAndPress, press } from '../../tests/support/taps';
 import { ExpensesScreen } from './ExpensesScreen';
@@ -64,22 +58,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const Stack = createNativeStackNavigator<Routes>();
-
 function open() {
-  render(
-    <SafeAreaProvider initialMetrics={phoneFrame}>
-      <DialogProvider>
-        <MenuProvider>
-          <NavigationContainer>
-            <Stack.Navigator screenOptions={{ headerShown: false }}>
-              <Stack.Screen name="Expenses" component={ExpensesScreen} />
-            </Stack.Navigator>
-          </NavigationContainer>
-        </MenuProvider>
-      </DialogProvider>
-    </SafeAreaProvider>,
-  );
+  openRoutes(<Stack.Screen name="Expenses" component={ExpensesScreen} />);
 }
 
 /** As they read, without the icons. */

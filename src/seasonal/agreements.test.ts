@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records';
+import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../tests/support/records';
 import { billSchedule, buildAgreements, groupAgreements, isOverdueBill, summarize } from './agreements';
 
 const today = '2026-03-16';
@@ -21,18 +21,7 @@ type Plan = ReturnType<typeof aSeasonalPlan>;
 const plan = (fields: Partial<Plan> = {}) =>
   aSeasonalPlan({ client_id: client.id, root_job_id: 'first', start_date: '2026-02-02', ...fields });
 
-const terms = {
-  type: 'seasonal',
-  service_type: 'Mowing',
-  frequency: 'Weekly',
-  start_date: '2026-04-06',
-  total_visits: 10,
-  visit_price_cents: 4500,
-  billing_day: 15,
-  monthly_amount_cents: 22_500,
-  total_payments: 2,
-  next_billing_date: '2026-04-15',
-};
+const terms = seasonalTerms();
 const offer = (fields: Partial<ReturnType<typeof anInvoice>> = {}) =>
   anInvoice({ type: 'quote', client_id: client.id, quote_meta: terms, ...fields });
 

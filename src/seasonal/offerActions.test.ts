@@ -2,25 +2,14 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../tests/support/backend';
 import { setClock } from '../../tests/support/clock';
 import { offlinePhone } from '../../tests/support/offlinePhone';
-import { aClient, aJob, anInvoice, aSeasonalPlan } from '../../tests/support/records';
+import { aClient, aJob, anInvoice, aSeasonalPlan, seasonalTerms } from '../../tests/support/records';
 import { emailOffer, prepareFirstVisit, redateOffer, withdrawOffer } from './offerActions';
 
 const backend = freshBackend();
 offlinePhone(backend);
 
 const accepted_at = '2026-03-10T08:00:00+00:00';
-const quote_meta = {
-  type: 'seasonal',
-  service_type: 'Mowing',
-  frequency: 'Weekly',
-  start_date: '2026-04-06',
-  total_visits: 10,
-  visit_price_cents: 4500,
-  billing_day: 15,
-  monthly_amount_cents: 22_500,
-  total_payments: 2,
-  next_billing_date: '2026-04-15',
-};
+const quote_meta = seasonalTerms();
 const items = [{ description: 'Mowing, 10 visits', price: 450 }];
 
 const client = aClient();

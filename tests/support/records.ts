@@ -85,6 +85,21 @@ export function anInvoice(fields: Partial<Row<'invoices'>> = {}): Row<'invoices'
   };
 }
 
+/** What the `quote_meta` of a seasonal offer holds: ten weekly visits at 45, paid in two bills. */
+export const seasonalTerms = (fields: { start_date?: string; next_billing_date?: string } = {}) => ({
+  type: 'seasonal',
+  service_type: 'Mowing',
+  frequency: 'Weekly',
+  start_date: '2026-04-06',
+  total_visits: 10,
+  visit_price_cents: 4500,
+  billing_day: 15,
+  monthly_amount_cents: 22_500,
+  total_payments: 2,
+  next_billing_date: '2026-04-15',
+  ...fields,
+});
+
 /** A season of four weekly visits, paid in one bill. */
 export function aSeasonalPlan(
   fields: Partial<Row<'seasonal_plans'>> & { client_id: string },

@@ -1,18 +1,13 @@
-import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
-import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
-import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { aClient, anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
-import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
-import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { setCachedMemberPermissions, setCachedRole } from '@/core/identity';
 import { settings } from '@/core/settings';
 import { links } from '@/platform/links';
@@ -55,25 +50,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const Stack = createNativeStackNavigator<Routes>();
-
 function open(params?: Routes['Clients']) {
-  const navigation = createNavigationContainerRef<Routes>();
-  render(
-    <SafeAreaProvider initialMetrics={phoneFrame}>
-      <DialogProvider>
-        <MenuProvider>
-          <NavigationContainer ref={navigation}>
-            <Stack.Navigator screenOptions={{ headerShown: false }}>
-              <Stack.Screen name="Clients" component={ClientsScreen} initialParams={params} />
-              <Stack.Screen name="ClientDetails" component={ClientDetailsScreen} />
-            </Stack.Navigator>
-          </NavigationContainer>
-        </MenuProvider>
-      </DialogProvider>
-    </SafeAreaProvider>,
+  return openRoutes(
+    <>
+      <Stack.Screen name="Clients" component={ClientsScreen} initialParams={params} />
+      <Stack.Screen name="ClientDetails" component={ClientDetailsScreen} />
+    </>,
   );
-  return navigation;
 }
 
 /** Without the avatar's letter. Icons are letters of their own font. */

@@ -1,18 +1,12 @@
-import { createNavigationContainerRef, NavigationContainer } from '@react-navigation/native';
-import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { act, cleanup, render, screen } from '@testing-library/react';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { act, cleanup, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { offlinePhone } from '../../../tests/support/offlinePhone.ts';
 import { people } from '../../../tests/support/people.ts';
-import { phoneFrame } from '../../../tests/support/phoneFrame.ts';
 import { aClient } from '../../../tests/support/records.ts';
+import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
 import { findAndPress } from '../../../tests/support/taps.ts';
-import { MenuProvider } from '@/app/menu/menu';
-import type { Routes } from '@/app/navigation/routes';
-import { DialogProvider } from '@/app/ui/dialogs/DialogProvider';
 import { setCachedCountry, setCachedRole } from '@/core/identity';
 import { ClientRepliesScreen } from './ClientRepliesScreen';
 
@@ -28,25 +22,13 @@ beforeEach(() => {
 });
 afterEach(cleanup);
 
-const Stack = createNativeStackNavigator<Routes>();
-
 function open() {
-  const navigation = createNavigationContainerRef<Routes>();
-  render(
-    <SafeAreaProvider initialMetrics={phoneFrame}>
-      <DialogProvider>
-        <MenuProvider>
-          <NavigationContainer ref={navigation}>
-            <Stack.Navigator screenOptions={{ headerShown: false }}>
-              <Stack.Screen name="ClientReplies" component={ClientRepliesScreen} />
-              <Stack.Screen name="ClientDetails">{() => null}</Stack.Screen>
-            </Stack.Navigator>
-          </NavigationContainer>
-        </MenuProvider>
-      </DialogProvider>
-    </SafeAreaProvider>,
+  return openRoutes(
+    <>
+      <Stack.Screen name="ClientReplies" component={ClientRepliesScreen} />
+      <Stack.Screen name="ClientDetails">{() => null}</Stack.Screen>
+    </>,
   );
-  return navigation;
 }
 
 test('a reply leads to its conversation, and a list that can’t be read again stays', async () => {
