@@ -13,7 +13,7 @@ import { toastError } from '@/core/dialogs';
 import { getCachedCountry } from '@/core/identity';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { getTaxConfig, taxName } from '@/i18n/tax';
 import { useSwipeRegistry } from '@/run/cards/swipeRow';
 import { AddExpenseModal } from './editor/AddExpenseModal';
 import { ExpenseCategorySheet } from './ExpenseCategorySheet';
@@ -62,7 +62,7 @@ export function ExpensesScreen() {
   const row = {
     registry,
     country,
-    taxLabel: tax.taxLabel,
+    taxLabel: taxName(data.operatorCountry),
     onOpen: useStableCallback(edit),
     onChangeCategory: setCategoryTarget,
     onAccept: useStableCallback(data.handleAccept),

@@ -1,3 +1,5 @@
+import { t, type TextKey } from './messages';
+
 // The functions write and print invoices by the same rules.
 export {
   allowsTaxFree,
@@ -5,3 +7,14 @@ export {
   getTaxConfig,
   type TaxConfig,
 } from '../../supabase/functions/_shared/tax';
+
+const NAMES = new Map<string, TextKey>([
+  ['AU', 'tax.label.AU'],
+  ['CA', 'tax.label.CA'],
+  ['GB', 'tax.label.GB'],
+  ['NZ', 'tax.label.NZ'],
+  ['US', 'tax.label.US'],
+]);
+
+/** What the screens call a country's tax. `taxLabel` is its English name, for invoices and the accountant's tables. */
+export const taxName = (country?: string | null): string => t(NAMES.get(country ?? '') ?? 'tax.label.AU');

@@ -1,7 +1,7 @@
 import { embeddedRow } from '@/core/embedded';
 import { dayAndMonth } from '@/i18n/dates';
 import { t, type TextKey } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { getTaxConfig, taxName } from '@/i18n/tax';
 import type { SendChannel } from '@/invoicing/sendChannels';
 import type { UninvoicedJob } from '../day/closureData';
 import type { DayClosureData } from '../day/useDayClosureData';
@@ -11,9 +11,9 @@ import type { ReviewNotes } from './ReviewRow';
 /** How the batch treats tax, for a business that charges it. */
 export function taxHint({ profileTaxRegistered, profileCountry }: DayClosureData): string[] {
   if (!profileTaxRegistered) return [];
-  const { taxInclusiveDefault, taxLabel } = getTaxConfig(profileCountry);
+  const { taxInclusiveDefault } = getTaxConfig(profileCountry);
   const key = taxInclusiveDefault ? 'dayClosure.bulkTaxIncluded' : 'dayClosure.bulkTaxOnTop';
-  return [t(key, { tax: taxLabel })];
+  return [t(key, { tax: taxName(profileCountry) })];
 }
 
 const DELIVERY_KEYS: Record<SendChannel, TextKey> = {

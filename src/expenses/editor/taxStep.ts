@@ -1,5 +1,5 @@
 import { t } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { getTaxConfig, taxName } from '@/i18n/tax';
 
 export interface TaxProfile {
   country: string | null;
@@ -10,6 +10,6 @@ export interface TaxProfile {
 /** Whether the editor asks for the tax in a price, and what that tax is called. */
 export function expenseTaxStep(profile: TaxProfile | null): { show: boolean; label: string } {
   if (!profile?.country) return { show: true, label: t('tax.genericTax') };
-  const { taxRate, taxLabel } = getTaxConfig(profile.country, profile.custom_tax_rate);
-  return { show: profile.is_gst_registered === true && taxRate > 0, label: taxLabel };
+  const { taxRate } = getTaxConfig(profile.country, profile.custom_tax_rate);
+  return { show: profile.is_gst_registered === true && taxRate > 0, label: taxName(profile.country) };
 }

@@ -7,7 +7,7 @@ import { Radius, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/th
 import { successText } from '@/app/ui/tones';
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol, type TaxConfig } from '@/i18n/tax';
+import { getCurrencySymbol, taxName, type TaxConfig } from '@/i18n/tax';
 import { getFilterOptions } from '@/tax/periods';
 import { ALL_CATEGORIES, categoryLabel, UNCATEGORISED } from '../list/filters';
 import type { ExpensesData } from '../useExpensesData';
@@ -29,20 +29,20 @@ export function ListControls({ data, country, tax, onAdd, onFilter, onRules }: P
   const { stats, exporting, hasLoaded } = data;
   const amount = (figure?: number) =>
     figure === undefined ? '–' : amountWithCents(figure, getCurrencySymbol(country));
-  const taxName = { tax: tax.taxLabel };
+  const taxWord = { tax: taxName(data.operatorCountry) };
   const isFiltered = data.filterType !== 'all' || data.categoryFilter !== ALL_CATEGORIES;
   return (
     <View style={styles.controls}>
       <View style={styles.line}>
         <View style={styles.total}>
           <Text style={styles.hint}>
-            {tax.hasTaxFeatures ? t('expenses.totalEx', taxName) : t('expenses.total')}
+            {tax.hasTaxFeatures ? t('expenses.totalEx', taxWord) : t('expenses.total')}
           </Text>
           <Text style={styles.amount}>{amount(stats?.totalExGst)}</Text>
         </View>
         {tax.hasTaxFeatures && tax.taxReclaimable ? (
           <View style={styles.total}>
-            <Text style={styles.hint}>{t('expenses.taxClaimable', taxName)}</Text>
+            <Text style={styles.hint}>{t('expenses.taxClaimable', taxWord)}</Text>
             <Text style={[styles.amount, styles.claimable]}>{amount(stats?.gstClaimable)}</Text>
           </View>
         ) : null}

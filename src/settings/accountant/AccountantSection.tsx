@@ -17,7 +17,7 @@ import { isDuplicateKey } from '@/core/net';
 import { mediumDay } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { taxName } from '@/i18n/tax';
 import { fetchInvitations, type Invitation, inviteAccountant, revokeInvitation } from './accountantData';
 
 /** The accountants who may read the business's books, and a form to invite one. For the owner. */
@@ -31,7 +31,7 @@ export const AccountantSection = memo(function AccountantSection() {
   return (
     <View style={styles.section}>
       <Text style={texts.body}>
-        {t('settings.accountantDesc', { tax: getTaxConfig(getCachedCountry()).taxLabel })}
+        {t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}
       </Text>
       <Text style={texts.hint}>{t('settings.accountantLoginHint')}</Text>
       {invitations.map((invitation) => (

@@ -40,6 +40,8 @@ export function invoicesCsv(
     const fee = readAmount(invoice.stripe_fee);
     const mainTax = invoice.gst_amount ?? calculateTaxAmounts(gross, true, !!is_gst_registered, taxRate).gst;
     const portion = mainTax + readAmount(invoice.secondary_tax_amount);
+    // A client who pays in cash may pay the card fee too, if the invoice asks for it. The business then keeps it.
+    const received = invoice.stripe_fee === 0 ? gross : (invoice.net_amount ?? gross - fee);
     const paymentId = invoice.stripe_payment_intent_id;
     return [
       textCell(invoice.invoice_number),
@@ -48,7 +50,7 @@ export function invoicesCsv(
       textCell(invoice.client?.name || 'Unknown Client'),
       textCell(describe(invoice.items)),
       textCell(invoice.status.toUpperCase() || 'SENT'),
-      ...[gross, portion, gross - portion, fee, invoice.net_amount ?? gross - fee].map(twoDecimals),
+      ...[gross, portion, gross - portion, fee, received].map(twoDecimals),
       textCell(paymentId ? 'STRIPE' : 'MANUAL'),
       textCell(paymentId),
     ];

@@ -86,6 +86,20 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
       gst_amount: 0,
       net_amount: 60,
     }),
+    anInvoice({
+      client_id: client.id,
+      invoice_number: 9,
+      status: 'paid',
+      created_at: '2026-11-04T00:00:00Z',
+      due_date: null,
+      items: [{ description: 'Weeding' }],
+      total_amount: 103,
+      gst_amount: 0,
+      // For cards, whose fee the client was to carry: yet the money came in cash.
+      fees_passed: true,
+      stripe_fee: 0,
+      net_amount: 100,
+    }),
     anInvoice({ status: 'void' }),
     anInvoice({ type: 'quote' }),
   ]);
@@ -94,6 +108,7 @@ test('invoices for the accountant, with tax, fee and payment', async () => {
     'documents/Tavrel_Invoices_Olive_s_Lawn___Co_2026-11-20.csv',
     'Invoice #,Date Issued,Due Date,Client Name,Description,Status,Gross (Inc GST),GST Portion,Net (Ex GST),' +
       'Stripe Fee,Net Received,Payment Method,Stripe Ref\n' +
+      '"9",2026-11-04,,"Ada","Weeding","PAID",103.00,0.00,103.00,0.00,103.00,"MANUAL",""\n' +
       '"8",2026-11-03,,"Unknown Client","","SENT",60.00,0.00,60.00,0.00,60.00,"MANUAL",""\n' +
       '"7",2026-11-02,2026-11-09,"Ada","Mowing + Hedging","PAID",110.00,10.00,100.00,2.05,107.95,"STRIPE","pi_1"\n',
   ]);

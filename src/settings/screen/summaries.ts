@@ -2,7 +2,7 @@ import type { ThemePreference } from '@/app/ui/theme';
 import { isOwner } from '@/core/identity';
 import type { Language } from '@/i18n/messages';
 import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
+import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { howToPaySummary } from '@/invoicing/howToPay/instructions';
 import { normalizeBusinessCountry } from '@/onboarding/country';
 import { hasUsableInstructions } from '../../../supabase/functions/_shared/invoices/instructions';
@@ -65,7 +65,7 @@ export const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   banktax: ({ profile }) =>
     joined(
       profile.is_gst_registered &&
-        t('settings.valTaxRegistered', { tax: getTaxConfig(profile.country).taxLabel }),
+        t('settings.valTaxRegistered', { tax: taxName(profile.country) }),
       t(isBankShown(profile) ? 'settings.valBankOn' : 'settings.valBankOff'),
     ),
   invoicing: ({ invoiceDelivery, quoteValidDays }) =>

@@ -11,7 +11,7 @@ import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { messageOf } from '@/core/net';
 import { useLanguage } from '@/i18n/language';
 import { t, type TextKey, tPlural } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { getTaxConfig, taxName } from '@/i18n/tax';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
 import type { TaxReport } from '../types';
 import { ExpenseLines } from './ExpenseLines';
@@ -66,7 +66,7 @@ export function ProfitLossSection(props: Props) {
   const { crew, expensesMissingAmount } = pnl;
   const context = pnlContext({ periodLabel, ...range }, { country, cfg, tzid }, report);
   const money = (amount: number) => formatPnlMoney(amount, context);
-  const tax = { tax: cfg.taxLabel };
+  const tax = { tax: taxName(country) };
   const canUnfold = pnl.grouped && pnl.expenseLines.length > 0;
   const isBlocked = exportDisabled || !pnl.complete;
 

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { lookUpIn } from '@/i18n/messages';
+import { getTaxConfig } from '@/i18n/tax';
 import type { ProfitAndLoss } from '../types';
 import { buildPnlCsv, buildPnlHtml } from './pnlFiles';
-import { formatPnlMoney, type PnlExportContext } from './statement';
+import { formatPnlMoney, pnlContext, type PnlExportContext } from './statement';
 
 const context: PnlExportContext = {
   periodLabel: 'Jul 1, 2025 – Jun 30, 2026',
@@ -89,3 +91,17 @@ test.each([
   [-0.001, '$0.00'],
   [1234.5, '$1,234.50'],
 ])('%d is written %s', (amount, text) => expect(formatPnlMoney(amount, context)).toBe(text));
+
+test('for an owner who reads Spanish, the tax and the categories have Spanish names', () => {
+  lookUpIn('es');
+  onTestFinished(() => lookUpIn('en'));
+  const american = pnlContext(
+    context,
+    { country: 'US', cfg: getTaxConfig('US'), tzid: 'America/Denver' },
+    { ledgerUnavailable: false, periodHasRefunds: false },
+  );
+  const expenseLines = [{ key: 'fuel_equipment', raw: 'fuel_equipment', amount: 40, count: 1 }];
+  const lines = buildPnlCsv({ ...pnl, expenseLines }, american).split('\n');
+  expect(lines).toContain('Ingresos recibidos (sin Impuesto sobre ventas),1234.50,');
+  expect(lines).toContain('Combustible para máquinas,,-40.00');
+});

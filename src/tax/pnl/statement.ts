@@ -1,9 +1,10 @@
 import { getIsoDateInTz } from '@/core/businessDay';
 import { round2Money } from '@/core/money';
+import { getExpenseCategory } from '@/expenses/categories';
 import { mediumDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
-import { t, type TextKey } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
+import { getLanguage, t, type TextKey } from '@/i18n/messages';
+import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { buildProfitAndLoss, humaniseCategory } from '../profitAndLoss';
 import type { ProfitAndLoss, ReportProfile, TaxReport } from '../types';
 import { reportLedgerWarning } from './ledgerWarning';
@@ -37,7 +38,7 @@ export const pnlContext = (
   endKey,
   currencySymbol: getCurrencySymbol(country),
   currencyLocale: cfg.currencyLocale,
-  taxLabel: cfg.taxLabel,
+  taxLabel: taxName(country),
   createdOn: mediumDay(getIsoDateInTz(tzid, new Date()), getDateLocale(country)),
   ledgerUnavailable,
   periodHasRefunds,
@@ -101,7 +102,10 @@ export const netProfitLabel = ({ complete }: Pick<ProfitAndLoss, 'complete'>): s
 /** An expense line without categories is that of all expenses. */
 export function expenseLineLabel(key: string | null, raw: string | null, grouped: boolean): string {
   if (!grouped) return t('pnl.expenses');
-  return key === null ? t('pnl.uncategorised') : humaniseCategory(raw ?? key);
+  if (key === null) return t('pnl.uncategorised');
+  // A category is stored as English words.
+  const known = getLanguage() === 'en' ? null : getExpenseCategory(key);
+  return known ? t(known.labelKey) : humaniseCategory(raw ?? key);
 }
 
 const CREW_LABELS: Record<ProfitAndLoss['crew']['source'], TextKey> = {

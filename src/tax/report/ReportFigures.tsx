@@ -4,6 +4,7 @@ import { FigureRow } from '@/app/ui/FigureRow';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { t } from '@/i18n/messages';
+import { taxName } from '@/i18n/tax';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
 import { ExpenseLines } from '../pnl/ExpenseLines';
 import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
@@ -27,7 +28,7 @@ export function ReportFigures({ loaded, pnl, seePay, isOpen, onToggleExpenses }:
   const { cfg, country } = profile;
   const texts = useTextStyles();
   const money = (amount: number) => reportAmount(amount, profile);
-  const tax = { tax: cfg.taxLabel };
+  const tax = { tax: taxName(country) };
   const chargesTax = profile.isRegistered && cfg.hasTaxFeatures;
   const collected = <FigureRow label={t('tax.taxCollected', tax)} value={money(pnl.taxCollected)} />;
   const reclaimed = cfg.taxReclaimable ? report.expenseStats.gstPaid : 0;

@@ -4,7 +4,7 @@ import { RetryRow } from '@/app/ui/RetryRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
-import { getCurrencySymbol } from '@/i18n/tax';
+import { getCurrencySymbol, taxName } from '@/i18n/tax';
 import { SettingsGroup } from '@/settings/ui/SettingsGroup';
 import { ReportLedgerWarning } from '../pnl/ReportLedgerWarning';
 import { formatPnlMoney, hasEstimate } from '../pnl/statement';
@@ -75,10 +75,10 @@ export function FiguresBlock({ title, figures, state: { profile, cfg, pct }, onR
 function TaxNotes({ figures, profile }: { figures: SetAsideFigures; profile: ReportProfile }) {
   const texts = useTextStyles();
   const { taxCollected } = figures.pnl;
-  const { isRegistered, cfg } = profile;
+  const { isRegistered, country, cfg } = profile;
   if (!taxCollected && !isRegistered) return null;
   const money = moneyOf(profile);
-  const tax = cfg.taxLabel;
+  const tax = taxName(country);
   return (
     <Text style={texts.hint}>
       {t('setAside.taxCollected', { tax, amount: money(taxCollected) })}

@@ -5,6 +5,7 @@ import { Section } from '@/app/ui/Section';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing } from '@/app/ui/theme';
 import { t, tPlural } from '@/i18n/messages';
+import { taxName } from '@/i18n/tax';
 import { MileageReportLine } from '@/mileage/MileageReportLine';
 import { BasSummaryCard } from '../bas/BasSummaryCard';
 import { ProfitLossSection } from '../pnl/ProfitLossSection';
@@ -24,7 +25,7 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
   const { isRegistered, country, cfg } = profile;
   const texts = useTextStyles();
   const money = (amount: number) => reportAmount(amount, profile);
-  const tax = { tax: cfg.taxLabel };
+  const tax = { tax: taxName(country) };
   const income = report.income.stats;
   const expenses = report.expenseStats;
   const reclaims = cfg.taxReclaimable && isRegistered;
@@ -90,10 +91,10 @@ export function SnapshotFigures({ snapshot, label, exportDisabled, onClose }: Pr
 
 /** What the business owes of the tax on its sales. */
 function TaxSummary({ profile, report }: Snapshot) {
-  const { cfg } = profile;
+  const { cfg, country } = profile;
   const texts = useTextStyles();
   const money = (amount: number) => reportAmount(amount, profile);
-  const tax = { tax: cfg.taxLabel, prefix: '' };
+  const tax = { tax: taxName(country), prefix: '' };
   const { gst } = report.income.stats;
   const { gstPaid } = report.expenseStats;
   const payable = cfg.taxReclaimable ? gst - gstPaid : gst;

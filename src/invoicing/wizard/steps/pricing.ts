@@ -1,6 +1,6 @@
 import { amountWithCents } from '@/core/money';
 import { t } from '@/i18n/messages';
-import { getCurrencySymbol, getTaxConfig } from '@/i18n/tax';
+import { getCurrencySymbol, getTaxConfig, taxName } from '@/i18n/tax';
 import { noSurcharge } from '../../../../supabase/functions/_shared/fees/surcharge';
 import type { FinancialsProfile, WizardFinancials } from '../../financials';
 
@@ -17,13 +17,13 @@ export interface InvoiceFigures {
 /** What holds for every document of the business. */
 export const businessPricing = (profile: FinancialsProfile) => {
   const { country = null } = profile;
-  const { taxLabel, hasTaxFeatures } = getTaxConfig(country);
+  const { hasTaxFeatures } = getTaxConfig(country);
   return {
     country,
     currencySymbol: getCurrencySymbol(country),
     isGstRegistered: !!profile.is_gst_registered,
     hasTaxFeatures,
-    taxLabel: taxLabel || 'GST',
+    taxLabel: taxName(country),
     /** An amount of money. */
     referralCredits: profile.referral_fee_credits ?? 0,
     /** Clients pay online by bank debit alone. */
