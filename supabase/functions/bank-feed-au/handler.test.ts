@@ -78,6 +78,7 @@ beforeEach(async () => {
     await ask('disconnect', { connection_id: connection.id });
   await db().query(`update invoices set status = 'void' where status in ('sent', 'processing', 'failed')`);
   await db().query('delete from bank_payers');
+  await db().query('delete from statement_credits');
   await db().query('delete from rate_hits');
   // The bank then knows the business as a new one, without what earlier tests posted.
   await db().query('delete from bank_holders');
@@ -242,6 +243,24 @@ describe('matching', () => {
     const [next] = await receive({ description: 'OSKO PAYMENT TOBY', cents: 4000 });
     expect(next).toMatchObject({ action: 'auto_confirmed', reason: 'payer', invoiceIds: [later.id] });
     expect((await other.now()).status).toBe('sent');
+  });
+
+  test('a deposit that a statement has recorded pays another invoice only if the owner insists', async () => {
+    const paid = await owed('Kim Hale', 60);
+    const other = await owed(paid.client, 60);
+    const description = `KIM HALE INV ${paid.invoice_number}`;
+    const csvText = `Date,Details,Debit,Credit\n${bankDay('AU')},${description},,60`;
+    const { matched } = await callFunction(backend, 'owner', 'reconcile-statement', { csvText });
+    const answer = { proposal: matched[0].proposal, invoiceIds: [paid.id] };
+    await callFunction(backend, 'owner', 'confirm-statement-payment', answer);
+
+    const [line] = await receive({ description, cents: 6000 });
+    expect(line).toMatchObject({ action: 'review', reason: 'already_paid' });
+    const confirm = { transaction_id: line!.id, invoice_id: other.id };
+    expect((await ask('confirm', confirm)).code).toBe('bank_feed_possible_duplicate');
+    expect((await other.now()).status).toBe('sent');
+    await ask('confirm', { ...confirm, override_duplicate: true });
+    expect((await other.now()).status).toBe('paid');
   });
 
   test('a payer who is remembered for the wrong client stops paying for them at the first undo', async () => {

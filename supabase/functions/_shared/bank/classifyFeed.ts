@@ -7,8 +7,8 @@ import {
   clientsByPayerKey,
   clientTestsOf,
   cluesOf,
-  DUPLICATE_WINDOW_DAYS,
   idsOf,
+  isRepeat,
   type LineClues,
 } from './lineClues.ts';
 import { matchesNoClient, notClientLine, ownMoneyLine, payoutLine } from './notClients.ts';
@@ -101,10 +101,7 @@ function verdictOf(line: FeedLine, books: Books): FeedVerdict {
   const { cents, referenced, paidReferences, payerClients, payerExact, shortlist } = clues;
   if (!referenced.length && paidReferences.some((invoice) => invoice.cents === cents))
     return ask('already_paid');
-  const isRepeat = books.recentPayments.some(
-    (payment) => payment.cents === cents && daysApart(payment.date, line.date) <= DUPLICATE_WINDOW_DAYS,
-  );
-  if (isRepeat) return ask('possible_duplicate', shortlist);
+  if (isRepeat(books.recentPayments, cents, line.date)) return ask('possible_duplicate', shortlist);
 
   const maySettle =
     autoSettle &&

@@ -14,6 +14,7 @@ import {
 } from './feedState.ts';
 import type { Banks } from './importBanks.ts';
 import { carriesTax, discountableForShort, hasUnitLines } from './invoiceFacts.ts';
+import { isRepeat } from './lineClues.ts';
 import { learnablePayer } from './payerKeys.ts';
 import { invoiceIdsOf, refusalIn, settleLine } from './settleLine.ts';
 
@@ -129,8 +130,10 @@ function checkConfirm(
   const isKnown = !payers.length || payers.some(({ client_id }) => client_id === first.client_id);
   if (!isKnown && !(payer_override && selection.mode === 'exact'))
     throw new Refusal('bank_feed_client_mismatch');
-  if (line.match_reason === 'possible_duplicate' && !override_duplicate)
-    throw new Refusal('bank_feed_possible_duplicate');
+  // The owner may see another reason: the line names an invoice that a statement has paid, or was matched before that.
+  const mayBeRecorded =
+    line.match_reason === 'possible_duplicate' || isRepeat(state.recent, line.amount_cents, line.posted_on!);
+  if (mayBeRecorded && !override_duplicate) throw new Refusal('bank_feed_possible_duplicate');
 
   if (selection.mode !== 'difference' || selection.kind === 'bank_fee') return;
   if (carriesTax(first, false)) throw new Refusal('bank_feed_difference_taxed');

@@ -13,7 +13,7 @@ import type {
   RecentPayment,
 } from './types.ts';
 
-export const DUPLICATE_WINDOW_DAYS = 3;
+const DUPLICATE_WINDOW_DAYS = 3;
 /** Card payments reach the bank days later. */
 const CARD_DUPLICATE_WINDOW_DAYS = 7;
 const SHORTLIST_SIZE = 6;
@@ -40,6 +40,12 @@ export const idsOf = (invoices: OpenInvoice[]): string[] => invoices.map(({ id }
 
 export const clientTestsOf = (invoices: OpenInvoice[]): Books['clientTests'] =>
   new Map(invoices.map((invoice) => [invoice.id, clientTest(invoice)]));
+
+/** A payment of this amount was found in a statement just now, so the line may be that payment. */
+export const isRepeat = (recentPayments: RecentPayment[], cents: number, date: string): boolean =>
+  recentPayments.some(
+    (payment) => payment.cents === cents && daysApart(payment.date, date) <= DUPLICATE_WINDOW_DAYS,
+  );
 
 export type LineClues = ReturnType<typeof cluesOf>;
 
