@@ -58,6 +58,7 @@ test('another day of the week is there at once, and a day of another week once i
   press('Previous day');
   expect(isShown(/→ Bo$/)).toBe(false);
   expect(isShown(/^No trips on this day/)).toBe(false);
+  expect(isShown('0.0 km')).toBe(false);
   screen.getByLabelText('Loading…');
   // The answers for the days that were only passed come late, and change nothing.
   release();

@@ -39,7 +39,9 @@ export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpe
     >
       <View style={styles.row}>
         <Text style={styles.title}>{t('mileage.dayDistance')}</Text>
-        <Text style={styles.total}>{distance(mileageTotals(dayTrips, undefined, today).total)}</Text>
+        <Text style={styles.total}>
+          {week ? distance(mileageTotals(dayTrips, undefined, today).total) : '–'}
+        </Text>
       </View>
       <View style={styles.row}>
         <Text numberOfLines={isOpen ? undefined : 1} style={styles.line}>
