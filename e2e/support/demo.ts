@@ -1,13 +1,12 @@
-import { chromium, type Browser } from 'playwright-core';
+import type { Browser } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
-import { hostOf, PLACES } from '../../local/addresses.ts';
-import { startSession } from '../../local/auth/sessions.ts';
+import { hostOf } from '../../local/addresses.ts';
 import { findUser } from '../../local/auth/users.ts';
 import type { Backend, Hosts } from '../../local/backend.ts';
-import { findBrowser } from '../../local/chromium.ts';
 import { businesses, DEMO_DOMAIN } from '../../local/demo/businesses.ts';
 import { loadDemo } from '../../local/demo/loadDemo.ts';
 import { routeOwnHosts, serve, type HttpServer } from '../../local/http.ts';
+import { openBrowser, signedIn } from '../../local/phone.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
@@ -44,12 +43,7 @@ export function freshDemo(): Demo {
   beforeAll(async () => {
     server = await serve(hosts, 0);
     stopRouting = routeOwnHosts(hosts); // for the backend's own functions
-    // The addresses are fixed in the app: each file's browser takes them to its own server.
-    const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${server.port}`);
-    browser = await chromium.launch({
-      executablePath: findBrowser(),
-      args: [`--host-resolver-rules=${rules.join()}`],
-    });
+    browser = await openBrowser(server.port);
   });
   afterAll(async () => {
     stopRouting();
@@ -69,15 +63,7 @@ export function freshDemo(): Demo {
   });
 
   async function signedInPhone(region: Region, userId: string, setup?: MemberPhoneSetup): Promise<Phone> {
-    const { url, keys } = backend.regions[region];
-    const mileageOffer = { state: 'off', dismissals: 2 };
-    const stored = {
-      ...(!setup?.isOfferedMileage && {
-        [`tavrel.firstRun.v1.${region}.${userId}.mileageOffer`]: mileageOffer,
-      }),
-      '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
-      [`sb-${region.toLowerCase()}-auth-token`]: await startSession(backend.regions[region], userId),
-    };
+    const stored = await signedIn(backend.regions[region], userId, setup?.isOfferedMileage);
     return openPhone(browser, region, stored, setup);
   }
 

@@ -2,6 +2,7 @@ import type { Browser, Page } from 'playwright-core';
 import { Temporal } from 'temporal-polyfill';
 import { addressOf, PORT } from '../../local/addresses.ts';
 import { businesses } from '../../local/demo/businesses.ts';
+import { newPhone } from '../../local/phone.ts';
 import type { Region } from '../../local/region.ts';
 import type { Kept } from '../../src/platform/simulatedPhone/kept.ts';
 
@@ -35,8 +36,6 @@ export interface PhoneSetup {
   tzid?: string;
 }
 
-const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
-
 /** Opens the app on a new phone. `stored` is what the app finds in its storage. */
 export async function openPhone(
   browser: Browser,
@@ -44,21 +43,12 @@ export async function openPhone(
   stored: Record<string, object> = {},
   { time = '09:00', place, tzid = businesses[region].business.tzid }: PhoneSetup = {},
 ): Promise<Phone> {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 1,
-    isMobile: true,
-    hasTouch: true,
-    locale: LOCALES[region],
-    timezoneId: tzid,
+  const now = Temporal.Now.zonedDateTimeISO(tzid).withPlainTime(time);
+  const context = await newPhone(browser, region, now, stored, {
     ...(place && { geolocation: positionAt(place), permissions: ['geolocation'] }),
   });
   context.setDefaultTimeout(30_000);
   await context.tracing.start({ snapshots: true });
-  await context.clock.install({
-    time: Temporal.Now.zonedDateTimeISO(tzid).withPlainTime(time).epochMilliseconds,
-  });
-  await context.addInitScript(fillStorage, stored);
 
   const page = await context.newPage();
   await page.goto(addressOf('app'));
@@ -93,14 +83,3 @@ export async function openPhone(
 }
 
 const positionAt = ({ lat, lng }: Place) => ({ latitude: lat, longitude: lng, accuracy: 10 });
-
-/** Runs in the page before the app, and finds a storage to make only the first time. */
-function fillStorage(stored: Record<string, object>) {
-  if (location.protocol === 'about:') return;
-  const opening = indexedDB.open('tavrel');
-  opening.onupgradeneeded = () => {
-    const storage = opening.result.createObjectStore('storage');
-    for (const [key, value] of Object.entries(stored)) storage.put(JSON.stringify(value), key);
-  };
-  opening.onsuccess = () => opening.result.close();
-}

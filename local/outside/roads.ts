@@ -3,7 +3,7 @@ import type { Service } from '../region.ts';
 
 const METRES_A_DEGREE = 111_195;
 const METRES_A_SECOND = 11;
-const CORNERS = 6;
+const CORNERS = 2;
 const MOST_DRIVES = 1000;
 
 const Location = z.object({ location: z.tuple([z.number(), z.number()]) });

@@ -14,17 +14,18 @@ const DAYS = [
 ] as const;
 const COOLER_AT_NIGHT = 9;
 
+function isZone(zone: string): boolean {
+  try {
+    return !!Temporal.Now.zonedDateTimeISO(zone);
+  } catch {
+    return false;
+  }
+}
+
 const Question = z.object({
   latitude: z.coerce.number().min(-90).max(90),
   longitude: z.coerce.number().min(-180).max(180),
-  timezone: z.string().transform((zone, context) => {
-    try {
-      return Temporal.Now.zonedDateTimeISO(zone);
-    } catch {
-      context.addIssue('Invalid timezone');
-      return z.NEVER;
-    }
-  }),
+  timezone: z.string().refine(isZone, 'Invalid timezone'),
   forecast_days: z.coerce.number().int().min(1).max(DAYS.length),
   temperature_unit: z.enum(['celsius', 'fahrenheit']).default('celsius'),
   wind_speed_unit: z.enum(['kmh', 'mph']).default('kmh'),
@@ -32,13 +33,16 @@ const Question = z.object({
 });
 
 /** Free for all: it asks for no key. */
-export const weatherService: Service = async (request) => {
+export const weatherService: Service = (request) => forecast(request, Temporal.Now.instant());
+
+export async function forecast(request: Request, at: Temporal.Instant): Promise<Response> {
   const { pathname, searchParams } = new URL(request.url);
   if (pathname !== '/weather/v1/forecast') return refuse(404, 'Not Found');
   const question = Question.safeParse(Object.fromEntries(searchParams));
   if (!question.success) return refuse(400, z.prettifyError(question.error));
 
-  const { timezone: now, forecast_days, ...units } = question.data;
+  const { timezone, forecast_days, ...units } = question.data;
+  const now = at.toZonedDateTimeISO(timezone);
   const degrees = (celsius: number) =>
     rounded(units.temperature_unit === 'celsius' ? celsius : celsius * 1.8 + 32);
   const speed = (kmh: number) => rounded(units.wind_speed_unit === 'kmh' ? kmh : kmh / 1.609);
@@ -80,7 +84,7 @@ export const weatherService: Service = async (request) => {
       })),
     ),
   });
-};
+}
 
 const refuse = (status: number, reason: string) => Response.json({ error: true, reason }, { status });
 

@@ -1,0 +1,64 @@
+import { chromium, type Browser, type BrowserContext, type BrowserContextOptions } from 'playwright-core';
+import type { Temporal } from 'temporal-polyfill';
+import { hostOf, PLACES } from './addresses.ts';
+import { startSession } from './auth/sessions.ts';
+import { findBrowser } from './chromium.ts';
+import type { Region, RegionSetup } from './region.ts';
+
+const LOCALES = { AU: 'en-AU', US: 'en-US', UK: 'en-GB' };
+
+/** The app's addresses are fixed: this browser takes them to the server at the port. */
+export function openBrowser(port: number): Promise<Browser> {
+  const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${port}`);
+  return chromium.launch({
+    executablePath: findBrowser(),
+    args: [`--host-resolver-rules=${rules.join()}`],
+  });
+}
+
+/** A new phone, whose clock starts at `now`. `stored` is what the app finds in its storage. */
+export async function newPhone(
+  browser: Browser,
+  region: Region,
+  now: Temporal.ZonedDateTime,
+  stored: Record<string, object>,
+  options?: BrowserContextOptions,
+): Promise<BrowserContext> {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    isMobile: true,
+    hasTouch: true,
+    locale: LOCALES[region],
+    timezoneId: now.timeZoneId,
+    ...options,
+  });
+  await context.clock.install({ time: now.epochMilliseconds });
+  await context.addInitScript(fillStorage, stored);
+  return context;
+}
+
+/** What a phone holds on which the user is signed in. Unless it offers to record drives, they have declined for good. */
+export async function signedIn(
+  setup: RegionSetup,
+  userId: string,
+  isOfferedMileage = false,
+): Promise<Record<string, object>> {
+  const { region, url, keys } = setup;
+  const mileageOffer = { state: 'off', dismissals: 2 };
+  return {
+    ...(!isOfferedMileage && { [`tavrel.firstRun.v1.${region}.${userId}.mileageOffer`]: mileageOffer }),
+    '@tavrel_region_config': { region, url, anonKey: keys.anonKey },
+    [`sb-${region.toLowerCase()}-auth-token`]: await startSession(setup, userId),
+  };
+}
+
+/** Runs in the page before the app, and finds a storage to make only the first time. */
+function fillStorage(stored: Record<string, object>) {
+  if (location.protocol === 'about:') return;
+  const opening = indexedDB.open('tavrel');
+  opening.onupgradeneeded = () => {
+    const storage = opening.result.createObjectStore('storage');
+    for (const [key, value] of Object.entries(stored)) storage.put(JSON.stringify(value), key);
+  };
+  opening.onsuccess = () => opening.result.close();
+}
