@@ -74,7 +74,7 @@ test('the owner rearranges the next days, and they stay so', async () => {
   await button(phone, 'Notify').tap();
   await button(phone, 'Next · 1 ticked').waitFor();
   await button(sheet(phone), 'Close').tap();
-  await clientsOn(phone, 3).toBe('Arthur Samuel');
+  await clientsOn(phone, 3).toBe('Arthur Samuel Ruth Lakshmi Little');
 
   await card(column(phone, 2), 'Chloe').tap();
   await phone.getByRole('textbox', { name: 'Price' }).fill('275');
@@ -89,7 +89,7 @@ test('the owner rearranges the next days, and they stay so', async () => {
   demo.backend.faults.reset();
   await retry.tap();
   await clientsOn(phone, 2).toBe('Chloe Frank');
-  await clientsOn(phone, 3).toBe('Arthur Samuel');
+  await clientsOn(phone, 3).toBe('Arthur Samuel Ruth Lakshmi Little');
 
   await button(phone, 'Tess').tap();
   await clientsOn(phone, 3).toBe('Arthur');

@@ -64,6 +64,11 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(2, 'Chloe Rennick', 'Pressure washing', 260, 150, null),
     book(2, 'Arthur Simcoe', 'Yard maintenance', 98, 60, 'Fortnightly', tess),
     book(3, 'Samuel Adeyemi', 'Mow & edge', 85, 50, 'Weekly', { worker: null }),
+    book(3, 'Ruth Abernethy', 'Hedge trimming', 150, 75, null),
+    book(3, 'Lakshmi Pillai', 'Lawn mowing', 75, 45, 'Fortnightly', jai),
+    book(3, 'Little Gums Childcare', 'Garden tidy', 130, 75, 'Monthly (4w)', jai),
+    book(4, 'Amelia Wright', 'Gutter cleaning', 190, 105, null),
+    book(4, 'Bulimba Dental', 'Hedge trimming', 240, 120, null),
 
     book(-1, 'Ruth Abernethy', 'Lawn mowing', 60, 40, 'Weekly'),
     book(-1, 'Little Gums Childcare', 'Play yard', 150, 80, 'Weekly', { helper: 'Tess' }),

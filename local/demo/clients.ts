@@ -52,7 +52,11 @@ const DETAILS: Record<string, Partial<NewRow<'clients'>>> = {
   'Margaret Ellison': { email: 'm.ellison@mail.example', invoice_delivery: 'email' },
   'Tom & Jess Barker': { notes: 'Two dogs: close the side gate.' },
   'Harold Finch': { usual_payment_method: 'cash' },
-  'Sophie Nguyen': { email: 'sophie.nguyen@mail.example', invoice_delivery: 'both' },
+  'Sophie Nguyen': {
+    email: 'sophie.nguyen@mail.example',
+    invoice_delivery: 'both',
+    notes: 'Mow around the veggie patch. The side gate sticks: lift it.',
+  },
   'Malcolm Court': { invoice_name: 'Malcolm Court Body Corporate', email: 'strata@malcolmcourt.example' },
   'Ruth Abernethy': { notes: 'Hard of hearing: send a text instead of calling.', invoice_delivery: 'sms' },
   'Bulimba Dental': { notes: 'Before 8:00, while the car park is empty.', preferred_day_of_week: 6 },

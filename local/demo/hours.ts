@@ -30,7 +30,7 @@ export function demoHours(
       user_id: member.id,
       scheduled_date: days.date(day),
       clock_in: days.moment(day, i * 5 - 8),
-      clock_out: days.moment(day, 480 + day * 11),
+      clock_out: days.moment(day, 330 + day * 11),
       source: 'crew',
     })),
   );

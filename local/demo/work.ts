@@ -86,7 +86,7 @@ export function demoWork(business: Business, days: Days) {
     const turn = TURNS[`${client} ${day}`];
     const isDone = day < 0 && !turn?.status;
     const isBilled = isDone && day < -1 && !booking.seasonOf;
-    const paid_at = isBilled && day < -9 && !turn ? days.moment(day + 5, 300) : null;
+    const paid_at = isBilled && day < -4 && !turn ? days.moment(day + 3, 300) : null;
     const start = addToRun(`${worker} ${day}`, minutes + 12);
     const { id: client_id, address_text: location_address, lat, lng } = clientOf(client);
     return {
