@@ -93,7 +93,13 @@ export const businesses: Record<Region, DemoBusiness> = {
     },
     people: [
       { email: at('owner.us'), full_name: 'Dana Whitlock', phone: '(303) 555-0101', role: 'admin' },
-      { email: at('crew.us'), full_name: 'Luis Ortega', phone: '(303) 555-0102', role: 'operator' },
+      {
+        email: at('crew.us'),
+        full_name: 'Luis Ortega',
+        phone: '(303) 555-0102',
+        role: 'operator',
+        hourly_rate: 24,
+      },
     ],
     vehicle: { name: 'Pickup', plate: 'FRL-204' },
   },
@@ -111,7 +117,13 @@ export const businesses: Record<Region, DemoBusiness> = {
     },
     people: [
       { email: at('owner.uk'), full_name: 'Gareth Pugh', phone: '07700 900101', role: 'admin' },
-      { email: at('crew.uk'), full_name: 'Molly Tanner', phone: '07700 900102', role: 'operator' },
+      {
+        email: at('crew.uk'),
+        full_name: 'Molly Tanner',
+        phone: '07700 900102',
+        role: 'operator',
+        hourly_rate: 15,
+      },
     ],
   },
 };
