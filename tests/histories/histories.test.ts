@@ -3,7 +3,7 @@
 //   HISTORIES=10000 SEED=7     plays that many, and others than usual
 //   SEED=1005 HISTORY=132:3:1  plays one again that has failed: its seed and "path" are in the failure
 //
-// before `npm test src/core/offline/histories`.
+// before `npm test -- tests/histories`.
 
 import * as fc from 'fast-check';
 import { afterAll, beforeAll, test, vi } from 'vitest';
