@@ -18,8 +18,6 @@ const storePurchaseAllowed = (platform: string, storeCountry?: string | null): b
 const readPurchasePermission = async (): Promise<boolean> =>
   storePurchaseAllowed(storefront.platform, await storefront.readCountry().catch(() => null));
 
-const subscribeToStorefrontChange = (listener: () => void) => storefront.onCountryChange(listener);
-
 /** Answers whether the page opened. */
 export async function openPurchaseDestination(kind: keyof typeof PURCHASE_URLS): Promise<boolean> {
   if (!(await readPurchasePermission())) return false;
@@ -41,7 +39,7 @@ export function useStorePurchase(): boolean {
       if (own === newest) setAllowed(answer);
     };
     void check();
-    const stopStore = subscribeToStorefrontChange(() => {
+    const stopStore = storefront.onCountryChange(() => {
       setAllowed(false);
       void check();
     });

@@ -26,8 +26,6 @@ const ERROR_KEYS: Record<ContractErrorCode, TextKey> = {
   failed: 'contracts.errFailed',
 };
 
-const contractErrorKey = (code: ContractErrorCode): TextKey => ERROR_KEYS[code];
-
 /** Each ends the sentence that "contracts.errPlanMismatch" begins. */
 export const PLAN_MISMATCH_LABEL: Record<PlanMismatch, TextKey> = {
   unreadable: 'contracts.mismatchUnreadable',
@@ -42,7 +40,7 @@ export const PLAN_MISMATCH_LABEL: Record<PlanMismatch, TextKey> = {
 /** Why something failed, with the first point in which a contract differs from its plan. */
 export function contractFailureText({ code, mismatches = [] }: ContractFailure): string {
   const [mismatch] = mismatches;
-  const text = t(contractErrorKey(code));
+  const text = t(ERROR_KEYS[code]);
   return code === 'plan_mismatch' && mismatch ? `${text} ${t(PLAN_MISMATCH_LABEL[mismatch])}` : text;
 }
 

@@ -3,7 +3,7 @@ import { isOfflineFailure, messageOf } from '@/core/net';
 import type { PlanMismatch } from '../../../supabase/functions/_shared/contracts/terms';
 import type { CONTRACT_REFUSALS } from '../../../supabase/functions/_shared/contracts/wire';
 
-/** Why something failed; `contractErrorKey` puts it into words. */
+/** Why something failed; `contractFailureText` puts it into words. */
 export type ContractErrorCode =
   | (typeof CONTRACT_REFUSALS)[number]
   | 'business_timezone_missing'

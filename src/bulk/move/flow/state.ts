@@ -123,9 +123,6 @@ export const firstState = (date: string): MoveState => ({
   undoResult: null,
 });
 
-/** The first day that jobs can be moved to: today in that zone. */
-const pickerFloor = (zone: string): string => getIsoDateInTz(zone, new Date());
-
 /** For these the user picks the day; the others are planned by the app. */
 export const needsDay = (choice: MoveChoice | null) => choice === 'pickDay' || choice === 'swap';
 
@@ -157,7 +154,7 @@ export function chosenPlanOf(state: MoveState): DayPlan | null {
 /** All that follows from the state. */
 export function derive(state: MoveState, { entry, businessTz, scopeLabel }: MoveJobsOptions) {
   const { choice, dest, outcome, undoResult } = state;
-  const today = pickerFloor(businessTz);
+  const today = getIsoDateInTz(businessTz, new Date());
   const tickedJobs = tickedJobsOf(state);
   const allTicked = areAllTicked(state);
   const dayPlan = dayPlanOf(state);

@@ -43,9 +43,6 @@ export function inBankFeeBand(received: number, face: number): boolean {
 /** Enough was paid to book what is missing as a bank fee or a discount: at least 40 %. */
 export const shortAllowed = (paid: number, owed: number): boolean => paid > 0 && paid * 5 >= owed * 2;
 
-/** Above 0 when too much was paid. */
-const differenceCents = (received: number, face: number): number => received - face;
-
 /** The fewest invoices that together make up the payment exactly, from 2 on, the largest first. */
 export function exactSplit(received: number, invoices: { id: string; cents: number }[]): string[] | null {
   if (!isCents(received)) return null;
@@ -79,7 +76,7 @@ export function checkDifference(
   kind: DifferenceKind,
   cents: number,
 ): 'bank_feed_tip_over_cap' | 'bank_feed_difference_mismatch' | 'reconcile_amount_mismatch' | null {
-  const gap = differenceCents(received, face);
+  const gap = received - face;
   if (kind === 'tip' && overTipCap(received, face) && cents === gap) return 'bank_feed_tip_over_cap';
   if (!kindsFor(received, face).includes(kind) || Math.abs(gap) !== cents)
     return 'bank_feed_difference_mismatch';
