@@ -6,6 +6,7 @@ import { textStyles } from '@/app/ui/textStyles';
 import { cardStyle, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { useLoad } from '@/app/ui/useLoad';
 import { useOfficePermissions } from '@/core/permissions';
+import { capitalized } from '@/i18n/capitalized';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
 import { isMileageCountry } from '@/utils/mileage/country';
@@ -88,9 +89,8 @@ function Line({ country, start, end, revision, linkToTrips, onLeave }: LineProps
 /** "February: announced on 1 Mar as 161 km · $142, now 193 km (changed since)." */
 function announcedChangedText(change: AnnouncedChange, country: string): string {
   const { month, sentOn, distance, nowDistance, dollars, nowDollars, changed } = change;
-  const name = formatDay(month, country, 'LLLL');
   return t('mileage.announcedChanged', {
-    month: name.charAt(0).toUpperCase() + name.slice(1),
+    month: capitalized(formatDay(month, country, 'LLLL')),
     date: formatDay(sentOn, country, 'd LLL'),
     distance: formatWholeDistance(distance, country),
     amount: formatWholeMoney(dollars, country),

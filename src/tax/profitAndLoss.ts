@@ -3,6 +3,7 @@ import { readAmount, round2Money } from '@/core/money';
 import type { Expense } from '@/expenses/types';
 import { buildSections, sumOf } from '@/hours/sections';
 import type { ClockEntry, TimesheetJob, TimesheetMember, TimesheetSection } from '@/hours/types';
+import { capitalized } from '@/i18n/capitalized';
 import type { TaxConfig } from '@/i18n/tax';
 import { withoutAccents } from '../../supabase/functions/_shared/bank/payerText';
 import { countedExpenses, expenseClaimableTax, lacksAmount } from './summaries';
@@ -37,8 +38,7 @@ export const isCrewPayCategory = (value: string | null | undefined): boolean =>
 
 /** "Contract labor" for "contract_labor" */
 export function humaniseCategory(key: string | null | undefined): string {
-  const words = (key ?? '').replaceAll('_', ' ').trim();
-  return words.charAt(0).toUpperCase() + words.slice(1);
+  return capitalized((key ?? '').replaceAll('_', ' ').trim());
 }
 
 /** What the recorded hours of all but the owner cost at their hourly rates; null for a business without a crew. */

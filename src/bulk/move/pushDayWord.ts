@@ -1,4 +1,5 @@
 import { isoDayWeekday } from '@/core/businessDay';
+import { capitalized } from '@/i18n/capitalized';
 import { nameOfWeekday } from '@/i18n/dates';
 import { t } from '@/i18n/messages';
 import { daysBetween } from '@/seasonal/format';
@@ -10,6 +11,5 @@ export function pushDayWord(day: string | null | undefined, today: string): stri
   const daysAhead = daysBetween(today, day);
   if (daysAhead === 1) return t('phaseM1.tomorrow');
   if (!(daysAhead >= 2 && daysAhead <= 6)) return dayLabel(day);
-  const weekday = nameOfWeekday(isoDayWeekday(day), 'long');
-  return weekday.charAt(0).toUpperCase() + weekday.slice(1);
+  return capitalized(nameOfWeekday(isoDayWeekday(day), 'long'));
 }

@@ -1,4 +1,5 @@
 import { Section } from '@/app/ui/Section';
+import { capitalized } from '@/i18n/capitalized';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t, tPlural } from '@/i18n/messages';
@@ -46,7 +47,7 @@ function RunRow({
       tone="primary"
       icon="calendar-outline"
       title={tPlural('endOfDay.nextRunJobs', jobs.length, {
-        day: dayInWords(date, { weekday: 'long' }, getDateLocale()),
+        day: capitalized(dayInWords(date, { weekday: 'long' }, getDateLocale())),
       })}
       detail={asked.length ? progress : undefined}
       action={areAllConfirmed ? undefined : t('endOfDay.notify')}

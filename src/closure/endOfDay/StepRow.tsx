@@ -28,16 +28,14 @@ export function StepRow({ tone, icon, title, detail, action, onPress, isOpen, te
       <View style={[styles.badge, { backgroundColor }]}>
         <Icon name={icon} size={20} color={color} />
       </View>
-      <View style={styles.texts}>
-        <Text style={styles.title}>{title}</Text>
-        {detail ? <Text style={styles.detail}>{detail}</Text> : null}
+      <View style={styles.content}>
+        <View style={styles.texts}>
+          <Text style={styles.title}>{title}</Text>
+          {detail ? <Text style={styles.detail}>{detail}</Text> : null}
+        </View>
+        {action ? <Text style={styles.action}>{action}</Text> : null}
       </View>
-      {action ? (
-        <>
-          <Text style={styles.action}>{action}</Text>
-          <Icon name={chevron} size={18} color={colors.textSecondary} />
-        </>
-      ) : null}
+      {action ? <Icon name={chevron} size={18} color={colors.textSecondary} /> : null}
     </>
   );
   if (!action) {
@@ -75,7 +73,9 @@ const makeStyles = (colors: ThemePalette) =>
     },
     pressed: { opacity: 0.7 },
     badge: { width: 40, height: 40, borderRadius: 20, alignItems: 'center', justifyContent: 'center' },
-    texts: { flex: 1 },
+    content: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.sm },
+    // Where less is left beside it, the action goes below.
+    texts: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
     title: textStyles(colors).label,
     detail: textStyles(colors).hint,
     action: { ...boldText(15), color: colors.primary },

@@ -4,6 +4,7 @@ import { chosenState } from '@/app/ui/chosenState';
 import { Icon } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Radius, Spacing, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { capitalized } from '@/i18n/capitalized';
 import { dayInWords } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
@@ -52,8 +53,7 @@ function dayWord(day: string): string {
   const today = getBusinessToday();
   if (day === today) return t('common.today');
   if (day === getBusinessDateOffset(today, 1)) return t('common.tomorrow');
-  const weekday = dayInWords(day, { weekday: 'long' }, getDateLocale());
-  return weekday.charAt(0).toUpperCase() + weekday.slice(1);
+  return capitalized(dayInWords(day, { weekday: 'long' }, getDateLocale()));
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -77,7 +77,7 @@ export const dayClosure: Translation<typeof english> = {
     one: '{count} factura',
     other: '{count} facturas',
   },
-  invoiceSectionCount: 'Factura ({count})',
+  invoiceSectionCount: 'Facturar ({count})',
   invoiceSendAll: 'Revisar y enviar ({count})',
   invoicesOnWay: {
     one: '{count} factura en camino. Ya puedes manejar a casa.',

@@ -135,7 +135,7 @@ export const invoiceWizard: Translation<typeof english> = {
   loadErrorBody: 'Revisa tu conexión y vuelve a intentarlo — no se ha enviado nada.',
   loadErrorTitleInvoice: 'No se pudo cargar esta factura',
   loadErrorTitleQuote: 'No se pudo cargar esta cotización',
-  loadingDetails: 'Cargando la factura...',
+  loadingDetails: 'Cargando los detalles...',
   lookingForVisit: 'Revisando las visitas de este cliente…',
   markJobCompleteQuestion: '¿Marcar este trabajo como completado?',
   markTaxFree: 'Marcar sin {tax}',

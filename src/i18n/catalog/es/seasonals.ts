@@ -156,7 +156,7 @@ export const seasonals: Translation<typeof english> = {
     'Cambiaron los totales de visitas o de cobros. Revisa la temporada otra vez antes de terminarla.',
   summaryMonthly: 'Cada mes',
   summaryRunning: 'En curso',
-  summarySeason: 'Temporada',
+  summarySeason: 'Total',
   title: 'Temporadas',
   viewOffer: 'Ver lo que ve el cliente',
   visitBooked: 'Agendada',

@@ -4,7 +4,7 @@ import type { Translation } from '../translation';
 // The income and expense files go to an English-speaking accountant, so their column names and
 // warning mark (`...CsvHeader`, `reportCsvNote`) stay in English.
 export const tax: Translation<typeof english> = {
-  allTime: 'Todo',
+  allTime: 'Todas las fechas',
   basTreatmentHelper: 'Elige cómo va en el BAS. La categoría sugiere una opción; el recibo decide.',
   basTreatmentQuestion: '¿{tax} en esta compra?',
   businessSettingsUnavailable:

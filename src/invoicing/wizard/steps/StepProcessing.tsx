@@ -76,7 +76,7 @@ function Mark({ status }: Pick<WizardSubStep, 'status'>) {
     case 'pending':
       return <View style={styles.dot} />;
     case 'active':
-      return <ActivityIndicator color={colors.textPrimary} />;
+      return <ActivityIndicator aria-hidden color={colors.textPrimary} />;
     case 'done':
       return <Icon name="checkmark-circle" size={24} color={colors.success} />;
     case 'failed':

@@ -83,7 +83,13 @@ const labelOf = (n: number, day: string | null): string => t('seasonals.billN', 
 
 const makeStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    line: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
+    line: {
+      minHeight: 48,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: Spacing.sm,
+      paddingVertical: Spacing.xs,
+    },
     pressed: { opacity: 0.5 },
     texts: { flex: 1 },
     label: textStyles(colors).label,

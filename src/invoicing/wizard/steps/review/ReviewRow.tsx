@@ -64,7 +64,7 @@ export function ReviewRow({
             <Text style={styles.action}>{action}</Text>
             <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={16} color={styles.action.color} />
           </View>
-          <Text numberOfLines={1} style={[styles.subtitle, warns && styles.warning]}>
+          <Text numberOfLines={2} style={[styles.subtitle, warns && styles.warning]}>
             {subtitle}
           </Text>
         </View>

@@ -43,23 +43,25 @@ export function InvoiceWorkspaceControls(props: Props) {
 
   return (
     <View>
-      <View style={styles.pills}>
-        <StatusPill
-          {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')}
-          color={colors.warningText}
-          colorOnFill={colors.white}
-        />
-        <StatusPill
-          {...pill('invoiced', 'owed', 'invoices.owed')}
-          color={colors.primary}
-          colorOnFill={colors.white}
-        />
-        <StatusPill
-          {...pill('paid', 'paid', 'invoices.paid')}
-          color={colors.success}
-          amountColor={successText(colors)}
-          colorOnFill={colors.black}
-        />
+      <View style={styles.top}>
+        <View style={styles.pills}>
+          <StatusPill
+            {...pill('unpaid', 'toInvoice', 'invoices.toInvoice')}
+            color={colors.warningText}
+            colorOnFill={colors.white}
+          />
+          <StatusPill
+            {...pill('invoiced', 'owed', 'invoices.owed')}
+            color={colors.primary}
+            colorOnFill={colors.white}
+          />
+          <StatusPill
+            {...pill('paid', 'paid', 'invoices.paid')}
+            color={colors.success}
+            amountColor={successText(colors)}
+            colorOnFill={colors.black}
+          />
+        </View>
         {props.sizeControl}
       </View>
       {weeklyAvgLine ? (
@@ -91,7 +93,8 @@ export function InvoiceWorkspaceControls(props: Props) {
 function makeStyles(colors: ThemePalette) {
   const { hint, label } = textStyles(colors);
   return StyleSheet.create({
-    pills: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
+    top: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+    pills: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
     average: { ...hint, fontSize: 13, marginTop: Spacing.sm, textAlign: 'center' },
     scope: { flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     summary: { ...label, flex: 1 },
