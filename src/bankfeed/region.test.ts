@@ -1,6 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { getRegion } from '@/core/backend/state';
 import { setCachedCountry } from '@/core/identity';
+import { lookUpIn } from '@/i18n/messages';
+import { feedMoney } from './live/feedTexts';
 import { bankFeedCountry, bankFeedFunction, bankFeedMoneyLocale, bankFeedRowCurrency } from './region';
 
 vi.mock('@/core/backend/state', { spy: true });
@@ -31,4 +33,11 @@ test.each([
 ])('a line whose currency is %j', (code, currency) => {
   inRegion('AU', 'AU');
   expect(bankFeedRowCurrency(code)).toBe(currency);
+});
+
+test('in Spanish too, only another currency is named beside an amount', () => {
+  inRegion('AU', 'AU');
+  lookUpIn('es');
+  onTestFinished(() => lookUpIn('en'));
+  expect([feedMoney(9500, 'AUD'), feedMoney(9500, 'USD')]).toEqual(['$95.00', 'USD\u00A095.00']);
 });

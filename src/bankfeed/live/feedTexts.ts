@@ -5,12 +5,16 @@ import { getLanguage, t } from '@/i18n/messages';
 import { bankFeedDateCountry, bankFeedMoneyLocale, bankFeedRowCurrency } from '../region';
 import type { FeedInvoice } from '../types';
 
-/** "$95.00", in the form of the feed's country. `currency` is that of the line or the invoice. */
-export const feedMoney = (cents: number, currency?: string | null): string =>
-  fromCents(cents).toLocaleString(bankFeedMoneyLocale(getLanguage()), {
+/** "$95.00", in the form of the feed's country. `code` is the currency of the line or the invoice. */
+export function feedMoney(cents: number, code?: string | null): string {
+  const currency = bankFeedRowCurrency(code);
+  return fromCents(cents).toLocaleString(bankFeedMoneyLocale(getLanguage()), {
     style: 'currency',
-    currency: bankFeedRowCurrency(currency),
+    currency,
+    // In Spanish, the Australian business's own dollars would be "AUD 95.00", and "$95.00" on all other screens.
+    currencyDisplay: currency === bankFeedRowCurrency() ? 'narrowSymbol' : 'symbol',
   });
+}
 
 /** "10 Apr" or "Apr 10", as the feed's country writes it. Without a day the bank has yet to post the line. */
 export const feedDate = (day: string | null): string =>
