@@ -15,6 +15,10 @@ const QUIET_MS = 3000;
 /** Diagnostics go in batches by the clock: two on a start as a rule, more on a busy machine. They count as two. */
 const LOG_BATCHES = 2;
 
+/** By the page's own timers, which a busy machine holds up as it does the app's. */
+const quiet = (phone: Phone) =>
+  phone.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), QUIET_MS);
+
 /** Starts the app again, and lists what it asks of the backend until it falls quiet. */
 async function restart(phone: Phone, isThere = tab(phone, /^Pending \([1-9]/)): Promise<string[]> {
   const asked: string[] = [];
@@ -36,17 +40,19 @@ async function restart(phone: Phone, isThere = tab(phone, /^Pending \([1-9]/)): 
   do {
     await expect.poll(() => open.size).toBe(0);
     seen = asked.length;
-    // By the page's own timers, which a busy machine holds up as it does the app's.
-    await phone.evaluate((ms) => new Promise((resolve) => setTimeout(resolve, ms)), QUIET_MS);
+    await quiet(phone);
   } while (asked.length > seen);
   return asked.toSorted();
 }
 
 /** Once an hour the phone catches up with the mileage log, well after a start. */
-const logCaughtUp = () =>
-  expect
+async function logCaughtUp(phone: Phone): Promise<void> {
+  await expect
     .poll(() => demo.backend.faults.requests({ path: '/rest/v1/mileage_rates' }).length, { timeout: 30_000 })
     .toBeGreaterThan(0);
+  // Cut short, it would ask again at one of the next starts.
+  await quiet(phone);
+}
 
 /** Books more jobs until the demo's today has 40 to do. */
 async function fillTheDay(): Promise<void> {
@@ -64,8 +70,8 @@ test.each(['owner', 'office'])(
   'a warm start asks once, for 40 jobs as for a usual day: %s',
   async (login) => {
     const phone = await demo.phoneOf(login);
+    await logCaughtUp(phone);
     await restart(phone); // fills the phone's copy
-    await logCaughtUp();
     const usual = await restart(phone);
     expect(usual.length + LOG_BATCHES, usual.join('\n')).toBeLessThanOrEqual(MOST_REQUESTS);
 
