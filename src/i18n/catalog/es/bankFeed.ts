@@ -147,7 +147,7 @@ export const bankFeed: Translation<typeof english> = {
   sectionInvoices: 'FACTURAS ABIERTAS',
   sectionMatched: 'YA EMPAREJADOS',
   sectionNeedsYes: 'NECESITAN TU SÍ',
-  sectionNeedsYou: 'TE NECESITAN',
+  sectionNeedsYou: 'POR ATENDER',
   sectionReversed: 'EL BANCO REVIRTIÓ ESTOS',
   showNextHint: 'Mira qué pasa cuando {client} vuelve a pagar.',
   showNextPayment: 'Ver el siguiente pago',
