@@ -89,6 +89,9 @@ test('the main screens and the wizard can be used without seeing them', async ()
     .first()
     .waitFor();
   await expectAccessible(phone, 'calendar');
+  await button(phone, /Choose date$/).tap();
+  await expectAccessible(phone, 'date picker', { include: '[role=dialog]' });
+  await button(sheet(phone), 'Cancel').tap();
   await fromMenu(phone, 'Team');
   await button(phone, /^Tom/).tap();
   await expectAccessible(phone, 'a member of the team');

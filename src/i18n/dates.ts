@@ -44,6 +44,9 @@ export const mediumDay = (day: string, locale = getDateLocale()): string =>
 export const dayInWords = (day: string, options: Intl.DateTimeFormatOptions, locale: string): string =>
   inWords(new Date(day), { ...options, timeZone: 'UTC' }, locale);
 
+/** The same words, which no line can end between */
+export const onOneLine = (words: string): string => words.replaceAll(' ', '\u00A0');
+
 /** The parts in the order of the options, with blanks between them */
 function inWords(date: Date, options: Intl.DateTimeFormatOptions, locale = getDateLocale()): string {
   const parts = new Intl.DateTimeFormat(locale, options).formatToParts(date);

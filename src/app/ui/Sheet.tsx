@@ -22,6 +22,8 @@ import { useSheetDrag } from './useSheetDrag';
 interface Props {
   visible: boolean;
   title?: string;
+  /** What a screen reader calls it, when the body holds the title. */
+  label?: string;
   /** Before the title. */
   icon?: ReactNode;
   animationType?: ModalProps['animationType'];
@@ -55,6 +57,7 @@ export function Sheet(props: Props) {
   const {
     visible,
     title,
+    label = title,
     icon,
     animationType = 'slide',
     onClose,
@@ -85,7 +88,7 @@ export function Sheet(props: Props) {
       transparent
       visible={visible}
       animationType={animationType}
-      aria-label={title}
+      aria-label={label}
       onRequestClose={onClose}
       onDismiss={onClosed}
     >

@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
-import { dayInWords, weekdayAndDay } from '@/i18n/dates';
+import { dayInWords, onOneLine, weekdayAndDay } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { TapToRetry, Waiting } from '../workload/Notices';
@@ -42,7 +42,7 @@ export function WeekStrip(props: Props) {
       <View style={styles.heading}>
         {arrow(-1)}
         <Text role="heading" aria-live="polite" style={styles.name}>
-          {weekName(weekIndex)} <Text style={styles.range}> {range.join(' – ')}</Text>
+          {weekName(weekIndex)} <Text style={styles.range}> {onOneLine(range.join(' – '))}</Text>
         </Text>
         {arrow(1)}
       </View>

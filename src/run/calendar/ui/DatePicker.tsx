@@ -24,7 +24,14 @@ export function DatePicker({ visible, selected, today, onPick, onClose }: Props)
   const locale = getDateLocale();
 
   return (
-    <Sheet visible={visible} animationType="fade" ownCloseButton legacyLight onClose={onClose}>
+    <Sheet
+      visible={visible}
+      label={t('calendar.chooseDate')}
+      animationType="fade"
+      ownCloseButton
+      legacyLight
+      onClose={onClose}
+    >
       <View style={styles.titleRow}>
         <Text role="heading" style={styles.title}>
           {t('calendar.chooseDate')}

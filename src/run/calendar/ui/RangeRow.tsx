@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { boldText, Colors, Spacing } from '@/app/ui/theme';
+import { onOneLine } from '@/i18n/dates';
 import { getDateLocale } from '@/i18n/locale';
 import { t } from '@/i18n/messages';
 import { calendarRangeLabel, shiftCalendarDate } from '@/app/ui/monthGrid';
@@ -31,7 +32,7 @@ export function RangeRow({ calendar }: { calendar: Calendar }) {
           style={({ pressed }) => [styles.range, pressed && styles.pressed]}
         >
           <Text numberOfLines={2} style={styles.label}>
-            {range}
+            {range.split(' – ').map(onOneLine).join(' – ')}
           </Text>
           <Icon name="chevron-down" size={16} color={Colors.textSecondary} />
         </Pressable>
