@@ -20,7 +20,7 @@ interface Business {
   id: string;
   region: Region;
   is_gst_registered?: boolean;
-  clients: (Pick<NewRow<'clients'>, 'address_text' | 'lat' | 'lng'> & {
+  clients: (Pick<NewRow<'clients'>, 'email' | 'address_text' | 'lat' | 'lng'> & {
     id: string;
     name: string;
     gst_free?: boolean;
@@ -60,7 +60,7 @@ export function demoWork(business: Business, days: Days) {
       issue_date: days.date(day),
       created_at: days.moment(day, 600),
       last_sent_at: days.moment(day, 600),
-      sent_via: 'email',
+      sent_via: client.email ? 'email' : 'sms',
       share_token: randomUUID().replaceAll('-', ''),
       items: [{ id: 'primary', description, price }],
       total_amount: price,
