@@ -37,7 +37,7 @@ export const stopId = ({ date, startedAt }: Pick<PhoneStop, 'date' | 'startedAt'
   `${date}@${startedAt}`;
 
 /** Without the entries that are no stops */
-export function parseStops(text: string | null | undefined): { ok: boolean; stops: PhoneStop[] } {
+function parseStops(text: string | null | undefined): { ok: boolean; stops: PhoneStop[] } {
   try {
     const list: unknown = JSON.parse(text ?? '[]');
     if (Array.isArray(list))
