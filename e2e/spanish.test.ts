@@ -1,47 +1,11 @@
 import { expect, test } from 'vitest';
-import { es } from '../src/i18n/catalog/es.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { josBusiness } from './support/josBusiness.ts';
-import type { Phone } from './support/phone.ts';
 import { openSetting } from './support/settings.ts';
+import { otherWords } from './support/spanish.ts';
 
 const demo = freshDemo();
-
-interface Texts {
-  readonly [name: string]: string | Texts;
-}
-
-const textsIn = (texts: Texts): string[] =>
-  Object.values(texts).flatMap((text) => (typeof text === 'string' ? text.split('\n') : textsIn(text)));
-
-const hasWords = (text: string) => /\p{L}{2}/u.test(text);
-
-const SPANISH = textsIn(es)
-  .map((text) => text.split(/\{\w+\}/).map((part) => RegExp.escape(part)))
-  .filter((parts) => parts.some(hasWords))
-  .map((parts) => new RegExp(`^${parts.join('.+')}$`, 'iu'));
-
-/** Whether the catalogue has the text, or each of those that it was put together from. */
-const isSpanish = (text: string): boolean =>
-  !hasWords(text) ||
-  SPANISH.some((pattern) => pattern.test(text)) ||
-  [/(?<=\.) /, '. ', ' · ', ', '].some((mark) => {
-    const parts = text.split(mark);
-    return parts.length > 1 && parts.every(isSpanish);
-  });
-
-/** What the screen says in other words than Spanish ones, also to who can't see it. */
-async function otherWords(phone: Phone): Promise<string[]> {
-  const texts = await phone.evaluate(() => {
-    const named = [...document.querySelectorAll('[aria-label], [placeholder]')].filter((element) =>
-      element.checkVisibility(),
-    );
-    const names = named.flatMap((element) => [element.ariaLabel, element.getAttribute('placeholder')]);
-    return [...document.body.innerText.split('\n'), ...names];
-  });
-  return [...new Set(texts.map((text) => text?.trim() ?? ''))].filter((text) => !isSpanish(text));
-}
 
 test('an owner who reads Spanish finds no English in the settings and in the help', async () => {
   const jo = await josBusiness(demo);

@@ -23,7 +23,7 @@ import type { Phone } from './support/phone.ts';
 import { photoOf } from './support/photo.ts';
 import { saved } from './support/settings.ts';
 import { signInToTeam } from './support/signIn.ts';
-import { amountOf, savedBy } from './support/taxScreen.ts';
+import { amountOf, exported, savedBy, totalsOf } from './support/taxScreen.ts';
 import { confirm, field, isClosed, pickClient, tap, typeService, wizard } from './support/wizard.ts';
 
 const demo = freshDemo();
@@ -378,20 +378,6 @@ async function compareScreens(phone: Phone): Promise<void> {
 
 /** The files of the tax screen. */
 async function compareFiles(phone: Phone): Promise<void> {
-  async function exported(file: string | RegExp): Promise<string> {
-    await button(phone, 'Export').tap();
-    const text = await savedBy(phone, button(sheet(phone), file));
-    await sheetsSettled(phone);
-    return text;
-  }
-  /** The last columns of a table, added up to the cent. */
-  const totals = (table: string, columns: number) => {
-    const rows = table.trim().split('\n').slice(1);
-    return Array.from({ length: columns }, (_, i) =>
-      rows.reduce((sum, row) => sum + Math.round(Number(row.split(',').at(i - columns)) * 100), 0),
-    );
-  };
-
   const bas = await savedBy(phone, button(phone, 'Export BAS workpapers (CSV)'));
   for (const line of [
     'G1,G1 Total sales (includes GST),715,715.00',
@@ -400,14 +386,14 @@ async function compareFiles(phone: Phone): Promise<void> {
     ',Net GST,55,55.00',
   ])
     expect(bas.split('\n')).toContain(line);
-  expect((await exported('Profit and loss')).split('\n')).toContain(
+  expect((await exported(phone, 'Profit and loss')).split('\n')).toContain(
     'Net profit (before income tax),,,477.68',
   );
   // Before GST, GST, with GST, fee, and what arrived
-  expect(totals(await exported('Income'), 5)).toEqual([65_000, 6500, 71_500, 1232, 70_268]);
-  expect(await exported('Expenses')).toContain(',Petrol,110.00,10.00,100.00,');
+  expect(totalsOf(await exported(phone, 'Income'), 5)).toEqual([65_000, 6500, 71_500, 1232, 70_268]);
+  expect(await exported(phone, 'Expenses')).toContain(',Petrol,110.00,10.00,100.00,');
   // Invoices alone, so without Dot's cash. They stay as they were paid, also Eve's.
-  const invoices = await exported('All invoices for my accountant');
+  const invoices = await exported(phone, 'All invoices for my accountant');
   for (const invoice of [
     '"Ada Hill","Mowing","PAID",110.00,10.00,100.00,3.17,106.83,',
     '"Ben Cole","Hedging","PAID",220.00,20.00,200.00,5.04,214.96,',

@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
+import { button, sheet, sheetsSettled } from './fingers.ts';
+import { t } from './language.ts';
 import type { Phone } from './phone.ts';
 
 /** The amount beside a label. */
@@ -10,4 +12,20 @@ export const amountOf = (within: Phone | Locator, label: string): Promise<string
 export async function savedBy(phone: Phone, saving: Locator): Promise<string> {
   const [download] = await Promise.all([phone.waitForEvent('download'), saving.tap()]);
   return readFile(await download.path(), 'utf8');
+}
+
+/** The text of one of the files that the tax screen exports. */
+export async function exported(phone: Phone, file: string): Promise<string> {
+  await button(phone, t('phase7.export')).tap();
+  const text = await savedBy(phone, button(sheet(phone), file));
+  await sheetsSettled(phone);
+  return text;
+}
+
+/** The last columns of a table, each added up, in cents. */
+export function totalsOf(table: string, columns: number): number[] {
+  const rows = table.trim().split('\n').slice(1);
+  return Array.from({ length: columns }, (_, i) =>
+    rows.reduce((sum, row) => sum + Math.round(Number(row.split(',').at(i - columns)) * 100), 0),
+  );
 }
