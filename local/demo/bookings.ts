@@ -72,7 +72,7 @@ export const BOOKINGS: Record<Region, Booking[]> = {
 
     book(-1, 'Ruth Abernethy', 'Lawn mowing', 60, 40, 'Weekly'),
     book(-1, 'Little Gums Childcare', 'Play yard', 150, 80, 'Weekly', { helper: 'Tess' }),
-    book(-1, 'Dennis Okafor', 'Green waste', 90, 45, null),
+    book(-1, 'Dennis Okafor', 'Green waste', 90, 45, null, jai),
     book(-1, 'Grace Liu', 'Lawn mowing', 70, 45, 'Fortnightly', jai),
     book(-2, 'Peter McAllister', 'Lawn mowing', 65, 40, 'Weekly'),
     book(-2, 'Chloe Rennick', 'Mow & edge', 85, 50, 'Fortnightly', tess),
@@ -83,14 +83,14 @@ export const BOOKINGS: Record<Region, Booking[]> = {
     book(0, 'Rosa Delgado', 'Hedge trimming', 140, 75, null),
     book(0, 'Walt Jorgensen', 'Lawn mowing', 50, 35, 'Fortnightly', { worker: 'Luis' }),
     book(1, 'Gaylord Street Bakery', 'Patio & planters', 95, 45, 'Weekly', { startsAt: '06:30' }),
-    book(-1, 'Marcus Reed', 'Lawn mowing', 60, 45, 'Weekly'),
+    book(-1, 'Marcus Reed', 'Lawn mowing', 60, 45, 'Weekly', { worker: 'Luis' }),
   ],
   UK: [
     book(0, 'Eleanor Marsh', 'Lawn & borders', 45, 60, 'Fortnightly'),
     book(0, 'Fiona & Alan Tregear', 'Lawn mowing', 30, 40, 'Weekly'),
     book(0, 'Imran Qureshi', 'Hedge trimming', 85, 90, null, { worker: 'Molly' }),
     book(1, 'Logan Road Church Hall', 'Grounds', 70, 90, 'Weekly'),
-    book(-1, 'Beatrix Holloway', 'Lawn mowing', 35, 45, 'Weekly'),
+    book(-1, 'Beatrix Holloway', 'Lawn mowing', 35, 45, 'Weekly', { worker: 'Molly' }),
   ],
 };
 

@@ -1,4 +1,5 @@
 import type { PoolClient } from 'pg';
+import { Temporal } from 'temporal-polyfill';
 import type { NewRow } from '../rows.ts';
 import type { Person } from './createBusiness.ts';
 import type { Days } from './days.ts';
@@ -17,24 +18,42 @@ export const demoVisits = (jobs: NewRow<'jobs'>[], days: Days): NewRow<'job_time
       : [],
   );
 
-/** The shifts that the crew worked before today. */
+/** The shifts of the crew's last week. Each lasts from just before a member's first job to just after the last one. */
 export function demoHours(
   business_id: string,
   members: (Person & { id: string })[],
+  jobs: NewRow<'jobs'>[],
   days: Days,
 ): NewRow<'time_entries'>[] {
   const crew = members.filter((member) => member.role === 'operator' && member.is_active !== false);
-  return crew.flatMap((member, i) =>
-    [-3, -2, -1].map((day) => ({
-      business_id,
-      user_id: member.id,
-      scheduled_date: days.date(day),
-      clock_in: days.moment(day, i * 5 - 8),
-      clock_out: days.moment(day, 330 + day * 11),
-      source: 'crew',
-    })),
+  return crew.flatMap((member) =>
+    [-7, -6, -5, -4, -3, -2, -1].flatMap((day) => {
+      const done = jobs.filter(
+        ({ assigned_to, helper_id, status, scheduled_date }) =>
+          [assigned_to, helper_id].includes(member.id) &&
+          status === 'completed' &&
+          scheduled_date === days.date(day),
+      );
+      if (!done.length) return [];
+      const start = done.map((job) => job.started_at!).sort()[0]!;
+      const end = done
+        .map((job) => job.completed_at!)
+        .sort()
+        .at(-1)!;
+      return {
+        business_id,
+        user_id: member.id,
+        scheduled_date: days.date(day),
+        clock_in: minutesAfter(start, -8),
+        clock_out: minutesAfter(end, 11),
+        source: 'crew',
+      };
+    }),
   );
 }
+
+const minutesAfter = (moment: string, minutes: number): string =>
+  Temporal.Instant.from(moment).add({ minutes }).toString();
 
 /** The first of the crew asks to have yesterday's start corrected. */
 export async function askForHours(

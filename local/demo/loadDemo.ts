@@ -66,7 +66,7 @@ export async function loadDemo(setup: RegionSetup, now = Temporal.Now.instant())
     await insertRows(tx, 'invoices', work.invoices);
     await insertRows(tx, 'jobs', work.jobs);
     await insertRows(tx, 'prepaid_balances', demoPrepaid(region, clients));
-    const shifts = demoHours(businessId, members, days);
+    const shifts = demoHours(businessId, members, work.jobs, days);
     await insertRows(tx, 'time_entries', shifts);
     await askForHours(tx, shifts, days);
     await insertRows(tx, 'expenses', demoExpenses({ ...business, id: businessId }, days));

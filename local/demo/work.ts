@@ -102,7 +102,8 @@ export function demoWork(business: Business, days: Days) {
       scheduled_date: days.date(day),
       sort_order: addToRun(`all ${day}`, 1) + 1,
       fixed_start_time: booking.startsAt ?? null,
-      assigned_to: worker === undefined ? user_id : memberOf(worker),
+      // What nobody was assigned to, the owner has done.
+      assigned_to: worker === undefined || (isDone && !worker) ? user_id : memberOf(worker),
       helper_id: memberOf(booking.helper),
       status: isDone ? 'completed' : (turn?.status ?? 'pending'),
       skip_reason: turn?.skip_reason ?? null,
