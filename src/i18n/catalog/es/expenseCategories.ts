@@ -13,7 +13,7 @@ export const expenseCategories: Translation<typeof english> = {
   equipment_hireHint: 'Máquinas alquiladas o en leasing',
   equipmentHint: 'Podadora, desbrozadora, sopladora, remolque',
   fuel_equipment: 'Combustible para máquinas',
-  fuel_equipmentHint: 'Gasolina y aceite para la podadora, la desbrozadora y la sopladora',
+  fuel_equipmentHint: 'Gasolina y aceite para podadora, desbrozadora y sopladora',
   insurance: 'Seguro del negocio',
   insuranceHint: 'Responsabilidad civil, equipo y negocio',
   interest: 'Intereses de préstamos',
@@ -46,7 +46,7 @@ export const expenseCategories: Translation<typeof english> = {
   uniforms: 'Uniformes y protección',
   uniformsHint: 'Ropa de trabajo, botas, guantes, protección de oídos y ojos',
   vehicle: 'Vehículo',
-  vehicleHint: 'Combustible, registro y reparaciones del vehículo de trabajo',
+  vehicleHint: 'Gasolina, registro y reparaciones del vehículo',
   wages: 'Sueldos',
   wagesHint: 'Empleados en nómina',
 };
