@@ -110,7 +110,12 @@ function Title({ title }: { title: string }) {
   const key = TITLE_KEYS.get(title);
   const text = key ? t(key) : title;
   return (
-    <Text role="heading" numberOfLines={1} style={[styles.title, text.length > 15 && styles.longTitle]}>
+    <Text
+      role="heading"
+      // A narrow phone has no room for two words beside four buttons.
+      numberOfLines={text.includes(' ') ? 2 : 1}
+      style={[styles.title, text.length > 15 && styles.longTitle]}
+    >
       {text}
     </Text>
   );
