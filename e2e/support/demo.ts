@@ -4,12 +4,12 @@ import { hostOf } from '../../local/addresses.ts';
 import { findUser } from '../../local/auth/users.ts';
 import type { Backend, Hosts } from '../../local/backend.ts';
 import { businesses, DEMO_DOMAIN } from '../../local/demo/businesses.ts';
-import { loadDemo } from '../../local/demo/loadDemo.ts';
 import { routeOwnHosts, serve, type HttpServer } from '../../local/http.ts';
 import { openBrowser, signedIn } from '../../local/phone.ts';
 import { REGIONS, type Region } from '../../local/region.ts';
 import { WEB_APP, webAppService } from '../../local/webApp.ts';
 import { openCopy } from '../../tests/support/copies.ts';
+import { demoOfToday } from './demoOfToday.ts';
 import { keepEvidence } from './evidence.ts';
 import { openPhone, type Phone, type PhoneSetup } from './phone.ts';
 
@@ -52,8 +52,7 @@ export function freshDemo(): Demo {
   });
 
   beforeEach(async () => {
-    backend = await openCopy('empty');
-    await Promise.all(REGIONS.map((region) => loadDemo(backend.regions[region])));
+    backend = await openCopy(await demoOfToday());
     Object.assign(hosts, backend.hosts, { [hostOf('app')]: webAppService(WEB_APP) });
   });
   afterEach(async ({ task }) => {

@@ -1,28 +1,70 @@
 import { randomUUID } from 'node:crypto';
+import { cpSync, existsSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Pool } from 'pg';
 import { inject } from 'vitest';
 import { forEachRegion, openBackend, type Backend } from '../../local/backend.ts';
 import { cloneDatabase, dropDatabase } from '../../local/databases.ts';
-import { REGIONS } from '../../local/region.ts';
+import { REGIONS, type Region } from '../../local/region.ts';
+
+/** What a closed backend has left. */
+export interface Content {
+  databases: Record<Region, string>;
+  filesDir: string;
+}
 
 /**
  * A backend on databases of its own, which go when it closes. They hold the small business of
- * `people.ts` in each region, or the tables alone.
+ * `people.ts` in each region, the tables alone, or what `prepare` has made.
  */
-export async function openCopy(content: 'business' | 'empty'): Promise<Backend> {
-  const server = { socketDir: inject('socketDir') };
-  const run = randomUUID();
-  const databases = forEachRegion((region) => `${region} ${run}`);
-  await Promise.all(
-    REGIONS.map((region) => cloneDatabase(server, content === 'empty' ? 'empty' : region, databases[region])),
-  );
-  const filesDir = join(inject('runDir'), run);
-  const backend = openBackend({ server, databases, keys: inject('keys'), filesDir });
+export async function openCopy(content: 'business' | 'empty' | Content): Promise<Backend> {
+  const { backend, databases, isMade } = open(content);
+  // Nearly every test asks this region, and shall not have to wait for the copy then.
+  await backend.regions.AU.db.query('select');
   return {
     ...backend,
     async close() {
       await backend.close();
-      await Promise.all(REGIONS.map((region) => dropDatabase(server, databases[region])));
+      const made = REGIONS.filter((region) => isMade[region]());
+      await Promise.all(made.map((region) => dropDatabase(server(), databases[region])));
     },
   };
+}
+
+/** Fills empty tables, to be copied until the run ends. */
+export async function prepare(fill: (backend: Backend) => Promise<unknown>): Promise<Content> {
+  const { backend, databases, filesDir } = open('empty');
+  await fill(backend);
+  await backend.close(); // nobody may be connected to a database that is copied
+  return { databases, filesDir };
+}
+
+const server = () => ({ socketDir: inject('socketDir') });
+
+function open(from: 'business' | 'empty' | Content) {
+  const run = randomUUID();
+  const databases = forEachRegion((region) => `${region} ${run}`);
+  const filesDir = join(inject('runDir'), run);
+  if (typeof from === 'object' && existsSync(from.filesDir))
+    cpSync(from.filesDir, filesDir, { recursive: true });
+  const backend = openBackend({ server: server(), databases, keys: inject('keys'), filesDir });
+  const isMade = forEachRegion((region) => {
+    const original = from === 'empty' ? from : from === 'business' ? region : from.databases[region];
+    const { db } = backend.regions[region];
+    return beforeFirstUse(db, () => cloneDatabase(server(), original, databases[region]));
+  });
+  return { backend, databases, filesDir, isMade };
+}
+
+/**
+ * Has the database made when the pool first connects, as most tests use one region alone. Answers how to
+ * ask whether that has happened.
+ */
+function beforeFirstUse(pool: Pool, makeDatabase: () => Promise<void>): () => boolean {
+  const connect = pool.connect.bind(pool) as (callback?: (error: Error) => void) => unknown;
+  let made: Promise<void> | undefined;
+  const connectOnceMade = (callback?: (error: Error) => void) =>
+    (made ??= makeDatabase()).then(() => connect(callback), callback);
+  pool.connect = connectOnceMade as Pool['connect'];
+  return () => !!made;
 }
