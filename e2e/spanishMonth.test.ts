@@ -136,7 +136,7 @@ async function setUpMoney(luz: NewBusiness): Promise<void> {
   await fromMenu(phone, 'Ajustes');
   await readsSpanish(phone);
   await describeBusiness(luz, HOME, 'Luz Vega');
-  await button(phone, /^Datos bancarios e impuestos/).tap();
+  await button(phone, /^Banco e impuestos/).tap();
   await button(phone, 'Datos de impuestos').tap();
   await phone.getByRole('radio', { name: 'Sí, cobro Impuesto sobre ventas' }).tap();
   await enter(phone.getByRole('textbox', { name: /^Tasa de/ }), '8.25');

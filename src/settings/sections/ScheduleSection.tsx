@@ -214,5 +214,5 @@ const styles = StyleSheet.create({
 
 const makeStyles = (colors: ThemePalette) => {
   const day = { ...textStyles(colors).label, flex: 1 };
-  return StyleSheet.create({ day, dayOff: { color: colors.textDisabled } });
+  return StyleSheet.create({ day, dayOff: { color: colors.textSecondary } });
 };

@@ -196,7 +196,7 @@ export const settings: Translation<typeof english> = {
   defaultCrewHint:
     'Se agrega automáticamente a tus trabajos, para marcar entrada y salida junto contigo. Un trabajo agendado para esa persona sigue siendo solo suyo.',
   defaultCrewMember: 'Miembro predeterminado',
-  defaultNavApp: 'App de mapas predeterminada',
+  defaultNavApp: 'App de mapas',
   defaultToPassingFees: 'Pasar las comisiones al cliente',
   deleteAccount: 'Eliminar cuenta',
   deleteAccountBankCloseFailed:
@@ -421,7 +421,7 @@ export const settings: Translation<typeof english> = {
   routePreferences: 'PREFERENCIAS DE RUTA',
   rowAccountant: 'Acceso del contador',
   rowAlerts: 'Avisos',
-  rowBankTax: 'Datos bancarios e impuestos',
+  rowBankTax: 'Banco e impuestos',
   rowExport: 'Exportar datos',
   rowGettingPaid: 'Pagos',
   rowHours: 'Horario y días',
