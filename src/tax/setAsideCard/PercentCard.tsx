@@ -94,6 +94,7 @@ function PercentField({ state: { pct, cfg }, setPct }: Props) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
-  field: { flex: 1 },
+  // On a narrow phone the last button takes a line of its own, so that two digits fit into the field.
+  row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: Spacing.xs },
+  field: { flex: 1, minWidth: 96 },
 });
