@@ -23,7 +23,7 @@ import { OfflineHint } from './OfflineHint';
 import { prepareToRestartForUpdate } from './prepareToRestart';
 import { ProfileCard } from './ProfileCard';
 import { SetupStepsCard } from './SetupStepsCard';
-import { isOwnBusiness, SUMMARIES } from './summaries';
+import { isOwnBusiness, summaryOf } from './summaries';
 import type { useSettingsSearch } from './useSettingsSearch';
 import { useSettingsStore } from './useSettingsStore';
 import { VersionLines } from './VersionLines';
@@ -158,7 +158,7 @@ function ViewRow({ name, onPress }: { name: keyof typeof ICONS; onPress: () => v
     <SettingRow
       icon={ICONS[name]}
       title={t(VIEW_TITLES[name])}
-      value={SUMMARIES[name]?.(settings, phone)}
+      value={summaryOf(name, settings, phone)}
       onPress={onPress}
     />
   );

@@ -4,7 +4,7 @@ import { setCachedRole } from '@/core/identity';
 import type { ProfileForm, SettingsState } from '../types';
 import { formOf } from './load';
 import { settingsStore } from './store';
-import { areRemindersBlocked, SUMMARIES } from './summaries';
+import { areRemindersBlocked, summaryOf } from './summaries';
 import type { SettingsView } from './views';
 
 beforeEach(() => setCachedRole('admin'));
@@ -18,13 +18,14 @@ function settingsWith(profile: Partial<ProfileForm>, others: Partial<SettingsSta
 
 const ZELLE = { zelle: { on: true, to: 'lee@lees.example' } };
 
-test.each<[SettingsView, Partial<ProfileForm>, Partial<SettingsState>, string]>([
+test.each<[SettingsView, Partial<ProfileForm>, Partial<SettingsState>, string | undefined]>([
   ['hours', {}, { defaultHours: '7,5', useCustomSchedule: true }, '07:30 start · 7,5 h/day · custom days'],
   ['paid', { country: 'GB', stripe_onboarded: true }, {}, 'Stripe connected · AutoPay limit £200'],
   ['paid', { show_bank_on_invoices: true, bank_account: '1234' }, {}, 'Bank details on invoices'],
   ['paid', { show_bank_on_invoices: true }, {}, 'Set up card and bank payments'],
   ['paid', { country: 'US', stripe_onboarded: true, payment_instructions: ZELLE }, {}, 'Card · Zelle'],
-  ['paid', { country: 'US' }, { row: null }, 'Set up card and bank payments'],
+  ['paid', {}, { row: null }, undefined],
+  ['team', {}, { row: null }, 'Set Up Team'],
   [
     'banktax',
     { country: 'CA', is_gst_registered: true },
@@ -40,7 +41,7 @@ test.each<[SettingsView, Partial<ProfileForm>, Partial<SettingsState>, string]>(
   ],
   ['alerts', { push_enabled: false }, { briefingTime: '6am' }, 'Push off · Briefing 6am'],
 ])('%s with %j and %j says "%s"', (view, profile, others, summary) => {
-  expect(SUMMARIES[view]!(settingsWith(profile, others), PHONE)).toBe(summary);
+  expect(summaryOf(view, settingsWith(profile, others), PHONE)).toBe(summary);
 });
 
 const BANK = { bank_bsb: '062-000', bank_account: '1234', show_bank_on_invoices: true };

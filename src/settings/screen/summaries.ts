@@ -43,8 +43,13 @@ const joined = (...parts: (string | false)[]): string => parts.filter(Boolean).j
 
 type Summary = (settings: SettingsState, phone: Phone) => string;
 
-/** What the list says of each view: its settings in short. */
-export const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
+/** What the list says of a view: its settings in short. Without a network nothing may have been loaded to tell of. */
+export const summaryOf = (view: SettingsView, settings: SettingsState, phone: Phone): string | undefined =>
+  settings.row || KNOWN_TO_PHONE.has(view) ? SUMMARIES[view]?.(settings, phone) : undefined;
+
+const KNOWN_TO_PHONE: ReadonlySet<SettingsView> = new Set(['team', 'timers', 'language', 'appearance']);
+
+const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   team: (_, { hasCrew }) => t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam'),
   hours: ({ startTime, defaultHours, useCustomSchedule }) =>
     joined(
@@ -64,8 +69,7 @@ export const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   paid: (settings) => summaryOfPaid(settings),
   banktax: ({ profile }) =>
     joined(
-      profile.is_gst_registered &&
-        t('settings.valTaxRegistered', { tax: taxName(profile.country) }),
+      profile.is_gst_registered && t('settings.valTaxRegistered', { tax: taxName(profile.country) }),
       t(isBankShown(profile) ? 'settings.valBankOn' : 'settings.valBankOff'),
     ),
   invoicing: ({ invoiceDelivery, quoteValidDays }) =>

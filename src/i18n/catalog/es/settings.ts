@@ -346,7 +346,7 @@ export const settings: Translation<typeof english> = {
   notifOsOffHint:
     'Las notificaciones de Tavrel están desactivadas en los ajustes del teléfono. Toca para abrirlos.',
   notifOverdueDesc:
-    'Una notificación para ti cuando una de tus facturas sigue sin pagar. (Es solo tu aviso — los correos de recordatorio al cliente están abajo, en Recordatorios de pago.)',
+    'Una notificación para ti cuando una de tus facturas sigue sin pagar. (Es solo tu aviso — los correos de recordatorio al cliente se ajustan en Recordatorios de pago.)',
   notifOverdueLabel: 'Avisos de facturas vencidas',
   notifPaymentRemindersDesc:
     'Cómo Tavrel le recuerda a un cliente una factura sin pagar. Nunca se le cobra automáticamente por esto — aquí solo se manejan los correos de recordatorio.',
