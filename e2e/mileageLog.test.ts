@@ -32,7 +32,7 @@ test('the owner adds a drive, and takes the tax year to the accountant', async (
   await button(sheet(phone), 'Save').tap();
   await sees(tripCard(phone, '→ Tool Shed'), '13.0 km');
 
-  await button(phone, 'Choose a day').tap();
+  await button(phone, /Choose a day$/).tap();
   await pickFromMonth(phone, dee.today, -10);
   for (const title of ['Home → Fay', 'Fay → Hugo', 'Hugo → Home'])
     await sees(tripCard(phone, title), 'Counted · change');
@@ -106,7 +106,7 @@ test('each member sees their part of the log', async () => {
   await button(kit, 'Settings').tap();
   await button(kit, 'My trips').tap();
   await sees(kit, 'No trips recorded for you on this day.');
-  await button(kit, 'Choose a day').tap();
+  await button(kit, /Choose a day$/).tap();
   await pickFromMonth(kit, dee.today, -10);
   await sees(kit, 'Ines → Jon');
   await sees(kit, '2.99 km');

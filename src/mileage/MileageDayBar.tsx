@@ -57,6 +57,7 @@ export function MileageDayBar(props: Props) {
 
   const isLatest = day >= today;
   const date = formatDay(day, country);
+  const shownDay = isLatest ? t('mileage.todayLabel', { date }) : date;
   return (
     <>
       <View style={styles.bar}>
@@ -69,12 +70,12 @@ export function MileageDayBar(props: Props) {
           />
           <Pressable
             role="button"
-            aria-label={t('mileage.pickDay')}
+            aria-label={`${shownDay}, ${t('mileage.pickDay')}`}
             onPress={props.onOpenCalendar}
             style={({ pressed }) => [styles.day, pressed && styles.pressed]}
           >
             <Text numberOfLines={1} style={styles.date}>
-              {isLatest ? t('mileage.todayLabel', { date }) : date}
+              {shownDay}
             </Text>
           </Pressable>
           <IconButton

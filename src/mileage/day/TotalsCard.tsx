@@ -28,29 +28,28 @@ export function TotalsCard({ ctx, dayTrips, weekTrips, inLog, today, year, isOpe
   const distance = (miles: number) => formatDistanceOrZero(miles, ctx.country);
   const isManager = canManageMileage(ctx);
   const week = weekTrips && mileageTotals(weekTrips, inLog, today);
+  const dayTotal = week ? distance(mileageTotals(dayTrips, undefined, today).total) : '–';
+  const weekLine = week
+    ? t('mileage.weekLine', { business: distance(week.business), commuting: distance(week.commuting) })
+    : ' ';
+  const closedLabel = `${t('mileage.dayDistance')} ${dayTotal}, ${weekLine}, ${t('mileage.totalsMore')}`;
   const ofCrew = weekTrips && isManager ? mileageTotals(weekTrips, (trip) => !inLog(trip), today).total : 0;
   return (
     <Pressable
       role="button"
-      aria-label={t('mileage.totalsMore')}
+      // Opened, it is read as it stands.
+      aria-label={isOpen ? undefined : closedLabel}
       aria-expanded={isOpen}
       onPress={onToggle}
       style={({ pressed }) => [styles.card, pressed && styles.pressed]}
     >
       <View style={styles.row}>
         <Text style={styles.title}>{t('mileage.dayDistance')}</Text>
-        <Text style={styles.total}>
-          {week ? distance(mileageTotals(dayTrips, undefined, today).total) : '–'}
-        </Text>
+        <Text style={styles.total}>{dayTotal}</Text>
       </View>
       <View style={styles.row}>
         <Text numberOfLines={isOpen ? undefined : 1} style={styles.line}>
-          {week
-            ? t('mileage.weekLine', {
-                business: distance(week.business),
-                commuting: distance(week.commuting),
-              })
-            : ' '}
+          {weekLine}
         </Text>
         <Icon name={isOpen ? 'chevron-up' : 'chevron-down'} size={20} color={styles.line.color} />
       </View>
