@@ -12,7 +12,11 @@ export function openBrowser(port: number): Promise<Browser> {
   const rules = PLACES.map((place) => `MAP ${hostOf(place)} 127.0.0.1:${port}`);
   return chromium.launch({
     executablePath: findBrowser(),
-    args: [`--host-resolver-rules=${rules.join()}`],
+    args: [
+      `--host-resolver-rules=${rules.join()}`,
+      // A page lives for seconds here. To optimize its code takes longer than the faster code saves.
+      '--js-flags=--no-opt --no-maglev',
+    ],
   });
 }
 
