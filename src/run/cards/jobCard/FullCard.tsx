@@ -104,5 +104,5 @@ const styles = StyleSheet.create({
   instructions: { borderLeftColor: Colors.primary, backgroundColor: Colors.infoBg },
   heading: { ...boldText(12), letterSpacing: 0.5 },
   boxText: { fontSize: 15, lineHeight: 20, color: Colors.textPrimary },
-  skipped: { ...boldText(15), color: Colors.danger },
+  skipped: { ...boldText(15), color: Colors.dangerDark },
 });
