@@ -129,6 +129,9 @@ export class Device<More extends object = object> {
     });
   }
 
+  /** Ends the app, in all tabs. */
+  close = () => this.life.end();
+
   /** Does something in the tab that was used last, or in its neighbour. The app may be killed over it. */
   async use<T>(task: (app: App & More) => Promise<T>, killedAt?: Killed, tab = 0): Promise<T | 'killed'> {
     const { life, tabs } = this;

@@ -64,7 +64,7 @@ vi.mock('@/core/net', async (original) => ({
 const COUNT = Number(process.env.HISTORIES ?? 300);
 const SEED = Number(process.env.SEED ?? 1);
 const { HISTORY } = process.env;
-const SIDE_BY_SIDE = HISTORY ? 1 : 8;
+const SIDE_BY_SIDE = HISTORY ? 1 : 5;
 
 let towns: Town[] = [];
 let play: typeof import('./money/play').play;

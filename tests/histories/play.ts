@@ -292,7 +292,10 @@ export async function play(steps: Step[], region: RegionSetup, resetModules: () 
     else if (step.phone === 'load') await load();
     else if (step.phone === 'other member') await swapMembers();
     else if (step.phone === 'queue nearly full') await fillQueue();
-    else await open();
+    else {
+      if (step.phone === 'restart') device.close();
+      await open();
+    }
   }
 
   for (const _session of business.sessions) {

@@ -64,7 +64,7 @@ export function openAccount(town: Town) {
       ].join('\n'),
 
     async report(messageId?: string): Promise<void> {
-      if (!isLinked) return;
+      if (!banks.accounts().length) return;
       await banks.report(undefined, messageId);
       // American banks tell through the card processor, whose events are held.
       if (town.country === 'US') await cards.events.deliver(cards.events.list().at(-1)!);
