@@ -43,6 +43,9 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
     () => filterClientsByQuery(clientsUnder(filter, { clients, archived, owing, autopay }), query),
     [filter, clients, archived, owing, autopay, query],
   );
+  const whyEmpty = emptyKind({ filter, query, unknown, isLoading, isOffline, hasClients });
+  // Without a network and any saved client, the empty list says it all.
+  const failures = whyEmpty === 'offline' ? [] : failureKeys(filter, unknown, seeFinances);
   const missingCount = useMemo(() => countClientsWithoutLocation(rows), [rows]);
 
   const openClient = useStableCallback((clientId: string) =>
@@ -87,7 +90,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
         />
       ) : (
         <>
-          {failureKeys(filter, unknown, seeFinances).map((key) => (
+          {failures.map((key) => (
             <RetryRow key={key} message={t(key)} onRetry={reload} style={styles.retry} />
           ))}
           <ClientList
@@ -105,7 +108,7 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
             onRestore={isManager ? restore : undefined}
             whenEmpty={
               <EmptyList
-                kind={emptyKind({ filter, query, unknown, isLoading, isOffline, hasClients })}
+                kind={whyEmpty}
                 query={query}
                 canAdd={isManager}
                 onAdd={openAddSheet}

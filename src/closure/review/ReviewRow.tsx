@@ -34,7 +34,7 @@ interface Props {
 /** A finished job that is about to be charged or invoiced. */
 export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Props) {
   const { date, delivery, fee, isUnreached } = notes;
-  const { warningDark } = useTheme();
+  const { warningText } = useTheme();
   const styles = useThemedStyles(makeStyles);
   const client = embeddedRow(job.clients);
   const place = [jobDisplayAddress(job, client?.address_text), date].filter(Boolean).join(' · ');
@@ -56,7 +56,7 @@ export function ReviewRow({ job, notes, isCharge, symbol, onEdit, onRemove }: Pr
       <View style={styles.amounts}>
         <Text style={styles.price}>{amountWithCents(readAmount(job.price), symbol)}</Text>
         {fee ? <Text style={styles.detail}>+{amountWithCents(fee, symbol)}</Text> : null}
-        {isUnreached ? <Icon name="call-outline" size={18} color={warningDark} /> : null}
+        {isUnreached ? <Icon name="call-outline" size={18} color={warningText} /> : null}
       </View>
       <View>
         <IconButton icon="pencil" size={20} label={t('dayClosure.editPrice')} onPress={onEdit} />
@@ -85,7 +85,7 @@ const makeStyles = (colors: ThemePalette) =>
     detail: textStyles(colors).hint,
     place: { flexDirection: 'row', alignItems: 'center', gap: Spacing.xs },
     placeText: { color: colors.textPrimary },
-    unreached: { ...boldText(14), color: colors.warningDark },
+    unreached: { ...boldText(14), color: colors.warningText },
     amounts: { alignItems: 'flex-end', gap: 2 },
     price: textStyles(colors).label,
   });

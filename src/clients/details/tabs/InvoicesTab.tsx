@@ -11,6 +11,7 @@ import type { PageProps } from '../useClientPage';
 import { Caption } from './Caption';
 import { invoiceCard } from './cards';
 import { CardSection } from './CardSection';
+import { historyTitle } from './historyTitle';
 
 export function InvoicesTab({ page, client }: PageProps) {
   const { navigation } = page;
@@ -60,8 +61,8 @@ export function InvoicesTab({ page, client }: PageProps) {
         {open.length || failed ? null : <Caption text={t('phase5.noOutstanding')} />}
         {open.map(cardOf)}
       </CardSection>
-      <CardSection title={`${t('client.history')} (${closed.length})`} fold={fold}>
-        {fold.isOpen && !closed.length ? <Caption text={t('client.noHistory')} /> : null}
+      <CardSection title={historyTitle(closed.length, !failed)} fold={fold}>
+        {fold.isOpen && !closed.length && !failed ? <Caption text={t('client.noHistory')} /> : null}
         {fold.isOpen ? closed.map(cardOf) : null}
       </CardSection>
     </>

@@ -12,6 +12,7 @@ import type { PageProps } from '../useClientPage';
 import { Caption } from './Caption';
 import { bookingOf, completedJobCard, pendingJobCard, quoteCard } from './cards';
 import { CardSection } from './CardSection';
+import { historyTitle } from './historyTitle';
 
 export function JobsTab(props: PageProps) {
   const { page, client } = props;
@@ -91,7 +92,7 @@ function History(props: PageProps) {
   const { size } = sizes.history;
   const count = completed.length + notDone.length;
   return (
-    <CardSection title={`${t('client.history')} (${count})`} sizing={sizes.history} fold={fold}>
+    <CardSection title={historyTitle(count, !page.details.isIncomplete)} sizing={sizes.history} fold={fold}>
       <PendingJobs
         {...props}
         caption={tPlural('endOfDay.notMarkedDone', notDone.length)}

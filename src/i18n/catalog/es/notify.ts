@@ -70,7 +70,7 @@ export const notify: Translation<typeof english> = {
     other: '{count} mensajes desde el número de Tavrel, {when}.',
   },
   scheduleButton: 'Programar',
-  search: 'Buscar nombre, dirección, correo o teléfono',
+  search: 'Nombre, dirección, correo o tel.',
   selectAll: 'Marcar todos ({count})',
   selectDay: 'Marcar día',
   sendButton: 'Enviar',

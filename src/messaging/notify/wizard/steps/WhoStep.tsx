@@ -64,13 +64,7 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
         keyExtractor={(item) => (isDay(item) ? item.date : idOf(item))}
         renderItem={({ item }) => drawItem(item)}
         ListHeaderComponent={<Finder wizard={wizard} shownIds={shownIds} onTick={tick} />}
-        ListEmptyComponent={
-          <EmptyState
-            text={
-              clientsMode || search.trim() ? t('notify.noMatch') : t('notify.noVisits', { days: NOTIFY_DAYS })
-            }
-          />
-        }
+        ListEmptyComponent={<EmptyState text={emptyText(clientsMode, !!search.trim())} />}
         bounces={false}
         keyboardShouldPersistTaps="handled"
         style={styles.list}
@@ -82,6 +76,11 @@ export function WhoStep({ wizard }: { wizard: NotifyWizard }) {
       />
     </View>
   );
+}
+
+function emptyText(clientsMode: boolean, isSearching: boolean): string {
+  if (isSearching) return t('notify.noMatch');
+  return clientsMode ? t('clients.emptyTitle') : t('notify.noVisits', { days: NOTIFY_DAYS });
 }
 
 interface TickProps {
