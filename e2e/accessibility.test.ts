@@ -104,6 +104,10 @@ test('the main screens and the wizard can be used without seeing them', async ()
   await fromMenu(phone, 'Expenses');
   await sees(phone, 'Blades');
   await expectAccessible(phone, 'expenses');
+  await fromMenu(phone, 'Mileage');
+  await button(phone, /^Day total/).waitFor();
+  await expectAccessible(phone, 'mileage');
+  await button(phone, 'Back').tap();
   await fromMenu(phone, /^Invoices/);
   await sees(phone, 'Owed (2)');
   await expectAccessible(phone, 'invoices');
