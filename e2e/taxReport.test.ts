@@ -117,6 +117,7 @@ test('a share to set aside that could not be sent reaches the other phone later'
   await openTax(phone);
   const settings = { method: 'POST', path: '/rest/v1/tax_set_aside_settings' };
   const refusal = demo.backend.faults.next(settings, { status: 500, body: {} }, { times: Infinity });
+  await sees(phone, 'Net GST · to pay'); // until then the screen grows, and moves the button from under the finger
   await button(phone, /^Tax set-aside: choose your %/).tap();
   await enter(phone.getByLabel('Your set-aside %'), '20');
   await button(phone, 'Save').tap();
