@@ -24,7 +24,6 @@ const project = (system) => {
 module.exports = {
   rootDir: root,
   projects: ['ios', 'android'].map(project),
-  // For what hangs. A slow or busy machine shall fail no test.
   // For what hangs. One test opens every route, and beside the journeys that takes minutes.
   testTimeout: 900_000,
 };
