@@ -12,6 +12,7 @@ import { savePassword } from './accountData';
 import { signOutByHand } from './signOut';
 import { MIN_PASSWORD_LENGTH } from './signUp';
 import { AuthPage } from './ui/AuthPage';
+import { BackLink } from './ui/BackLink';
 import { Intro } from './ui/Intro';
 import { useActions } from './ui/useActions';
 import { useForm } from './ui/useForm';
@@ -55,7 +56,10 @@ export function ResetPasswordScreen({ onComplete }: Props) {
   }
 
   return (
-    <AuthPage title={t('auth.setNewPassword')}>
+    <AuthPage
+      title={t('auth.setNewPassword')}
+      top={navigation.canGoBack() ? <BackLink onPress={navigation.goBack} /> : null}
+    >
       <Intro text={t('auth.enterNewPassword')} />
       <NewPasswordField
         label={t('auth.newPassword')}

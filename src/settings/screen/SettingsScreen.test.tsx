@@ -151,6 +151,21 @@ test('so does a link from one view to another', async () => {
   });
 });
 
+test('settings that can’t be loaded say so, and show no default as what is set', async () => {
+  await setBusiness(backend, { stripe_onboarded: true });
+  const outage = backend.faults.next({ path: '/rest/v1/profiles' }, 'cut', { times: Infinity });
+  await open();
+  await screen.findByText(t('settings.offlinePaused'));
+  await findAndPress('Getting paid');
+  await shows('Getting paid');
+  screen.getByText(t('settings.offlinePaused'));
+  outage.release();
+  press(t('common.retry'));
+  await waitFor(() => expect(screen.queryByText(t('settings.offlinePaused'))).toBeNull());
+  press('Back');
+  await screen.findByRole('button', { name: /^Getting paid\. Stripe connected/ });
+});
+
 test('a search that finds nothing leads to help', async () => {
   await open();
   await shows('Settings');

@@ -14,8 +14,10 @@ import { PullToReload } from '@/platform/pullToReload';
 import { AppearanceSetting } from '../AppearanceSetting';
 import { askToSendReport, sendDebugReport } from './debugReport';
 import { useExclusiveWork } from './exclusiveWork';
+import { OfflineHint } from './OfflineHint';
 import { SavedBanner } from './SavedBanner';
 import { SettingsList } from './SettingsList';
+import { isUnknown } from './summaries';
 import { useCurrentView } from './useCurrentView';
 import { useSettingsSearch } from './useSettingsSearch';
 import { useFreshSettings, useSettingsStore } from './useSettingsStore';
@@ -99,7 +101,10 @@ export function SettingsScreen(props: ScreenProps<'Settings'>) {
           contentContainerStyle={[styles.body, { paddingBottom: bottom + 40 }]}
         >
           {OpenView ? (
-            <OpenView onShow={(next) => void goOn(next)} />
+            <>
+              {isUnknown(view, settings) ? <OfflineHint /> : null}
+              <OpenView onShow={(next) => void goOn(next)} />
+            </>
           ) : (
             <>
               <SettingsList search={search} onOpen={open} onSendReport={() => void sendReport()} />

@@ -10,7 +10,7 @@ import { THEME_KEYS } from '../AppearanceSetting';
 import { bankGapOf } from '../payments/bankGap';
 import { accountDefaultLabel } from '../rows/accountDefaultLabel';
 import type { ProfileForm, SettingsState } from '../types';
-import type { SettingsView } from './views';
+import type { CurrentView, SettingsView } from './views';
 
 /** False until the settings have been loaded. */
 export const isOwnBusiness = ({ row }: SettingsState): boolean => !!row && isOwner();
@@ -43,11 +43,15 @@ const joined = (...parts: (string | false)[]): string => parts.filter(Boolean).j
 
 type Summary = (settings: SettingsState, phone: Phone) => string;
 
-/** What the list says of a view: its settings in short. Without a network nothing may have been loaded to tell of. */
-export const summaryOf = (view: SettingsView, settings: SettingsState, phone: Phone): string | undefined =>
-  settings.row || KNOWN_TO_PHONE.has(view) ? SUMMARIES[view]?.(settings, phone) : undefined;
+const KNOWN_TO_PHONE: ReadonlySet<CurrentView> = new Set(['team', 'timers', 'language', 'appearance']);
 
-const KNOWN_TO_PHONE: ReadonlySet<SettingsView> = new Set(['team', 'timers', 'language', 'appearance']);
+/** Whether a view has only defaults to show, as nothing could be loaded yet. */
+export const isUnknown = (view: CurrentView, { row }: SettingsState): boolean =>
+  !row && !KNOWN_TO_PHONE.has(view);
+
+/** What the list says of a view: its settings in short. */
+export const summaryOf = (view: SettingsView, settings: SettingsState, phone: Phone): string | undefined =>
+  isUnknown(view, settings) ? undefined : SUMMARIES[view]?.(settings, phone);
 
 const SUMMARIES: Partial<Record<SettingsView, Summary>> = {
   team: (_, { hasCrew }) => t(hasCrew ? 'settings.manageTeam' : 'settings.setUpTeam'),

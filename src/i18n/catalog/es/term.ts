@@ -7,7 +7,7 @@ export const term: Translation<typeof english> = {
   client: 'Cliente',
   clients: 'Clientes',
   completed: 'Completado',
-  crew: 'Equipo',
+  crew: 'Trabajador',
   done: 'Listo',
   expense: 'Gasto',
   invoice: 'Factura',
