@@ -4,7 +4,8 @@ import { people } from '../../support/people.ts';
 import type { Step } from './steps';
 import type { Town } from './town';
 
-const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
+/** Steps name what they mean by its place, and any number will do. */
+export const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
 
 export type BankAccount = ReturnType<typeof openAccount>;
 

@@ -1,14 +1,12 @@
 import { findInvoicePage, openPayPage } from '@/invoicing/clientPage/invoicePageData';
 import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import type { Row } from '../../../local/rows.ts';
-import { openAccount } from './bank';
+import { at, openAccount } from './bank';
 import { check } from './check';
 import { act, type List } from './deeds';
 import { resetApp } from './phone';
 import { type Deed, type History, OUTCOMES, type Step } from './steps';
 import type { Town } from './town';
-
-const at = <T>(list: readonly T[], place: number): T | undefined => list[place % list.length];
 
 /** Plays a history, lets everything that is on its way arrive, and looks at what came of the money. */
 export async function play({ country, steps }: History, town: Town): Promise<void> {
