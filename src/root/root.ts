@@ -49,10 +49,12 @@ export const SIGNED_OUT = { ...NOBODY, authGate: 'signedOut' } satisfies Change;
 /** The signed-in user, also while only the phone knows it. */
 export const userOf = ({ session }: Pick<RootState, 'session'>) => session?.user.id ?? getCachedUserId();
 
+const hasComeHome = (state: RootState): boolean =>
+  state.homeReachedBy !== null && state.homeReachedBy === userOf(state);
+
 /** Whether the member works in the app. Who is still setting up the business has none that could be asked about. */
 export const isAtWork = (state: RootState): boolean =>
-  state.authGate === 'allowed' &&
-  (state.startRoute !== 'Onboarding' || state.homeReachedBy === userOf(state));
+  state.authGate === 'allowed' && (state.startRoute !== 'Onboarding' || hasComeHome(state));
 
 export function createRoot(): Root {
   let state: RootState = {
@@ -69,8 +71,7 @@ export function createRoot(): Root {
       const next = { ...state, ...change };
       // Once at home, a new start route is for the next start: new screens would cost a half-filled form. Views
       // learn of the first crew member, or of none being left, by `useHasOperators`.
-      const isAtHome = next.homeReachedBy !== null && next.homeReachedBy === userOf(next);
-      if (!isAtHome) {
+      if (!hasComeHome(next)) {
         next.builtFor = next.startRoute;
         next.builtForCrew = next.hasOperators;
       }

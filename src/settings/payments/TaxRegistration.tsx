@@ -1,7 +1,7 @@
 import { InlineError } from '@/app/ui/InlineError';
 import { SwitchRow } from '@/app/ui/SwitchRow';
 import { t } from '@/i18n/messages';
-import { getTaxConfig } from '@/i18n/tax';
+import { getTaxConfig, taxName } from '@/i18n/tax';
 import { dirtyTaxProfilePatch } from '../screen/save';
 import { type FormProps, Labelled, ProfileField } from '../ui/fields';
 import { ProvincialTax } from './ProvincialTax';
@@ -9,15 +9,16 @@ import { ProvincialTax } from './ProvincialTax';
 /** Whether the business charges tax, at which rate and under which number. */
 export function TaxRegistration(form: FormProps) {
   const { profile, setProfile } = form;
-  const { taxLabel, taxRegistrationLabel, taxRate } = getTaxConfig(profile.country);
+  const { taxRegistrationLabel, taxRate } = getTaxConfig(profile.country);
+  const tax = taxName(profile.country);
   const usualRate = taxRate ? String(Math.round(taxRate * 100)) : '';
-  const rateLabel = t('onboarding.taxRate', { tax: taxLabel });
+  const rateLabel = t('onboarding.taxRate', { tax });
   const { custom_tax_rate: savedRate } = dirtyTaxProfilePatch(profile, ['custom_tax_rate']);
   const isRateLost = savedRate === null && !!profile.custom_tax_rate.trim();
   return (
     <>
       <SwitchRow
-        title={t('settings.taxRegisteredQuestion', { tax: taxLabel })}
+        title={t('settings.taxRegisteredQuestion', { tax })}
         value={profile.is_gst_registered}
         onChange={(is_gst_registered) => setProfile((old) => ({ ...old, is_gst_registered }))}
       />
