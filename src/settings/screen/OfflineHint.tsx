@@ -34,7 +34,7 @@ const makeStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: Spacing.sm,
       paddingHorizontal: 14,
-      paddingVertical: Spacing.xs,
+      paddingVertical: Spacing.sm,
       borderRadius: Radius.md,
       backgroundColor: colors.warningBg,
     },

@@ -11,7 +11,7 @@ export const bush: Translation<typeof english> = {
   deleteNamed: 'Eliminar nota: {name}',
   deleteNote: 'Eliminar nota',
   enterName: 'Escribe un nombre.',
-  jobDetailsPlaceholder: 'Datos del trabajo / Precio',
+  jobDetailsPlaceholder: 'Trabajo / Precio',
   loadFailed: 'No se pudieron cargar las notas. Vuelve a abrir Notas sin conexión.',
   namePhonePlaceholder: 'Nombre / Teléfono',
   noNotesYet: 'Aún no hay notas.',

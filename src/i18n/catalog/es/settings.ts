@@ -365,8 +365,7 @@ export const settings: Translation<typeof english> = {
   notifUpdatesLabel: 'Actualizaciones',
   notifyMeWhenUnpaidLabel: 'Avisarme si sigue sin pagar por',
   notNow: 'Ahora no',
-  offlinePaused:
-    'Estás sin conexión — no se pudieron cargar tus ajustes. No se pueden editar hasta que carguen.',
+  offlinePaused: 'Sin conexión: no se cargaron tus ajustes. Podrás editarlos cuando carguen.',
   oneOffServiceLabel: 'Servicio único',
   oneOffServiceModalHint: 'Para trabajos que no se repiten.',
   onlinePaymentsConfirmOff: 'Desactivar',
