@@ -81,7 +81,7 @@ export const team: Translation<typeof english> = {
   namePlaceholder: 'ej. Luis o Equipo 1',
   nameRequired: 'Falta el nombre.',
   nameUnsupportedCharacters: 'Quita del nombre *, %, _, ? y los caracteres de control.',
-  newPasswordPlaceholder: 'Nueva contraseña (mín. 8 caracteres)',
+  newPasswordPlaceholder: 'Contraseña (mín. 8 caracteres)',
   noMembersSubtitle: 'Agrega trabajadores o personal de oficina para repartir el trabajo',
   noMembersYet: 'Aún no hay nadie en el equipo',
   noRateSetHint: 'Sin tarifa — Hojas de horas no puede calcular su pago',
