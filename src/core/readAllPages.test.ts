@@ -27,7 +27,7 @@ async function addRows(length: number): Promise<string[]> {
 
 const query = () => app.from('clients').select('name').like('name', 'Row%').order('name');
 const readNames = async (isWanted?: () => boolean) =>
-  (await readAllPages(query, { isWanted })).map(({ name }) => name);
+  (await readAllPages(query, { isWanted, pageRows: 1000 })).map(({ name }) => name);
 const requestCount = () => backend.faults.requests(CLIENTS).length;
 
 test.each([

@@ -21,6 +21,7 @@ export interface Options {
 /** The list is longer than wanted, or kept changing while it was read. */
 export class IncompleteListError extends Error {}
 
+/** A list up to this long comes in one round trip, unless its caller wants smaller pages. */
 const ROWS_AT_A_TIME = 5000;
 const TRIES = 3;
 
@@ -41,7 +42,7 @@ export async function readAllPages<Row>(query: Query<Row>, options: Options = {}
  * twice. To notice it, each page begins with the last row of the page before. Returns null when they differ.
  */
 async function readOnce<Row>(query: Query<Row>, options: Options): Promise<Row[] | null> {
-  const { ms, isWanted, pageRows = 1000, mostRows = Infinity } = options;
+  const { ms, isWanted, pageRows = ROWS_AT_A_TIME, mostRows = Infinity } = options;
   function pageAt(offset: number, size: number) {
     if (isWanted && !isWanted()) throw new Error('Nobody waits for the list any more');
     return query().range(offset, offset + size - 1);

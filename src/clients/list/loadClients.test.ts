@@ -25,10 +25,10 @@ async function load(isNewest = () => true) {
 test('a long list is read whole, and a failed page leaves the phone’s copy as it was', async () => {
   await backend.insert(
     'clients',
-    Array.from({ length: 1100 }, () => aClient({ name: 'Same Name' })),
+    Array.from({ length: 5100 }, () => aClient({ name: 'Same Name' })),
   );
   const { clients } = (await load()).lists;
-  expect(new Set(clients.filter(({ name }) => name === 'Same Name').map(({ id }) => id)).size).toBe(1100);
+  expect(new Set(clients.filter(({ name }) => name === 'Same Name').map(({ id }) => id)).size).toBe(5100);
 
   // The first two are the first pages of the list and of the archive.
   backend.faults.next(CLIENTS, 'cut', { nth: 3, times: 2 });
