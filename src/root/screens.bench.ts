@@ -16,32 +16,62 @@ import {
   fetchArchivedClients,
   fetchOwedAmounts,
 } from '@/clients/list/clientListData';
+import { loadBankFeedAttention } from '@/bankfeed/paymentAttention';
+import { listBankConnections } from '@/bankfeed/connections/connectionsData';
+import { loadLiveFeed } from '@/bankfeed/connections/liveFeedData';
+import { invoke } from '@/bankfeed/reconcile/reconcileCall';
+import {
+  fetchClientInvoices,
+  fetchClientJobs,
+  fetchClientQuotes,
+  fetchServiceAddresses,
+} from '@/clients/details/data/pageData';
+import { fetchContractPlan } from '@/clients/details/data/plansData';
 import { readDayToClose } from '@/closure/day/useDayClosureData';
 import { initRegionalClient } from '@/core/backend/client';
 import { getClient } from '@/core/backend/state';
 import { getBusinessDateOffset, getBusinessDayRange, getBusinessToday } from '@/core/businessDay';
-import { setCachedBusinessId, setCachedRole, setCachedTzid, setCachedUserId } from '@/core/identity';
+import {
+  setCachedBusinessId,
+  setCachedCountry,
+  setCachedRole,
+  setCachedTzid,
+  setCachedUserId,
+} from '@/core/identity';
 import { readCrewDay } from '@/crew/run/crewRunData';
+import { countUnassigned, fetchMembers } from '@/crew/team/teamData';
 import { fetchForwarding } from '@/expenses/forwarding/forwardingData';
 import { fetchExpenses } from '@/expenses/list/listData';
+import { fetchVendorRules } from '@/expenses/rules/ruleData';
 import { fetchFeatureStatuses } from '@/help/capabilities/featureStatusData';
+import { fetchSupportThread } from '@/help/support/supportData';
 import { loadTimesheetReport } from '@/hours/reportData';
+import { listHoursHistoryPage, listHoursRequests } from '@/hours/requests/decisions';
+import { refreshHoursWeek } from '@/hours/requests/weeks';
+import { getJobPhotoCounts } from '@/jobs/photos/service';
+import { readMessageSources } from '@/messaging/history/historyData';
 import { loadNotify } from '@/messaging/notify/loadNotify';
+import { fetchUnreadSmsReplies } from '@/messaging/smsInboxData';
+import { loadYearReport } from '@/mileage/report/yearReport';
 import { fetchAutopayClientIds } from '@/payments/authorities';
 import { fetchQuoteList } from '@/payments/quotes/list/quoteListData';
-import { fetchHistoryPage } from '@/payments/workspace/history/historyData';
+import { fetchHistoryPage, fetchHistoryTotals } from '@/payments/workspace/history/historyData';
 import { loadPaymentReceiptPage } from '@/payments/workspace/received/receiptPages';
 import { fetchWeek } from '@/run/calendar/weekReads';
 import { windowAround } from '@/run/calendar/weekSchedule';
 import { countArchivedDeclined, readDay } from '@/run/home/day/dayReads';
 import { fetchQuickAddWorkload } from '@/scheduling/quickAddWorkload';
 import { loadSeasonals } from '@/seasonal/seasonalsData';
+import { fetchClientsToExport } from '@/settings/exports/exportData';
+import { fetchWithoutAutopay } from '@/settings/payments/invitesData';
 import { readSettings } from '@/settings/screen/load';
+import { loadBasReport } from '@/tax/bas/basData';
 import { fetchReportProfile, loadTaxReport } from '@/tax/loader';
 import { loadMileageContext } from '@/utils/mileage/context';
 import { weekRange } from '@/utils/mileage/dates';
+import { currentMileageTaxYear } from '@/utils/mileage/rates';
 import { businessToday } from '@/utils/mileage/totals';
-import { loadNeedsYou, loadTrips } from '@/utils/mileage/tripData';
+import { loadNeedsYou, loadTripMarks, loadTrips, loadYearTrips, searchTrips } from '@/utils/mileage/tripData';
 
 // Each screen's reads for the demo business, and for the same business with 2,000 clients and 50,000 jobs. The big
 // one should take at most twice as long.
@@ -49,8 +79,17 @@ import { loadNeedsYou, loadTrips } from '@/utils/mileage/tripData';
 const REQUEST_MS = 300;
 const { business, people } = businesses.AU;
 
+const daysAgo = (days: number) => getBusinessDateOffset(getBusinessToday(), -days);
+const fullTaxYear = () => currentMileageTaxYear('AU', daysAgo(365));
+
+/** A client with as much work as any, and one of their visits. */
+interface Usual {
+  clientId: string;
+  jobId: string;
+}
+
 /** What each screen reads side by side when it opens. A new screen adds its entry. */
-const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
+const SCREENS: Record<string, (businessId: string, usual: Usual) => Promise<unknown>[]> = {
   home: (id) => [
     readDay(id, getBusinessToday(), getBusinessDayRange(business.tzid)),
     countArchivedDeclined(id),
@@ -68,11 +107,22 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
       fetchOwedAmounts,
       fetchAddressCounts,
     ].map((read) => read(id)),
+  'a client': (id, { clientId }) =>
+    [fetchClientJobs, fetchClientInvoices, fetchClientQuotes, fetchServiceAddresses, fetchContractPlan].map(
+      (read) => read(id, clientId),
+    ),
+  'a client’s messages': (_id, { clientId }) => [readMessageSources(clientId)],
+  'the clients’ replies': (id) => [fetchUnreadSmsReplies(id)],
   'the seasons': (id) => [loadSeasonals(id)],
   'the end of the day': () => [readDayToClose(getBusinessToday(), 30)],
   'the bulk review': () => [readDayToClose(getBusinessToday(), 365)],
   'the invoices': () => [fetchHistoryPage({ p_search: '', p_status: 'all', p_from: null, p_to: null }, null)],
+  'the year’s income': () => [
+    fetchHistoryTotals({ p_search: '', p_status: 'paid', p_from: daysAgo(365), p_to: getBusinessToday() }),
+  ],
   'the received payments': (id) => [loadPaymentReceiptPage(id)],
+  'the bank feed': () => [loadLiveFeed(), listBankConnections(), loadBankFeedAttention()],
+  'a bank statement': () => [invoke('reconcile-statement', { csvText: aStatement() })],
   'the quotes': (id) => [fetchQuoteList(id)],
   'the notices to clients': (id) => [
     loadNotify({ businessId: id, clientsMode: false, today: getBusinessToday() }),
@@ -81,15 +131,38 @@ const SCREENS: Record<string, (businessId: string) => Promise<unknown>[]> = {
     const today = getBusinessToday();
     return [loadTimesheetReport(id, getBusinessDateOffset(today, -6), today, true, today)];
   },
-  'the expenses': (id) => [fetchExpenses(id), fetchForwarding(id)],
+  'the requests to correct hours': () => [listHoursRequests(), listHoursHistoryPage()],
+  'a member’s own hours': () => [refreshHoursWeek(daysAgo(6))],
+  'the team': (id) => [fetchMembers(id), countUnassigned(id, getBusinessToday())],
+  'the expenses': (id) => [fetchExpenses(id), fetchForwarding(id), fetchVendorRules(id)],
+  'a job’s photos': (_id, { jobId }) => [getJobPhotoCounts(jobId)],
   'the wizard’s days': (id) => [
     fetchQuickAddWorkload(id, getBusinessToday(), getBusinessDateOffset(getBusinessToday(), 35)),
   ],
   'the settings': (id) => [readSettings(id)],
   'what the app can do': () => [fetchFeatureStatuses()],
+  'the clients without AutoPay': (id) => [fetchWithoutAutopay(id)],
+  'the file of all clients': (id) => [fetchClientsToExport(id)],
+  'the talk with our support': () => [fetchSupportThread(false)],
   'a year’s tax report': (id) => [readYear(id)],
+  'a quarter’s activity statement': (id) => [loadBasReport(id, daysAgo(91), getBusinessToday())],
   'the mileage log': () => [readMileageLog()],
+  'the mileage calendar': () => [withMileage((ctx) => loadTripMarks(ctx, daysAgo(42), getBusinessToday()))],
+  'a search in the mileage log': () => [withMileage((ctx) => searchTrips(ctx, 'Client 19'))],
+  'a year’s mileage report': () => [withMileage((ctx) => loadYearReport(ctx, fullTaxYear()))],
+  'the file of a year’s drives': () => [withMileage((ctx) => loadYearTrips(ctx, fullTaxYear()))],
 };
+
+const withMileage = async <Answer>(
+  read: (ctx: Awaited<ReturnType<typeof loadMileageContext>>) => Promise<Answer>,
+) => read(await loadMileageContext());
+
+/** A fortnight of deposits */
+const aStatement = () =>
+  [
+    'Date,Details,Credit',
+    ...Array.from({ length: 40 }, (_, n) => `${daysAgo(n % 14)},CLIENT ${n * 7},60`),
+  ].join('\n');
 
 async function readMileageLog() {
   const ctx = await loadMileageContext();
@@ -120,6 +193,15 @@ async function openDemo(): Promise<{ backend: Backend; id: string }> {
   return { backend, id };
 }
 
+async function usualOf({ backend, id }: Business): Promise<Usual> {
+  const { rows } = await backend.regions.AU.db.query<Usual>(
+    `select client_id as "clientId", id as "jobId" from jobs where user_id = $1 and status = 'completed'
+    order by count(*) over (partition by client_id) desc limit 1`,
+    [id],
+  );
+  return rows[0]!;
+}
+
 /** Both backends have the same address: the app's requests go to this one from now on. */
 async function signInTo({ backend, id }: Business): Promise<void> {
   stopRouting();
@@ -131,6 +213,7 @@ async function signInTo({ backend, id }: Business): Promise<void> {
   setCachedBusinessId(id);
   setCachedRole('admin');
   setCachedTzid(business.tzid);
+  setCachedCountry('AU');
 }
 
 beforeAll(async () => {
@@ -143,8 +226,14 @@ afterAll(async () => {
 });
 
 test.for(Object.entries(SCREENS))('%s', { timeout: 600_000 }, async ([, reads], { bench }) => {
-  const timed = (name: string, of: Business) =>
-    bench(name, { beforeAll: () => signInTo(of) }, async () => Promise.all(reads(of.id)));
+  const timed = (name: string, of: Business) => {
+    let usual: Usual;
+    async function prepare() {
+      await signInTo(of);
+      usual = await usualOf(of);
+    }
+    return bench(name, { beforeAll: prepare }, async () => Promise.all(reads(of.id, usual)));
+  };
   await bench.compare(timed('the demo', demo), timed('the big business', big), {
     iterations: 5,
     time: 0,

@@ -8,22 +8,25 @@ const EXPENSES = 5000;
 const DAYS_AHEAD = 84;
 /** Clients whose work is all part of a season. */
 const SEASONS = 400;
+const GUARDED = ['jobs', 'job_time_logs'];
 
 /**
  * Grows a business to 2,000 more clients and 50,000 more jobs: full days from more than five years ago until twelve
  * weeks ahead. Past jobs are done and invoiced, and all but the last fortnight's are paid. In those years it has logged
- * 5,000 expenses, and its owner has driven to each job. A feature with a table of its own adds a statement to `growth`.
+ * 5,000 expenses, and its owner has driven to each job. Each day every member has clocked on, and timed a share of the jobs.
+ * Clients were told of each visit, some have answered, and a third of the invoices was paid into the linked bank. A
+ * feature with a table of its own adds a statement to `growth`.
  */
 export async function growBusiness(db: Pool, businessId: string, jobs = JOBS): Promise<void> {
   await inTransaction(db, async (tx) => {
-    // The jobs' triggers would take minutes for so many rows.
-    await tx.query('alter table jobs disable trigger user');
+    // These tables' triggers would take minutes for so many rows.
+    for (const table of GUARDED) await tx.query(`alter table ${table} disable trigger user`);
     for (const statement of growth(jobs)) {
       await tx.query(statement, [businessId]);
       await tx.query('analyze'); // else the next rows' references are checked as if the tables were still small
     }
     await tx.query('set constraints all immediate');
-    await tx.query('alter table jobs enable trigger user');
+    for (const table of GUARDED) await tx.query(`alter table ${table} enable trigger user`);
   });
   await db.query('vacuum analyze');
 }
@@ -77,4 +80,54 @@ const growth = (jobs: number) => [
    select $1, $1, day, n % ${JOBS_A_DAY}, n::text, 'auto', 'Mowing', 'business', 'job', 'Client ' || n + 1, 'job',
      ${idOf('job', 'n')}, 'Client ' || n, 'lookup', 2.5, 2.5, 'geoapify'
    from ${visits(jobs)} where is_done`,
+
+  `insert into time_entries (business_id, user_id, scheduled_date, clock_in, clock_out, source)
+   select $1, user_id, day, day, day + time '08:00', 'crew'
+   from business_members, (select distinct day from ${visits(jobs)} where is_done) days
+   where business_id = $1
+   on conflict do nothing`,
+
+  `insert into hours_requests (business_id, worker_id, worker_name, target_kind, scheduled_date, reason, start_at, end_at,
+     base, status, decided_by, decided_at)
+   select business_id, user_id, display_name, 'shift', day, 'Loaded the truck first', day, day + time '08:00',
+     private.hours_snapshot(business_id, user_id, 'shift', null, day), 'approved', $1, day + 1
+   from business_members, generate_series(current_date - 330, current_date - 30, interval '1 day') at, date(at) day
+   where business_id = $1 and role = 'operator'`,
+
+  `insert into job_time_logs (user_id, job_id, worker_id, arrived_at, departed_at)
+   select $1, ${idOf('job', 'n')}, team[1 + n % cardinality(team)], day + time '01:40', day + time '02:00'
+   from ${visits(jobs)}, (select array_agg(user_id) as team from business_members where business_id = $1) members
+   where is_done`,
+
+  `insert into job_photos (business_id, job_id, uploaded_by, storage_path)
+   select $1, ${idOf('job', 'n')}, $1, $1::uuid || '/' || n || '.jpg' from ${visits(jobs)} where is_done and n % 4 = 0`,
+
+  `insert into client_messages (user_id, client_id, job_id, kind, channel, delivery_status, created_at, sent_at)
+   select $1, client_id, ${idOf('job', 'n')}, 'booking', 'email', 'delivered', day - 1, day - 1
+   from ${visits(jobs)} where is_done`,
+
+  `insert into email_queue (merchant_id, client_id, invoice_id, kind, subject, body, status, created_at, sent_at)
+   select $1, client_id, ${idOf('invoice', 'n')}, 'invoice', 'Your invoice', 'Thank you', 'delivered', day, day
+   from ${visits(jobs)} where is_done`,
+
+  `insert into sms_messages (user_id, client_id, job_id, direction, kind, body, status, created_at, sent_at, read_at)
+   select $1::uuid, client_id, ${idOf('job', 'n')}, 'out', 'reminder', 'We come tomorrow', 'delivered', day - 1, day - 1, null
+   from ${visits(jobs)} where is_done
+   union all
+   select $1::uuid, client_id, null, 'in', 'reply', 'The gate is open', 'received', day, null, case when is_paid then day end
+   from ${visits(jobs)} where is_done and n % 10 = 0`,
+
+  `insert into bank_feed_connections (id, user_id, account_ref, institution_name, last_synced_at)
+   values (${idOf('bank', '0')}, $1, 'everyday', 'Riverbend Bank', now())`,
+
+  `insert into bank_feed_transactions (user_id, connection_id, line_ref, description, amount_cents, status, posted_on,
+     match_action, match_reason, invoice_ids, matched_at, seen)
+   select $1::uuid, ${idOf('bank', '0')}, 'in ' || n, 'Transfer from Client ' || n % ${CLIENTS}, 6000, 'posted',
+     least(day + 3, current_date), case when is_paid then 'confirmed' else 'review' end, 'none',
+     case when is_paid then array[${idOf('invoice', 'n')}] else '{}' end, case when is_paid then day + 3 end, true
+   from ${visits(jobs)} where is_done and n % 3 = 0
+   union all
+   select $1::uuid, ${idOf('bank', '0')}, 'out ' || id, description, -6600, 'posted', date_incurred, 'ignored', 'debit', '{}',
+     null, true
+   from expenses where user_id = $1`,
 ];

@@ -12,12 +12,14 @@ test("a member's week of hours", { timeout: 600_000 }, async ({ bench }) => {
   const weekIn = async (region: 'AU' | 'UK', otherJobs: number) => {
     const { db } = backend.regions[region];
     if (otherJobs) await growBusiness(db, owner.id, otherJobs);
+    // The week that is read has the same lines in both.
+    await db.query('delete from job_time_logs where worker_id = $1', [crew.id]);
     await db.query(`insert into jobs (user_id, assigned_to, scheduled_date, status, started_at, completed_at)
       select '${owner.id}', '${crew.id}', day, 'completed', day + time '08:00', day + time '09:00'
       from generate_series(current_date - 7, current_date - 1, '1 day') day, generate_series(1, 3)`);
     await db.query(`insert into job_time_logs (user_id, job_id, worker_id, arrived_at, departed_at)
-      select user_id, id, coalesce(assigned_to, user_id), completed_at - interval '1 hour', completed_at
-      from jobs where completed_at is not null`);
+      select user_id, id, assigned_to, completed_at - interval '1 hour', completed_at
+      from jobs where assigned_to = '${crew.id}' and completed_at is not null`);
     await db.query('analyze');
 
     const read = () =>
