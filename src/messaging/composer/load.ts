@@ -42,7 +42,7 @@ async function readAll({ options, runDate }: Draft) {
     runs,
     seasonalClientIds: new Set(seasonalClientIds),
     plannedTimes: times ? etasIn(times) : {},
-    etas: times ? etasIn(timesToTell(times, runs, profile.tzid)) : {},
+    etas: times ? etasIn(timesToTell(runs, profile)) : {},
     ...(profile && {
       businessName: profile.business_name || t('phase6.serverBusinessFallback'),
       savedTexts: normalizeMessageTemplates(profile.message_templates),

@@ -78,6 +78,15 @@ test('a late run has no estimates that are over, but the times that were agreed'
   expect(estimates.map(({ eta }) => eta?.slice(0, 3))).toEqual([undefined, '09:', '07:']);
 });
 
+test('the clients of a late run are told when they would be reached from now on', async () => {
+  const today = inDays(0);
+  const stop = { scheduled_date: today, duration_minutes: 60, assigned_to: people.crew.id };
+  await phone.client(HOME, { ...stop, sort_order: 1 }, { ...stop, sort_order: 2 });
+  setClock(`${today}T10:30[${ZONE}]`);
+  const etas = (await load()).visits.sort((a, b) => a.runOrder - b.runOrder).map(({ eta }) => eta);
+  expect(etas).toEqual([expect.stringMatching(/^10:3/), expect.stringMatching(/^11:[34]/)]);
+});
+
 test('moved visits are listed and ticked whatever their day and status', async () => {
   const { jobIds } = await phone.client(
     {},

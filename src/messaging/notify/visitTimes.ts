@@ -1,4 +1,5 @@
 import type { Row } from '@/core/database';
+import { isToDo } from '@/jobs/status';
 import { DEFAULT_DAY_START, minutesToTimeStr, nowIn, parseFixedTime } from '@/scheduling/clock';
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
@@ -51,15 +52,27 @@ export const timesFrom = (
     tzid,
   );
 
-/** Without the estimates that are over: when a run is late, its first clients can't be told those of the morning. */
-export function timesToTell(
-  times: ReadonlyMap<string, NotifyClientTime>,
-  visits: readonly TimedVisit[],
-  tzid: string | null,
-): Map<string, NotifyClientTime> {
-  const now = nowIn(tzid).toPlainDateTime().toString();
+/**
+ * What clients can be told now. A run that is late goes on from now, as the home screen shows it; estimates that
+ * are over all the same, as after a fixed start that was missed, are left out.
+ */
+export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): Map<string, NotifyClientTime> {
+  const { home_lat: lat, home_lng: lng, tzid } = profile;
+  const [today = '', now = ''] = nowIn(tzid)
+    .toPlainDateTime()
+    .toString({ smallestUnit: 'minute' })
+    .split('T');
+  const planned = timesFrom(visits, profile);
+  const isOverdue = ({ id, started_at }: TimedVisit) => !started_at && (planned.get(id)?.time ?? now) < now;
+  const late = runsOf(visits.filter((visit) => visit.scheduled_date === today && isToDo(visit))).filter(
+    (run) => run.some(isOverdue),
+  );
+  const times = new Map([...planned, ...buildNotifyClientTimes(late.flat(), now, { lat, lng }, tzid)]);
+
   const days = new Map(visits.map(({ id, scheduled_date }) => [id, scheduled_date]));
-  return new Map([...times].filter(([id, { time, exact }]) => exact || `${days.get(id)}T${time}` >= now));
+  return new Map(
+    [...times].filter(([id, { time, exact }]) => exact || `${days.get(id)}T${time}` >= `${today}T${now}`),
+  );
 }
 
 /** There is one run for each day and worker. Unassigned visits are the owner's. */
