@@ -111,8 +111,15 @@ const makeStyles = (colors: ThemePalette) =>
       textAlign: 'center',
       color: colors.danger,
     },
-    keys: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: Spacing.sm },
-    key: { width: 84, height: 64 },
+    keys: {
+      alignSelf: 'stretch',
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      justifyContent: 'center',
+      gap: Spacing.sm,
+    },
+    // Three in a row, also on the narrowest phone.
+    key: { flexGrow: 1, flexBasis: '30%', maxWidth: 84, height: 64 },
     digit: {
       alignItems: 'center',
       justifyContent: 'center',
