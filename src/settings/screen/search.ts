@@ -43,7 +43,7 @@ const SETTINGS_SEARCH_KEYWORDS: Record<RowKey | 'profile', readonly string[]> = 
   `),
   bankfeeds: words(`
     bank feed, bank feeds, link bank, feed, feeds, reconcile, statement, movimientos bancarios,
-    movimientos, conciliar
+    movimientos, conciliar, banco, conexión bancaria, conexion bancaria
   `),
   invoicing: words(`
     invoice, invoices, send invoices, send by, delivery, gmail, outlook, hotmail, microsoft, mailbox,

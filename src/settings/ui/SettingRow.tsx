@@ -3,6 +3,7 @@ import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-nati
 import { Icon, type IconName } from '@/app/ui/Icon';
 import { textStyles } from '@/app/ui/textStyles';
 import { Radius, type ThemePalette, useTheme, useThemedStyles } from '@/app/ui/theme';
+import { t } from '@/i18n/messages';
 
 interface Props {
   icon?: IconName;
@@ -61,7 +62,7 @@ export function SettingRow(props: Props) {
           </Text>
         ) : null}
       </View>
-      {busy ? <ActivityIndicator color={color} /> : right}
+      {busy ? <ActivityIndicator aria-label={t('common.loading')} color={color} /> : right}
     </Pressable>
   );
 }
