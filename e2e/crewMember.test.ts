@@ -46,7 +46,10 @@ test('a crew member changes the clock PIN, and deletes the account without touch
     joy.days.date(-1),
   );
   await button(phone, 'Settings').tap();
+  await phone.setViewportSize({ width: 320, height: 640 });
   await button(phone, 'Change Clock PIN').tap();
+  const left = async (digit: string) => (await button(sheet(phone), digit).boundingBox())!.x;
+  expect(await left('4'), 'the fourth key begins the second row').toBe(await left('1'));
   for (const request of ['Choose a 4-digit PIN', 'Enter it again to confirm']) {
     await sees(phone, request);
     for (let i = 0; i < 4; i += 1) await button(sheet(phone), '9').tap();
