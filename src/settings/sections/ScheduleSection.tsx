@@ -6,6 +6,7 @@ import { SwitchMark, SwitchRow } from '@/app/ui/SwitchRow';
 import { textStyles, useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
 import { normalizeClockInput } from '@/core/businessDay';
+import { capitalized } from '@/i18n/capitalized';
 import { nameOfWeekday } from '@/i18n/dates';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
@@ -76,7 +77,7 @@ function Hours(props: Omit<Props, 'part'>) {
 function DayRow({ day, onUpdate }: { day: ScheduleDay; onUpdate: Props['onUpdateDay'] }) {
   const { day_of_week, is_active, hours } = day;
   const themed = useThemedStyles(makeStyles);
-  const name = nameOfWeekday(day_of_week, 'long');
+  const name = capitalized(nameOfWeekday(day_of_week, 'long'));
   return (
     <View style={styles.row}>
       <Text style={[themed.day, !is_active && themed.dayOff]}>{name}</Text>
