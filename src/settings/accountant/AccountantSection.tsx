@@ -30,9 +30,7 @@ export const AccountantSection = memo(function AccountantSection() {
   const invitations = data ?? [];
   return (
     <View style={styles.section}>
-      <Text style={texts.body}>
-        {t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}
-      </Text>
+      <Text style={texts.body}>{t('settings.accountantDesc', { tax: taxName(getCachedCountry()) })}</Text>
       <Text style={texts.hint}>{t('settings.accountantLoginHint')}</Text>
       {invitations.map((invitation) => (
         <InvitationRow key={invitation.id} {...invitation} onRevoked={reload} />
