@@ -62,6 +62,14 @@ test('an update doesn’t promise a day to a client who has one', () => {
   screen.getByText('Nothing new to add');
 });
 
+test('an address that isn’t on the map is not called missing', () => {
+  const fields = { formatted_address: null, no_address: true };
+  const { rerender } = render(<OpenRow group={aGroup('Vic', { ...fields, address_text: '7 Oka Rd' })} />);
+  screen.getByText(/^Address not found:/);
+  rerender(<OpenRow group={aGroup('Vic', { ...fields, address_text: null })} />);
+  screen.getByText(/^No address:/);
+});
+
 test('a split lists each record with its own day until one is chosen for all, and can be taken back', () => {
   const members = [
     { id: '1', name: 'Ray Moss', address: '9 Oak Rd', weekday: 1, frequency_days: 14 },

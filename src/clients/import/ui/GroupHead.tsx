@@ -31,7 +31,12 @@ export function GroupHead({ group, expanded, onPress }: Props) {
         </Text>
       ))}
       {group.check_merge ? <Caution icon="git-merge-outline" text={t('clients.importCheckMerge')} /> : null}
-      {group.no_address ? <Caution icon="warning-outline" text={t('clients.importNoAddress')} /> : null}
+      {group.no_address ? (
+        <Caution
+          icon="warning-outline"
+          text={t(addressOf(group) ? 'clients.importAddressNotFound' : 'clients.importNoAddress')}
+        />
+      ) : null}
       {match ? (
         <Text numberOfLines={2} style={[styles.line, styles.match]}>
           {match}

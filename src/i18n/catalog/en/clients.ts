@@ -23,6 +23,7 @@ export const clients = {
   importActionSplit: 'Not the same person? Add each separately',
   importActionSplitOn: 'Adding each separately',
   importActionUpdate: 'Update',
+  importAddressNotFound: "Address not found: won't be on the map or a run",
   importAlreadyDone: 'This import was already completed with other choices. Check your client list.',
   importBlurb:
     'Add a few photos, a CSV or PDF, screenshots of a run, or paste a list, all in one import. The AI reads it, finds the addresses, and spots the same client across them and in your list before anything is saved.',

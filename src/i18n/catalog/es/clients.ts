@@ -26,6 +26,7 @@ export const clients: Translation<typeof english> = {
   importActionSplit: '¿No es la misma persona? Agrega cada uno por separado',
   importActionSplitOn: 'Se agregan por separado',
   importActionUpdate: 'Actualizar',
+  importAddressNotFound: 'No se encontró la dirección: no saldrá en el mapa ni en una ruta',
   importAlreadyDone: 'Esta importación ya se completó con otras opciones. Revisa tu lista de clientes.',
   importBlurb:
     'Agrega unas fotos, un CSV o PDF, capturas de una ruta, o pega una lista, todo en una sola importación. La IA lo lee, encuentra las direcciones y detecta clientes repetidos entre ellos y en tu lista antes de guardar nada.',
