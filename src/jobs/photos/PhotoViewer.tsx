@@ -101,6 +101,7 @@ function Viewer({
         onLayout={({ nativeEvent }) => setHeight(nativeEvent.layout.height)}
         onScroll={notePage}
         scrollEventThrottle={16}
+        tabIndex={0} // the arrow keys then turn the pages
         style={styles.pager}
       />
       <View style={[styles.header, { top: (insets?.top ?? 0) + Spacing.sm }]}>
