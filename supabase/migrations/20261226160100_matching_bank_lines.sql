@@ -300,22 +300,23 @@ create function invoices_for_bank(p_user_id uuid, p_since date) returns setof in
   select * from public.invoices
   where user_id = p_user_id and type = 'invoice' and (
     status in ('sent', 'processing', 'failed') or paid_at >= p_since
-    or id = any (array(
+    -- Not `= any (array(...))`, which compares each invoice with every id.
+    or id in (
       select unnest(invoice_ids) from public.bank_feed_transactions
-      where user_id = p_user_id and (posted_on >= p_since or posted_on is null)
-    )))
+      where user_id = p_user_id and (posted_on >= p_since or posted_on is null)))
 $$;
 
 /** What waits for the owner in the bank feed. Row security hides it from everybody else. */
 create function get_bank_feed_attention() returns json
   language sql stable set search_path = '' as $$
+  -- In a select of its own, the business is looked up once, not for each line.
   with lines as (
     select * from public.bank_feed_transactions
-    where user_id = public.get_business_id() and amount_cents > 0
+    where user_id = (select public.get_business_id()) and amount_cents > 0
       and (posted_on >= current_date - 90 or posted_on is null)
   ), banks as (
     select * from public.bank_feed_connections
-    where user_id = public.get_business_id() and status <> 'disconnected'
+    where user_id = (select public.get_business_id()) and status <> 'disconnected'
   )
   select json_build_object(
     'needs_yes', (select count(*) from lines
