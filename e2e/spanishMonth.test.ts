@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { morningZone } from './support/business.ts';
 import { fromMenu, openClient, showSeasons } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet, sheetsSettled } from './support/fingers.ts';
@@ -70,7 +69,9 @@ const NAMES = [
   'INV',
   'Service agreement',
   'Denver, CO 80210',
-  morningZone(),
+  // Her time zone, whichever it is now
+  'Etc/GMT',
+  'Atlantic/Reykjavik',
   'Luz Lawns',
   'Luz Vega',
   EMAIL,

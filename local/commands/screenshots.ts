@@ -90,6 +90,8 @@ async function fromMenu(phone: Page, entry: string): Promise<void> {
 
 /** Takes the README's pictures of the app, or those that are named, from a demo business of their own. */
 const screenshots: Command = async (names, cleanup) => {
+  const unknown = names.filter((name) => !PICTURES.some((picture) => picture.name === name));
+  if (unknown.length) throw new Trouble(`There is no picture named ${unknown.join(', ')}.`);
   const browserFound = await ensureBrowser();
   if (!browserFound.ok) throw new Trouble(browserFound.output);
   const keys = await homeKeys();
