@@ -32,11 +32,12 @@ test('the end of the day adds up, and never says that all is done when it could 
     expect(day).toContain(text);
 
   await button(sheet(phone), 'Close').tap();
-  await phone.setOnline(false);
+  // The phone has a signal all the time. Its return would make the app look again by itself.
+  const outage = demo.backend.faults.next({ path: /rest\/v1/ }, 'cut', { times: Infinity });
   await button(phone, 'CLOSE DAY').tap();
   await sees(sheet(phone), 'Check your connection and try again.');
   expect(await sheet(phone).innerText()).not.toMatch(/square|No upcoming|to invoice/);
-  await phone.setOnline(true);
+  outage.release();
   await button(sheet(phone), 'Retry').first().tap();
   await sees(phone, '5 jobs to invoice · $275');
 });
@@ -97,6 +98,6 @@ test('the sheet leads to the skipped jobs, and to telling the clients of the nex
 test('several finished jobs are offered for review above their list', async () => {
   await button(sheet(phone), 'Close').tap();
   await tab(phone, /^Completed/).tap();
-  await button(phone, /Review & send/).tap();
+  await button(phone, /3 jobs to invoice.*Review & send/s).tap();
   await button(phone.getByRole('dialog', { name: 'Review' }), 'Charge 2 ($105.00)').waitFor();
 });

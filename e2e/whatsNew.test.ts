@@ -21,6 +21,7 @@ test('a note is news only to who has used the app before', async () => {
     .first()
     .tap();
   await sees(phone, 'Faster maps');
+  await button(phone, '1 job needs finishing').waitFor(); // with the alerts, the sheet grows
   await button(phone, 'Close').tap();
   await button(phone, 'Help').tap();
   await phone.getByRole('button', { name: "What's New (1 unread)" }).tap();

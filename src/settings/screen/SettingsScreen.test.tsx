@@ -19,12 +19,17 @@ import { __registerDialogHost } from '@/core/dialogs';
 import { setCachedBusinessId, setCachedRole } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { SettingsScreen } from './SettingsScreen';
+import { settingsStore } from './store';
 
 const backend = freshBackend();
 const phone = offlinePhone(backend);
 
 beforeEach(() => setCachedRole('admin'));
-afterEach(cleanup);
+afterEach(async () => {
+  cleanup();
+  // Settings that are still being saved would be there for the next test.
+  await waitFor(() => expect(settingsStore().get().row).toBeNull());
+});
 
 const Stack = createNativeStackNavigator<Routes>();
 
