@@ -315,7 +315,7 @@ test('on the narrowest phone, in Spanish, the run header is one row and the week
   await phone.reload();
   await button(phone, /°/).waitFor();
   const topOf = async (id: string) => (await phone.getByTestId(id).boundingBox())!.y;
-  expect(await topOf('run-plan-day')).toBe(await topOf('run-date'));
+  await expect.poll(async () => (await topOf('run-plan-day')) - (await topOf('run-date'))).toBe(0);
 
   await button(phone, /^Menú/).tap();
   await button(phone.getByRole('dialog'), 'Calendario').tap();

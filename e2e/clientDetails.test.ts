@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { openClient, row } from './support/clientList.ts';
+import { openClient, tapFound } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, leaveAndReturn, sees, sheet } from './support/fingers.ts';
 import { tab } from './support/home.ts';
@@ -208,7 +208,7 @@ test('a quote is renewed and texted in Spanish', async () => {
   await button(phone, /^Menú/).tap();
   await button(sheet(phone), /^Clientes/).tap();
   await enter(phone.getByLabel('Buscar clientes...'), 'Kit Noble');
-  await row(phone, 'Kit Noble').getByText('Kit Noble').first().tap();
+  await tapFound(phone, 'Kit Noble');
 
   await quoteAction(phone, 'Reenviar con nueva fecha');
   await sees(phone, '¿Reenviar esta cotización?');

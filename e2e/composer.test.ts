@@ -21,9 +21,10 @@ test("a booking text is scheduled from the client's page, and goes once when it 
 
   await button(phone, 'Message Client').tap();
   await button(sheet(phone), 'Send for me').waitFor();
-  for (const name of ['What', 'Booking confirmation', 'Next', '24 hours before', 'Schedule 1 text']) {
-    await button(sheet(phone), name).tap();
-  }
+  for (const name of ['What', 'Booking confirmation', 'Next']) await button(sheet(phone), name).tap();
+  // The text comes from the server, and moves what stands below it.
+  await sees(phone, /Reply STOP to opt out/);
+  for (const name of ['24 hours before', 'Schedule 1 text']) await button(sheet(phone), name).tap();
   await sees(phone, 'Schedule texts?');
   await button(sheet(phone), 'Schedule 1 text').tap();
   await sees(phone, '1 text scheduled.');

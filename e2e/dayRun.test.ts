@@ -144,7 +144,7 @@ test('a card counts a photo from the editor, and one that had to wait for the si
   await sees(card(phone, 'Lee'), '1 waiting to upload');
   await phone.setOnline(true);
   await sees(card(phone, 'Lee'), 'Photos (2)');
-  expect(await card(phone, 'Lee').innerText()).not.toContain('waiting');
+  await expect.poll(() => card(phone, 'Lee').innerText()).not.toContain('waiting');
 });
 
 test('a finished job is swiped to mark it paid', async () => {
@@ -250,7 +250,9 @@ test('route stops are finished and undone all at once', async () => {
   await sees(phone, '3 stops reverted');
   await phone.getByTestId('run-date').tap();
   await button(phone, 'Next month').tap();
-  await button(phone, /\b15\b/).tap();
+  await button(phone, /\b15\b/)
+    .first() // on the 14th, the run's own date is a 15th too
+    .tap();
   await sees(phone.getByTestId('run-date'), /\b15\b/);
   await planTheDay(phone, 'Go to Today');
   await listed(phone).toBe(MORNING);

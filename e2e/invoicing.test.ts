@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../local/rows.ts';
-import { fromMenu, openClient } from './support/clientList.ts';
+import { fromMenu, openClient, tapFound } from './support/clientList.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { card, tab } from './support/home.ts';
@@ -219,7 +219,7 @@ test('the review speaks Spanish', async () => {
   await button(phone, /^Menú/).tap();
   await button(sheet(phone), /^Clientes/).tap();
   await enter(phone.getByLabel(/^Buscar clientes/), 'Hal Cook');
-  await phone.getByTestId('client-row').getByText('Hal Cook').first().tap();
+  await tapFound(phone, 'Hal Cook');
   await button(phone, /^HISTORIAL \(/).tap();
   await tapVisit(phone, /Mowing/);
   await button(phone, 'ENVIAR FACTURA · $60.00').waitFor();

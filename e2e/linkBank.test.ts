@@ -32,12 +32,14 @@ test('an owner links a bank, links it again when it breaks, and disconnects it',
   await banksCard.tap();
   await sees(sheet(phone), 'Needs attention: reconnect this bank');
   await linkBank(phone, 'Reconnect Wattle Bank');
-  await sees(phone, /^Bank payments/);
+  // Once the bank is linked, its card begins anew, folded up.
+  await button(sheet(phone), 'Disconnect Wattle Bank').waitFor({ state: 'detached' });
 
   banks.post([{ description: 'FAST TRANSFER FROM K HALE INV601', cents: 16_500 }]);
   await refreshBanks(phone);
   await sees(phone, '1 transaction pulled in.');
   await expect.poll(() => statusOf(601)).toBe('paid');
+  await sees(sheet(phone), '1 matched for you'); // the feed above the banks has grown
   await banksCard.tap();
   await button(sheet(phone), 'Disconnect Wattle Bank').tap();
   await button(sheet(phone), 'Disconnect').tap();

@@ -74,11 +74,12 @@ test('three of two thousand clients get the owner’s own words by e-mail, as th
   await tellSecrets(region);
   await runJobs(region, new Date());
   await sendRequests(region);
-  const mails = () => region.outbox.list().map(({ to, body }) => [to, body.includes('<b>new</b>')]);
-  await expect.poll(mails).toEqual([
-    ['ben@clients.example', true],
-    ['ada@clients.example', true],
-  ]);
+  const mails = () =>
+    region.outbox
+      .list()
+      .map(({ to, body }) => `${to}: ${body.includes('<b>new</b>')}`)
+      .sort();
+  await expect.poll(mails).toEqual(['ada@clients.example: true', 'ben@clients.example: true']);
 
   await tap('Done');
   await button(phone, 'Bulk Email').waitFor();

@@ -23,6 +23,7 @@ async function openPayments(): Promise<void> {
 test('received payments stand under their days, and lead to their work or their invoice', async () => {
   await openPayments();
   await button(phone, /^Gil/).waitFor();
+  await sees(phone, '$412.50 available now'); // its card pushes the list down
   const receipts = phone.getByRole('button', { name: /^(Dan|Eve|Gil) / });
   const days = phone.getByRole('heading', { name: /^\d+ \w+ \d{4}$/ });
   const dayOf = (day: number) => new RegExp(`^${Number(fay.days.date(day).slice(8))} `);

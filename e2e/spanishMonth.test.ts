@@ -193,6 +193,7 @@ async function signContract({ phone, linkFor }: NewBusiness, client: Phone, pric
   await sees(wizard(phone), 'Elige un horario');
   await confirm(phone);
   await isClosed(phone);
+  await sees(phone, 'Activas (1)'); // his card has moved there
 
   await button(phone, /^Gil Park/).tap();
   await button(sheet(phone), 'Agregar contrato').tap();

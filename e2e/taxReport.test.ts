@@ -22,6 +22,7 @@ async function openTenDays(phone: Phone, { days }: RitasBusiness): Promise<void>
   await enter(phone.getByLabel('First date'), days.date(-9));
   await enter(phone.getByLabel('Last date'), days.date(0));
   await sees(phone, /^Income received/);
+  await sees(phone, 'Net GST · to pay'); // until then the screen grows
 }
 
 test('an owner reads the last ten days, and hands their profit and loss on', async () => {

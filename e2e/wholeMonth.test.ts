@@ -272,7 +272,7 @@ async function closeDay(mia: NewBusiness): Promise<void> {
 async function matchCalsTransfer({ phone, region, invoiceOf }: NewBusiness): Promise<void> {
   const { banks } = region;
   banks.nextHistory([]);
-  await openBankSheet(phone);
+  await openBankSheet(phone, '$317.68');
   await linkBank(phone);
   await button(sheet(phone), 'Linked bank accounts (1)').waitFor();
   const { number } = await invoiceOf('Cal Dunn');

@@ -1,12 +1,13 @@
 import type { Locator } from 'playwright-core';
 import { fromMenu } from './clientList.ts';
-import { button, sheet } from './fingers.ts';
+import { button, sees, sheet } from './fingers.ts';
 import type { Phone } from './phone.ts';
 
-/** Opens the sheet of the bank feed. */
-export async function openBankSheet(phone: Phone): Promise<void> {
+/** Opens the sheet of the bank feed. `balance` is what waits at the card processor. */
+export async function openBankSheet(phone: Phone, balance?: string): Promise<void> {
   await fromMenu(phone, /^Invoices/);
   await phone.getByRole('tab', { name: /^Payments/ }).tap();
+  if (balance) await sees(phone, `${balance} available now`); // its card pushes the rest down
   await button(phone, /^Bank payments/).tap();
 }
 

@@ -17,14 +17,18 @@ export const row = (phone: Phone, client: string): Locator => rows(phone).filter
 export const search = (phone: Phone, text: string): Promise<void> =>
   enter(phone.getByLabel(t('clients.search')), text);
 
+/** Taps the client that was searched for, once all others are gone. Until then the row moves. */
+export async function tapFound(phone: Phone, client: string): Promise<void> {
+  await row(phone, client).first().waitFor();
+  await rows(phone).filter({ hasNotText: client }).first().waitFor({ state: 'detached' });
+  await row(phone, client).getByText(client).first().tap();
+}
+
 /** From any screen with the menu to the client's page. */
 export async function openClient(phone: Phone, client: string): Promise<void> {
   await fromMenu(phone, t('menu.clients'));
   await search(phone, client);
-  // The search follows a moment after the typing, and would pull the row from under the finger.
-  await row(phone, client).first().waitFor();
-  await rows(phone).filter({ hasNotText: client }).first().waitFor({ state: 'detached' });
-  await row(phone, client).getByText(client).first().tap();
+  await tapFound(phone, client);
   await button(phone, t('phase5.addProperty')).waitFor();
 }
 
