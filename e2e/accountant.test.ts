@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
 import { button, enter, sees, sheet } from './support/fingers.ts';
 import { josBusiness } from './support/josBusiness.ts';
 import { openSetting } from './support/settings.ts';
+import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
@@ -28,10 +28,7 @@ test('an owner invites her accountant, exports her books and sees what the app c
   await button(phone, 'Back').tap();
 
   await button(phone, 'Export data').tap();
-  async function exported(name: string): Promise<string> {
-    const [download] = await Promise.all([phone.waitForEvent('download'), button(phone, name).tap()]);
-    return readFile(await download.path(), 'utf8');
-  }
+  const exported = (name: string) => savedBy(phone, button(phone, name));
   expect(await exported('Export invoice CSV')).toContain(',"Ben","Hedging","SENT",110.00,10.00,100.00,');
   expect(await exported('Export clients CSV')).toContain(`"'+61 412 555 400"`);
   await button(phone, 'Back').tap();

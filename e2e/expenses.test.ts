@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { startSession } from '../local/auth/sessions.ts';
 import { fromMenu } from './support/clientList.ts';
@@ -7,6 +6,7 @@ import { freshDemo } from './support/demo.ts';
 import { button, drag, enter, sees, sheet } from './support/fingers.ts';
 import type { Phone } from './support/phone.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
+import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
@@ -86,8 +86,7 @@ test('mailed receipts count once they are accepted, and a deleted duplicate take
     )
     .toHaveLength(1);
 
-  const [download] = await Promise.all([phone.waitForEvent('download'), button(phone, 'Export CSV').tap()]);
-  const lines = (await readFile(await download.path(), 'utf8')).trim().split('\n');
+  const lines = (await savedBy(phone, button(phone, 'Export CSV'))).trim().split('\n');
   expect(lines).toHaveLength(4);
 });
 

@@ -1,9 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { freshDemo } from './support/demo.ts';
 import { button, sees, sheet } from './support/fingers.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
+import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
@@ -35,11 +35,7 @@ test('the quarter counts accepted expenses, and its income goes to the accountan
   await sees(snapshot, '$290.00');
   await sees(snapshot, '$29.00');
 
-  const [download] = await Promise.all([
-    phone.waitForEvent('download'),
-    button(snapshot, 'Export income CSV').tap(),
-  ]);
-  const lines = (await readFile(await download.path(), 'utf8')).trim().split('\n');
+  const lines = (await savedBy(phone, button(snapshot, 'Export income CSV'))).trim().split('\n');
   expect(lines).toHaveLength(2);
   expect(lines[1]).toContain(',Kim,Mowing,');
 

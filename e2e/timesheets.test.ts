@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { freshDemo } from './support/demo.ts';
@@ -6,16 +5,13 @@ import { button, enter, sees, sheet } from './support/fingers.ts';
 import { samsBusiness } from './support/samsBusiness.ts';
 import type { Phone } from './support/phone.ts';
 import { addTomsWeek, openTomsWeek } from './support/tomsWeek.ts';
+import { savedBy } from './support/taxScreen.ts';
 
 const demo = freshDemo();
 
 /** The columns of the file that a tap on "Export CSV" downloads. */
 async function exportedColumns(phone: Phone): Promise<string[]> {
-  const [download] = await Promise.all([
-    phone.waitForEvent('download'),
-    button(phone, 'Export CSV').first().tap(),
-  ]);
-  const text = await readFile(await download.path(), 'utf8');
+  const text = await savedBy(phone, button(phone, 'Export CSV').first());
   return text.split('\n')[0]!.split(',');
 }
 

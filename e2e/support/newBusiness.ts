@@ -9,7 +9,7 @@ import type { Demo } from './demo.ts';
 import { button, enter, leaveAndReturn, sees, sheet } from './fingers.ts';
 import { expectSpanish, frequencyLabel, t, tPlural } from './language.ts';
 import type { Phone } from './phone.ts';
-import { confirm, isClosed, pickClient, pickCrew, pickDay, tap, typeService, wizard } from './wizard.ts';
+import { confirm, isClosed, pickClient, pickCrewOn, tap, typeService } from './wizard.ts';
 
 // A business that begins with nothing. All of it comes through the screens.
 
@@ -152,12 +152,7 @@ export async function hireKit(phone: Phone): Promise<void> {
 }
 
 /** From the wizard's crew step on: Kit does it. */
-export async function giveToKit(phone: Phone, date: string): Promise<void> {
-  await pickCrew(phone, 'Kit');
-  await pickDay(phone, date);
-  await tap(phone, t('common.next'));
-  await sees(wizard(phone), t('quickAdd.pickSlot'));
-}
+export const giveToKit = (phone: Phone, date: string): Promise<void> => pickCrewOn(phone, date, 'Kit');
 
 /** The visit follows those that the day has. */
 export async function bookForKit(

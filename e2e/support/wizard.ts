@@ -71,9 +71,11 @@ export async function pickDay(phone: Phone, date: string): Promise<void> {
   await isChosen(phone, day);
 }
 
+export const pickSamOn = (phone: Phone, date: string): Promise<void> => pickCrewOn(phone, date);
+
 /** From the crew step to the time step. */
-export async function pickSamOn(phone: Phone, date: string): Promise<void> {
-  await pickCrew(phone);
+export async function pickCrewOn(phone: Phone, date: string, member?: string): Promise<void> {
+  await pickCrew(phone, member);
   await pickDay(phone, date);
   await tap(phone, t('common.next'));
   await sees(wizard(phone), t('quickAdd.pickSlot'));

@@ -53,7 +53,7 @@ export type Step = (
 
 const oneOf = <T>(...weighted: [weight: number, arbitrary: fc.Arbitrary<T>][]) =>
   fc.oneof(...weighted.map(([weight, arbitrary]) => ({ weight, arbitrary })));
-const sometimes = <T>(value: fc.Arbitrary<T>) =>
+export const sometimes = <T>(value: fc.Arbitrary<T>) =>
   oneOf<T | undefined>([2, fc.constant(undefined)], [1, value]);
 
 const visit = fc.nat({ max: 3 });

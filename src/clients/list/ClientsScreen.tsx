@@ -45,7 +45,8 @@ export function ClientsScreen({ navigation, route }: ScreenProps<'Clients'>) {
   );
   const whyEmpty = emptyKind({ filter, query, unknown, isLoading, isOffline, hasClients });
   // Without a network and any saved client, the empty list says it all.
-  const failures = whyEmpty === 'offline' ? [] : failureKeys(filter, unknown, seeFinances);
+  const saysAll = isOffline && !hasClients && !rows.length;
+  const failures = saysAll ? [] : failureKeys(filter, unknown, seeFinances);
   const missingCount = useMemo(() => countClientsWithoutLocation(rows), [rows]);
 
   const openClient = useStableCallback((clientId: string) =>

@@ -104,7 +104,7 @@ function BulkReview({ visible, navigation, tzid, onRefresh, onClose }: Props) {
   async function headHome(): Promise<void> {
     await actions.handleHeadHome();
     // Without an address it stays open, and says so.
-    if (data.homeAddress) onClose();
+    if (data.homeAddress?.trim()) onClose();
   }
 
   function page() {

@@ -65,7 +65,7 @@ export const LogExporter = {
           app_version: settings.appVersion(),
           user_id: getCachedUserId() ?? undefined,
           breadcrumbs: getBreadcrumbs(),
-          device: { os: 'android', osVersion: osVersion(), screen: `${width}x${height}` },
+          device: { os: settings.reportedPlatform, osVersion: osVersion(), screen: `${width}x${height}` },
           network: { isConnected: state?.isConnected, type: state?.type },
           role: getCachedRole() ?? undefined,
           business_id: getCachedBusinessId() ?? undefined,

@@ -1,7 +1,7 @@
 import * as fc from 'fast-check';
 import type { Fault } from '../../../local/faults.ts';
 import type { Outcome } from '../../../local/outside/cards/processor.ts';
-import type { Fate } from '../steps';
+import { type Fate, sometimes } from '../steps';
 
 // What can happen to the money of a small business: its owner and the office have a phone each, its clients the
 // invoice's page, and the card processor and the bank tell of payments when they like.
@@ -91,8 +91,6 @@ export const OUTCOMES = {
   'is declined': 'declines',
 } satisfies Record<string, Outcome>;
 
-const sometimes = <T>(value: fc.Arbitrary<T>) =>
-  fc.oneof({ weight: 2, arbitrary: fc.constant(undefined) }, { weight: 1, arbitrary: value });
 const place = fc.nat({ max: 4 });
 
 const fates = fc

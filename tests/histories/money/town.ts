@@ -97,6 +97,9 @@ export class Town {
    */
   async begin(country: History['country']): Promise<Visit[]> {
     this.country = country;
+    // A history that failed can have left its trouble behind.
+    this.calm();
+    this.backend.faults.reset();
     const { banks, db } = this.region;
     // The processor knows American businesses again, and would show them the banks of earlier histories.
     for (const account of banks.accounts())
@@ -144,6 +147,7 @@ export class Town {
       phone.store.clear();
       phone.errors.length = 0;
       phone.late.length = 0;
+      phone.fates = [];
       await phone.signIn(await startSession(this.region, person.id), people.owner.id, country);
       await phone.use(async (app) => {
         app.setCachedRole(person.role);

@@ -7,6 +7,7 @@ import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import { buildInvoiceViewUrl, buildPdfInvoiceUrl } from '../../../invoiceLinks';
 import { openInvoicePdf } from '../../../invoicePdf';
+import { draftIdFor } from '../../../send/draftIds';
 import { finalizeInvoice } from '../../../send/finalizeInvoice';
 import { generateLinks } from '../../../send/generateLinks';
 import { isStandaloneJob } from '../../../send/standaloneJob';
@@ -79,7 +80,7 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
   const request = { ...input.request, userId };
   mark('upsert', 'active');
   try {
-    await checkMatchedVisit(input.request.job);
+    await checkMatchedVisit(request);
     const saved = await upsertInvoice(request);
     const links = { payUrl: '', setupUrl: '', viewUrl: buildInvoiceViewUrl(saved.shareToken) ?? '' };
     const run = { ...input, request, saved, links };
@@ -98,8 +99,13 @@ async function save(input: RunInput, userId: string, { mark, show }: Reporter): 
 }
 
 /** Another phone may have billed a visit, or taken its payment, since the user chose it for this invoice. */
-async function checkMatchedVisit({ id, client_id, _visitMatchConfirmed }: WizardJob): Promise<void> {
-  if (_visitMatchConfirmed && !isFreeToInvoice(await fetchJob(id), client_id)) {
+async function checkMatchedVisit(request: SavedRun['request']): Promise<void> {
+  const { id, client_id, _visitMatchConfirmed }: WizardJob = request.job;
+  if (!_visitMatchConfirmed) return;
+  const visit = await fetchJob(id);
+  // An earlier try that stopped halfway may have linked it to this very invoice.
+  const isOurs = visit.invoice_id !== null && visit.invoice_id === (await draftIdFor(request));
+  if (!isFreeToInvoice(isOurs ? { ...visit, invoice_id: null } : visit, client_id)) {
     throw new Error(t('invoiceWizard.visitChangedBeforeConfirmation'));
   }
 }

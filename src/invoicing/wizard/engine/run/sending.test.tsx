@@ -129,6 +129,18 @@ test('a visit chosen for a new invoice is not billed once it was paid on another
   expect(await documentsOf(backend, visit.clients.id)).toEqual([]);
 });
 
+test('a visit chosen for a new invoice can be billed again after a save that stopped halfway', async () => {
+  const visit = await aVisitToBill(backend);
+  const wizard = await open({ ...visit, _visitMatchConfirmed: true }, { mode: 'new' });
+  wizard.setPrice(60);
+  backend.faults.next({ method: 'PATCH', path: '/rest/v1/jobs' }, { status: 400 });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(wizard.now.subSteps[0]).toMatchObject({ status: 'failed' });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(wizard.now.step).toBe('done');
+  expect(await documentsOf(backend, visit.clients.id)).toMatchObject([{ status: 'sent' }]);
+});
+
 test('a quote for a PDF stays a draft with its validity, also when the PDF does not open', async () => {
   const { clients } = await aVisitToBill(backend);
   const record = { id: 'standalone-inv-new', _isStandaloneInvoice: true, clients, price: 400 };
