@@ -220,7 +220,9 @@ test('a quote is renewed and texted in Spanish', async () => {
   await button(quote, 'Cambiar cómo se envía').tap();
   await phone.getByRole('radio', { name: /^SMS/ }).tap();
   await hasNoEnglish();
-  await button(sheet(phone), /ENVIAR COTIZACIÓN · \$400\.00$/).tap();
+  // The quote below has such a button too, and is on top until the sheet has slid in.
+  const channels = phone.getByRole('dialog', { name: 'Enviar a Kit Noble' });
+  await button(channels, /ENVIAR COTIZACIÓN · \$400\.00$/).tap();
   await sees(quote, 'Cotización lista en tus mensajes');
   await hasNoEnglish();
 });
