@@ -14,6 +14,7 @@ import { findAndPress, isOff, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedRole } from '@/core/identity';
+import { resumeEvents } from '@/core/session';
 import { storage } from '@/platform/storage';
 import { MyHoursScreen } from './MyHoursScreen';
 
@@ -121,6 +122,18 @@ test('what could not be sent of a day stays, and is confirmed by the next try', 
   await waitFor(() => expect(screen.getAllByText('Awaiting owner')).toHaveLength(2));
   expect(screen.queryByText(/^Some changes reached the owner/)).toBeNull();
   expect(await phone.sql('select id from hours_requests')).toHaveLength(2);
+});
+
+test('hours that could not be loaded come by themselves once the signal is back', async () => {
+  await phone.addShift();
+  const cut = backend.faults.next(LINES, 'cut', { times: Infinity });
+  await open();
+  await screen.findByRole('button', { name: /^Could not refresh your hours/ });
+
+  cut.release();
+  resumeEvents._emit();
+  await screen.findByRole('button', { name: 'Edit time for Shift' });
+  expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull();
 });
 
 test('once a day was sent, the week that is on show by then is loaded', async () => {

@@ -4,8 +4,8 @@ import type { Routes } from '@/app/navigation/routes';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
+import { resumeEvents, type Wake } from '@/core/session';
 import type { TextKey } from '@/i18n/messages';
-import { onAppStateChange } from '@/platform/appState';
 import { subscribeHoursRequests } from '../../requestChanges';
 import type { HoursCorrection } from '../correction/proposal';
 import { getHoursDrafts, type HoursDraft, removeHoursDraft, saveHoursDraft, submitHoursDay } from '../store';
@@ -129,7 +129,11 @@ function useWeek(startDay: string) {
     }, [reload]),
   );
   useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
-  useEffect(() => onAppStateChange((state) => state === 'active' && void reload()), [reload]);
+  useEffect(() => {
+    const onWake = (wake: Wake) => wake === 'return' && void reload();
+    resumeEvents.subscribe(onWake);
+    return () => resumeEvents.unsubscribe(onWake);
+  }, [reload]);
 
   return { week, drafts, isLoading, hasFailed, reload };
 }
