@@ -11,7 +11,8 @@ begin
   if current_user not in ('anon', 'authenticated') then
     return new;
   end if;
-  if tg_op = 'UPDATE' and (old.user_id = any (array(select private.staff_of()))) is not true
+  -- Both businesses, as the owner of one can be crew in another: else they could pass visits from one to the other.
+  if tg_op = 'UPDATE' and (array[old.user_id, new.user_id] <@ array(select private.staff_of())) is not true
     and ((auth.uid() in (old.assigned_to, old.helper_id)) is not true
       or to_jsonb(new) - crew_columns <> to_jsonb(old) - crew_columns) then
     raise exception 'crew_job_change_not_allowed';

@@ -223,3 +223,18 @@ test('a place in the run is no change of the visit', async () => {
     [elsewhere.id, 9],
   ]);
 });
+
+test('who owns one business and is crew in another moves no visit between them', async () => {
+  const { db } = backend.regions.UK;
+  await db.query(`insert into business_members (business_id, user_id, role) values ($1, $1, 'admin')`, [
+    crew.id,
+  ]);
+  const own = aJob({ user_id: crew.id, status: 'completed', price: 900 });
+  const theirs = aJob({ assigned_to: crew.id });
+  await backend.insert('jobs', [own, theirs], 'UK');
+  const app = await backend.clientFor('crew', 'UK');
+  const move = async (id: string, user_id: string) =>
+    (await app.from('jobs').update({ user_id }).eq('id', id).select('id')).error?.message;
+  expect(await move(own.id, owner.id)).toBe(crewOnly);
+  expect(await move(theirs.id, crew.id)).toBe(crewOnly);
+});
