@@ -7,6 +7,7 @@ import type { NewAddress } from '@/core/offline/steps';
 import { updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
+import { authoredBy, signedInMember } from '@/jobs/writes/member';
 import { ofClient } from '@/jobs/writes/phoneCopy';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { syncCustomer } from '@/payments/processor/customerData';
@@ -21,6 +22,7 @@ import { sendWaitingChanges } from './waiting';
 
 interface Edit {
   businessId: string;
+  author: ReturnType<typeof authoredBy>;
   /** As the form knows it. */
   client: SavedClient;
   changes: Partial<ClientRecord>;
@@ -34,13 +36,14 @@ export async function toEdit(
   values: ClientValues,
   support: Support,
 ): Promise<Edit> {
+  const author = authoredBy(signedInMember());
   const changes = changesOf(client, values, support);
   const address = addressColumns(values);
   const isMoved = 'address_text' in changes && shouldRestampClientJobs(client, address);
   const { address_text } = address;
   const newAddress =
     address_text && (isMoved || (await isRestampDue(client.id))) ? { ...address, address_text } : null;
-  return { businessId, client, changes: { ...changes, ...newAddress }, newAddress };
+  return { businessId, author, client, changes: { ...changes, ...newAddress }, newAddress };
 }
 
 const stopWith = (key: TextKey) => (): never => {
@@ -90,11 +93,12 @@ async function updateClient({ businessId, client, changes }: Edit): Promise<Clie
   return answer.data;
 }
 
-const queueEdit = ({ client, changes, newAddress }: Edit): Promise<void> =>
+const queueEdit = ({ author, client, changes, newAddress }: Edit): Promise<void> =>
   updateClientOffline(
     client.id,
     { ...changes, ...(newAddress && { [RESTAMP_JOBS_FLAG]: true }) },
     client.updated_at,
+    author,
   );
 
 async function saveOffline(edit: Edit): Promise<SavedClient> {

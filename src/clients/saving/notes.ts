@@ -4,6 +4,7 @@ import { dataOf, isOfflineFailure } from '@/core/net';
 import { getCachedClients } from '@/core/offline/caches';
 import { updateClientOffline } from '@/core/offline/writers';
 import { isAuthError, withAuthRetry } from '@/core/session';
+import { authoredBy, signedInMember } from '@/jobs/writes/member';
 import { sendWaitingChanges } from './waiting';
 
 /** The note for every visit; null when neither the backend nor the phone knows the client. */
@@ -23,6 +24,7 @@ export async function loadClientNotes(clientId: string): Promise<string | null> 
 export async function saveClientNotes(clientId: string, notes: string): Promise<'saved' | 'queued'> {
   const businessId = getCachedBusinessId();
   if (!businessId) throw new Error('Not signed in');
+  const author = authoredBy(signedInMember());
   const hasWaiting = await sendWaitingChanges(clientId);
   let isSaved = false;
   try {
@@ -43,6 +45,6 @@ export async function saveClientNotes(clientId: string, notes: string): Promise<
     if (!isUnreached && !isAuthError(error)) throw error;
   }
   // Without a row, perhaps the client itself still waits on the phone.
-  if (!isSaved || hasWaiting) await updateClientOffline(clientId, { notes });
+  if (!isSaved || hasWaiting) await updateClientOffline(clientId, { notes }, null, author);
   return isSaved ? 'saved' : 'queued';
 }

@@ -138,11 +138,15 @@ export async function queueSeasonalCompletion(
 }
 
 /** A client with an id was sent and got no answer. The backend may have it, so later changes follow on their own. */
-export async function createClientOffline(client: Partial<CachedClient>): Promise<CachedClient> {
+export async function createClientOffline(
+  client: Partial<CachedClient>,
+  author: Author = {},
+): Promise<CachedClient> {
   const now = new Date().toISOString();
   const id = client.id ?? generateLocalUuid();
   const local = { ...client, id, created_at: now, updated_at: now, _dirty: true };
-  await keep({ entityType: 'CLIENT', entityId: id, op: 'CREATE', payload: local, sentAt: client.id && now });
+  const sentAt = client.id && now;
+  await keep({ entityType: 'CLIENT', entityId: id, op: 'CREATE', payload: local, sentAt, ...author });
   return local;
 }
 
@@ -151,11 +155,12 @@ export const updateClientOffline = (
   id: string,
   patch: Partial<CachedClient> & { _restampJobs?: boolean },
   known?: string | null,
+  author: Author = {},
 ): Promise<void> =>
   inOrder(async () => {
     const clients = await readRows<CachedClient>('CLIENT');
     const baseUpdatedAt = known ?? clients.find((client) => client.id === id)?.updated_at ?? null;
-    await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt });
+    await add({ entityType: 'CLIENT', entityId: id, op: 'UPDATE', payload: patch, baseUpdatedAt, ...author });
   });
 
 /** The crew clock keeps its own copy of the shift, with `cacheLocalTimeEntry`. */

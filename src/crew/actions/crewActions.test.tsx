@@ -9,7 +9,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { anInvoice, aSeasonalPlan } from '../../../tests/support/records.ts';
 import { __registerDialogHost } from '@/core/dialogs';
-import { setCachedDisplayName } from '@/core/identity';
+import { clearAllAuthCaches, setCachedDisplayName } from '@/core/identity';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { t } from '@/i18n/messages';
@@ -217,11 +217,30 @@ describe('Undo', () => {
   });
 });
 
-test('a season’s visit that is finished without signal is counted later, as of the tap', async () => {
+async function bookOfSeason(): Promise<string> {
   const id = await book();
   const plan = aSeasonalPlan({ client_id: (await phone.read(id)).client_id! });
   await backend.insert('seasonal_plans', [plan]);
   await phone.elsewhere(id, { seasonal_plan_id: plan.id });
+  return id;
+}
+
+test('a season’s visit that gets no answer until its member has left is theirs', async () => {
+  const id = await bookOfSeason();
+  const run = await open();
+  const COMPLETE = { path: '/rest/v1/rpc/complete_seasonal_visit' };
+  backend.faults.next(COMPLETE, 'stall');
+  run.tap(id, 'onCompleteDone');
+  await until(() => expect(backend.faults.requests(COMPLETE)).toHaveLength(1));
+  clearAllAuthCaches();
+  backend.faults.reset(); // which cuts what it holds
+  await until(async () =>
+    expect(await getQueue()).toMatchObject([{ entityId: id, status: 'queued', userId: crew.id }]),
+  );
+});
+
+test('a season’s visit that is finished without signal is counted later, as of the tap', async () => {
+  const id = await bookOfSeason();
   const run = await open();
   setOnline(false);
   run.tap(id, 'onCompleteDone');

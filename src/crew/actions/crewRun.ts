@@ -4,6 +4,7 @@ import { isOfflineFailure } from '@/core/net';
 import { queueSeasonalCompletion } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
+import { authoredBy, signedInMember } from '@/jobs/writes/member';
 import { completeSeasonalOnline } from '@/run/home/actions/seasonalVisit';
 import type { Run } from '@/run/home/actions/types';
 import { ownedOrHelping } from '../ownedOrHelping';
@@ -31,20 +32,21 @@ export async function completeSeasonal(
   cause: 'Done' | 'auto-close',
 ): Promise<boolean> {
   const doneAt = job.completed_at ?? new Date().toISOString();
+  const author = authoredBy(signedInMember());
   try {
     await completeSeasonalOnline(store, job);
     return true;
   } catch (failure) {
     console.warn(`[Seasonal] Crew ${cause} was not saved:`, failure);
-    const isKept = isOfflineFailure(failure) && (await isQueued(job.id, doneAt));
+    const isKept = isOfflineFailure(failure) && (await isQueued(job.id, doneAt, author));
     if (isKept) toast(t('seasonals.completeQueued'));
     else toastError(t('seasonals.completeOnlineRequired'));
     return false;
   }
 }
 
-const isQueued = (id: string, doneAt: string): Promise<boolean> =>
-  queueSeasonalCompletion(id, doneAt).then(
+const isQueued = (id: string, doneAt: string, author: ReturnType<typeof authoredBy>): Promise<boolean> =>
+  queueSeasonalCompletion(id, doneAt, author).then(
     () => true,
     () => false,
   );

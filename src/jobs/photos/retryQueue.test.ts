@@ -154,6 +154,18 @@ test('photos wait for the member who took them', async () => {
   expect(photos.map((photo) => photo.uploaded_by)).toEqual([crew.id, owner.id]);
 });
 
+test('a photo whose upload fails after its member has left is still theirs', async () => {
+  const jobId = await aSavedJob();
+  const image = { path: /^\/storage/ };
+  backend.faults.next(image, 'stall');
+  const uploading = upload({ jobId });
+  await vi.waitFor(() => expect(backend.faults.requests(image)).toHaveLength(1));
+  await signIn('crew');
+  backend.faults.reset(); // which cuts what it holds
+  await uploading;
+  expect(await readQueue()).toMatchObject([{ userId: owner.id }]);
+});
+
 test('who signs out while photos are sent loses none of them', async () => {
   const jobId = await aSavedJob();
   await keepPhoto({ jobId });

@@ -48,7 +48,8 @@ const isOf = (userId: string | null, entry: QueuedPhoto) => !entry.userId || ent
 
 const messageOf = (error: unknown): string => (error as Partial<Error> | null)?.message || 'unknown';
 
-type Stall = Pick<QueuedPhoto, 'stalled' | 'blockedReason'>;
+/** Whose it is, if they may have signed out meanwhile, and why it isn't to be sent by itself. */
+type Origin = Pick<QueuedPhoto, 'userId' | 'businessId' | 'stalled' | 'blockedReason'>;
 
 /** Keeps a copy of a picture until it can be sent. Answers whether that was possible. */
 export async function queuePhotoForRetry(
@@ -56,7 +57,7 @@ export async function queuePhotoForRetry(
   uri: string,
   sharedWithClient: boolean,
   storagePath?: string,
-  stall?: Stall,
+  origin?: Origin,
 ): Promise<boolean> {
   const now = new Date();
   const filename = `${target.jobId ?? `inv-${target.invoiceId}`}_${now.getTime()}.jpg`;
@@ -72,7 +73,7 @@ export async function queuePhotoForRetry(
       businessId: getCachedBusinessId() ?? undefined,
       storagePath,
       attempts: 0,
-      ...stall,
+      ...origin,
     };
     await changeQueue((queue) => [...queue, entry]);
     logger.logEvent('photo_queued_for_retry', { ...target, filename });

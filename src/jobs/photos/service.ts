@@ -63,8 +63,9 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
     const { stack, message } = error as Error;
     logger.logError('uploadJobPhoto error', stack, message);
     const isLimit = isPhotoLimitError(error);
-    const stall = isLimit ? ({ stalled: true, blockedReason: 'photo_limit' } as const) : undefined;
-    const keep = (file: string) => queuePhotoForRetry(target, file, shared, path, stall);
+    const stall = isLimit && ({ stalled: true, blockedReason: 'photo_limit' } as const);
+    const origin = { userId, businessId, ...stall };
+    const keep = (file: string) => queuePhotoForRetry(target, file, shared, path, origin);
     const isKept = (await keep(picture)) || (picture !== uri && (await keep(uri)));
     return { photo: null, outcome: tellFailed(isKept, isLimit) };
   } finally {

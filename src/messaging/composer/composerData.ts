@@ -4,6 +4,7 @@ import { dataOf } from '@/core/net';
 import { updateClientOffline } from '@/core/offline/writers';
 import { piecesOf } from '@/core/piecesOf';
 import { readAllPages } from '@/core/readAllPages';
+import { authoredBy, signedInMember } from '@/jobs/writes/member';
 import type { ComposerClient, ComposerJob, ComposerOptions } from './types';
 
 const ONE_ROW_MS = 8000;
@@ -55,6 +56,7 @@ export async function updateContact(
   clientId: string,
   contact: { email: string } | { phone: string },
 ): Promise<void> {
+  const author = authoredBy(signedInMember());
   const hasWaiting = await sendWaitingChanges(clientId);
   await dataOf(
     getClient()
@@ -66,5 +68,5 @@ export async function updateContact(
     ONE_ROW_MS,
   );
   // An older edit that still waits on the phone would undo this one.
-  if (hasWaiting) await updateClientOffline(clientId, contact);
+  if (hasWaiting) await updateClientOffline(clientId, contact, null, author);
 }
