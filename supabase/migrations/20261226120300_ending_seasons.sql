@@ -42,6 +42,21 @@ create function private.end_season(plan_id uuid) returns void
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
 $$;
 
+/** Members end a season by deleting its quote. Visits that stayed could not be completed, and nobody would pay for them. */
+create function private.end_season_of_quote() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.end_season(new.id);
+  return null;
+end $$;
+create trigger seasonal_plans_cancelled after update of billing_status on seasonal_plans
+  for each row when (
+    current_user = 'authenticated' and new.billing_status = 'cancelled' and old.billing_status <> 'cancelled'
+  )
+  execute function private.end_season_of_quote();
+create trigger seasonal_plans_lock_series before update of billing_status on seasonal_plans
+  for each statement execute function private.lock_own_series();
+
 /** Ends the season if it still is as `p_summary` says, which the member has read and confirmed. */
 create function confirm_cancel_seasonal_plan(p_plan_id uuid, p_summary json) returns json
   language plpgsql security definer set search_path = '' as $$

@@ -79,6 +79,17 @@ test('a season that ends takes along its visits without money, for good', async 
   expect(await visits()).toHaveLength(3);
 });
 
+test('a season whose quote is deleted takes them along too', async () => {
+  const quote = anInvoice({ client_id: clientId, type: 'quote', status: 'void' });
+  await backend.insert('invoices', [quote]);
+  const { db } = backend.regions.AU;
+  await db.query('update seasonal_plans set origin_quote_id = $1 where id = $2', [quote.id, planId]);
+  const cancel = app.from('seasonal_plans').update({ billing_status: 'cancelled' }).eq('id', planId);
+  await cancel.select('id').single().throwOnError();
+  expect(await plan()).toEqual({ billing_status: 'cancelled', next_billing_date: null });
+  expect((await visits()).map(({ visit_number }) => visit_number)).toEqual([1, 2, 5]);
+});
+
 test('a season runs on when something happened since it was looked at, or while it is charged', async () => {
   const shown = await summary();
   await update(app, (await visits())[2]!, { status: 'completed' });
