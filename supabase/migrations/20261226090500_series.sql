@@ -216,6 +216,25 @@ create trigger jobs_visit_over after update of status on jobs
   execute function private.grow_series_of_row();
 
 /**
+ * The visits to come of an archived client are taken off, and don't come back with the client. But a visit that is left
+ * would make its series longer again once it is deleted, or reopened and done.
+ */
+create function private.end_series_of_client() returns trigger
+  language plpgsql security definer set search_path = '' as $$
+begin
+  perform private.hold_versions(true);
+  update public.jobs set end_on_date = recurrence_anchor_date
+    where client_id = new.id and status <> 'pending' and not archived and frequency is not null
+      and seasonal_plan_id is null;
+  perform private.hold_versions(false);
+  return null;
+end $$;
+create trigger clients_series_end after update of archived on clients
+  for each row when (new.archived and not old.archived) execute function private.end_series_of_client();
+create trigger clients_lock_series before update of archived on clients
+  for each statement execute function private.lock_own_series();
+
+/**
  * New visits copy the last untouched one. Before a member changes the work of that visit, the next one is booked
  * from it as it was: else a change for "Just This Visit" would reach all later ones. A change that is meant for
  * them reaches them through `sweep_recurrence_future`. Who works the visit is left out on purpose: later visits

@@ -175,7 +175,12 @@ begin
     where id = visit.id;
   perform private.hold_versions(true);
   if next_id is not null then
-    update public.jobs set recurrence_source_id = visit.recurrence_source_id where id = next_id;
+    update public.jobs
+      set recurrence_source_id = visit.recurrence_source_id,
+        -- Or the quote that the series was booked from would ask to be booked again.
+        origin_quote_id = coalesce(origin_quote_id, (select id from public.invoices
+          where id = visit.origin_quote_id and status = 'sent' and accepted_at is not null))
+      where id = next_id;
     update public.jobs set swept_from_id = next_id where user_id = visit.user_id and swept_from_id = visit.id;
   else
     select * into last_left from public.jobs where user_id = visit.user_id and id = visit.recurrence_source_id;
