@@ -31,6 +31,11 @@ begin
       return json_build_object('id', mail.id, 'state', 'pending');
     elsif p_kind = 'invoice_reminder' and mail.sent_at is not null then
       return json_build_object('id', mail.id, 'state', 'sent');
+    elsif p_kind = 'invoice_reminder' and mail.status = 'failed' then
+      -- Each run of the day tries again, and the client's history would list all those tries.
+      update public.email_queue
+        set status = 'pending', recipient = p_recipient, subject = p_subject, body = p_body where id = mail.id;
+      return json_build_object('id', mail.id, 'state', 'new');
     elsif mail.status not in ('bounced', 'failed') and mail.sent_at > now() - interval '1 minute' then
       perform private.mark_draft_sent(invoice.id);
       return json_build_object('id', mail.id, 'state', 'sent');
@@ -154,7 +159,8 @@ create function invoices_to_remind() returns setof invoices
         and (is_unmatched or status = 'settling' or status = 'open' and created_at > now() - interval '1 hour'))
 $$;
 
-select cron.schedule('send-payment-reminders', '0 * * * *', $$
+-- A run sends a few hundred at most, and a reminder that isn't sent on its day never is.
+select cron.schedule('send-payment-reminders', '*/10 * * * *', $$
   select private.call_function('send-payment-reminders') where exists (select from public.invoices_to_remind())
 $$);
 

@@ -23,22 +23,23 @@ beforeEach(async () => {
 const issued = (days: number, fields: Partial<Row<'invoices'>> = {}, client: Partial<Row<'clients'>> = {}) =>
   aMailableInvoice(backend, { issue_date: daysAgo(days), due_date: daysAgo(days - 7), ...fields }, client);
 
-async function runHour() {
+async function remind() {
   const { url, keys } = backend.regions.AU;
   const headers = { apikey: keys.serviceRoleKey };
   return (await fetch(`${url}/functions/v1/send-payment-reminders`, { method: 'POST', headers })).json();
 }
 
-test("the hourly job reminds on the reminder days of the business's zone, once on each", async () => {
+test("clients are reminded on the reminder days of the business's zone, once on each", async () => {
   const { AU } = backend.regions;
   const bills = await Promise.all([2, 3, 4, 7, 10, 11].map((days) => issued(days)));
   await tellSecrets(AU);
-  await runJobs(AU, new Date('2026-03-02T06:00Z'));
+  // Not only on the hour: a day with many reminders takes many runs.
+  await runJobs(AU, new Date('2026-03-02T06:20Z'));
   await sendRequests(AU);
   await expect
     .poll(() => backend.faults.requests({ path: /send-payment-reminders/ })[0]?.status, { timeout: 30_000 })
     .toBe(200);
-  expect(await runHour()).toEqual({ success: true, sent: 0 });
+  expect(await remind()).toEqual({ success: true, sent: 0 });
 
   expect(bills.map(({ mails }) => mails().map(({ subject }) => subject!.split(' is ')[1]))).toEqual([
     [],
@@ -73,7 +74,7 @@ test('only what was sent and is still owed is reminded, to clients who get remin
     issued(3, {}, { email: null }),
   ]);
   const declined = await issued(3, { status: 'failed', last_sent_at: daysAgo(3) });
-  expect(await runHour()).toEqual({ success: true, sent: 1 });
+  expect(await remind()).toEqual({ success: true, sent: 1 });
   expect(declined.mails()).toHaveLength(1);
 });
 
@@ -84,7 +85,7 @@ test.each([
 ] as const)('none for a business that %s', async (_case, settings) => {
   await issued(3);
   await setBusiness(backend, settings);
-  expect(await runHour()).toEqual({ success: true, sent: 0 });
+  expect(await remind()).toEqual({ success: true, sent: 0 });
 });
 
 test('a reminder whose answer was lost, and runs side by side, make one mail', async () => {
@@ -92,11 +93,28 @@ test('a reminder whose answer was lost, and runs side by side, make one mail', a
   const bill = await issued(3);
   backend.faults.next(MAIL_EVENTS, 'cut');
   backend.faults.next(MAIL_SERVICE, 'lost-answer', { times: 3 });
-  expect(await runHour()).toEqual({ success: true, sent: 0 });
+  expect(await remind()).toEqual({ success: true, sent: 0 });
   warnings.mockRestore();
-  await Promise.all([runHour(), runHour()]);
+  await Promise.all([remind(), remind()]);
   expect(bill.mails()).toHaveLength(1);
   expect((await bill.now()).reminders_sent_count).toBe(1);
+});
+
+test('a reminder that the mail service refuses is tried again as the same one', async () => {
+  const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const bill = await issued(3, {}, { email: 'ada at home' });
+  await remind();
+  await remind();
+  expect(await bill.now()).toMatchObject({ noted: ['failed'] });
+  warnings.mockRestore();
+
+  await backend.regions.AU.db.query(`update clients set email = 'ada@home.example' where id = $1`, [
+    bill.invoice.client_id,
+  ]);
+  expect(await remind()).toEqual({ success: true, sent: 1 });
+  expect(bill.mails()).toMatchObject([{ to: 'ada@home.example' }]);
+  const { noted, reminders_sent_count } = await bill.now();
+  expect([noted.length, reminders_sent_count]).toEqual([1, 1]);
 });
 
 test('no member can start it', async () => {

@@ -11,10 +11,10 @@ import { sendNotedMail } from '../_shared/mail/notedMail.ts';
 import { requireOwnServer } from '../_shared/scheduled.ts';
 import { type Candidate, CANDIDATE_COLUMNS, isReminderDue, reminderWords } from './reminders.ts';
 
-/** The hosted service ends a function after 150 s. What is left goes an hour later. */
+/** The hosted service ends a function after 150 s. The next run takes the rest. */
 const MOST_MS = 120_000;
 
-/** Each hour, reminds the clients whose invoices have a reminder day at their business. */
+/** Every ten minutes, reminds the clients whose invoices have a reminder day at their business. */
 export const handler: Handler = async (request, env) => {
   await requireOwnServer(request, env);
   const post = { server: serverClient(env), env };
