@@ -1,6 +1,7 @@
 import { act, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { watchKeyboard } from '@/platform/keyboard';
+import { ModalTop } from '@/platform/layers/modalTop';
 import { useKeyboardOverlap } from './useKeyboardOverlap';
 
 vi.mock('@/platform/keyboard', () => ({ watchKeyboard: vi.fn(() => vi.fn()) }));
@@ -37,5 +38,19 @@ test('follows the keyboard and the view until they rest, and forgets a keyboard 
   act(() => keyboard({ phase: 'shown', top: 500 }));
   unmount();
   expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
+test('counts the room that a sheet leaves above itself', () => {
+  vi.useFakeTimers();
+  vi.mocked(watchKeyboard).mockClear();
+  const view = { measureInWindow: (tell: (...box: number[]) => void) => tell(0, 100, 390, 600) };
+  const place = { current: view as never };
+  const { result } = renderHook(() => useKeyboardOverlap(place), {
+    wrapper: ({ children }) => <ModalTop value={{ current: 60 }}>{children}</ModalTop>,
+  });
+  act(() => vi.mocked(watchKeyboard).mock.calls[0]![0]({ phase: 'shown', top: 500 }));
+  act(() => void vi.advanceTimersByTime(50));
+  expect(result.current.overlap).toBe(260);
   vi.useRealTimers();
 });

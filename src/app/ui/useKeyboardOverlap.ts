@@ -1,6 +1,7 @@
-import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { useCallback, useContext, useEffect, useRef, useState, type RefObject } from 'react';
 import type { HostInstance } from 'react-native';
 import { watchKeyboard } from '@/platform/keyboard';
+import { ModalTop } from '@/platform/layers/modalTop';
 import { computeKeyboardOverlap } from './keyboardGeometry';
 import { laterChecks } from './laterChecks';
 
@@ -9,13 +10,14 @@ export function useKeyboardOverlap(view: RefObject<HostInstance | null>, gap = 0
   const [overlap, setOverlap] = useState(0);
   const keyboardTop = useRef<number>(undefined);
   const [checks] = useState(laterChecks);
+  const modalTop = useContext(ModalTop);
 
   const remeasure = useCallback(() => {
     if (keyboardTop.current === undefined) return;
     const settle = (_x: number, top: number, _width: number, height: number) => {
       // The keyboard may have gone meanwhile.
       if (keyboardTop.current === undefined) return;
-      setOverlap(computeKeyboardOverlap(top, height, keyboardTop.current, gap));
+      setOverlap(computeKeyboardOverlap(modalTop.current + top, height, keyboardTop.current, gap));
     };
     if (!view.current) {
       setOverlap(0);
@@ -26,7 +28,7 @@ export function useKeyboardOverlap(view: RefObject<HostInstance | null>, gap = 0
       // Not laid out yet.
       else checks.atNextFrame(() => view.current?.measureInWindow(settle));
     });
-  }, [view, gap, checks]);
+  }, [view, gap, checks, modalTop]);
 
   useEffect(() => {
     const stop = watchKeyboard((change) => {

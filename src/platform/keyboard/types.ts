@@ -1,7 +1,7 @@
 export type KeyboardChange =
   | {
       phase: 'shown' | 'moved';
-      /** The keyboard's upper edge, in the coordinates of `measureInWindow`. */
+      /** The keyboard's upper edge, from the screen's top. */
       top: number;
     }
   | { phase: 'hidden' };

@@ -1,6 +1,7 @@
-import { createContext, useContext, useEffect } from 'react';
-import { Modal, Platform, ToastAndroid } from 'react-native';
+import { createContext, type ReactNode, useContext, useEffect, useRef } from 'react';
+import { Dimensions, Modal, Platform, StyleSheet, ToastAndroid, View } from 'react-native';
 import { FullWindowOverlay } from 'react-native-screens';
+import { ModalTop } from './modalTop';
 import type { ModalLayer as Layer, Overlay as OverlayType } from './types';
 import { useTurn } from './useTurn';
 
@@ -24,8 +25,32 @@ export const ModalLayer: Layer = (props) => {
   }, [turn.visible]);
 
   if (isOverOthers) return turn.visible && <FullWindowOverlay>{props.children}</FullWindowOverlay>;
-  return <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn} />;
+  const isSheet = Platform.OS === 'ios' && props.presentationStyle === 'pageSheet';
+  return (
+    <Modal statusBarTranslucent navigationBarTranslucent {...props} {...turn}>
+      {isSheet ? <Sheet>{props.children}</Sheet> : <ModalTop value={AT_THE_TOP}>{props.children}</ModalTop>}
+    </Modal>
+  );
 };
+
+const AT_THE_TOP = { current: 0 };
+
+/** It reaches down to the screen's end. */
+function Sheet({ children }: { children: ReactNode }) {
+  const top = useRef(0);
+  return (
+    <View
+      style={styles.sheet}
+      onLayout={({ nativeEvent }) => {
+        top.current = Dimensions.get('window').height - nativeEvent.layout.height;
+      }}
+    >
+      <ModalTop value={top}>{children}</ModalTop>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ sheet: { flex: 1 } });
 
 /** Android has nothing of the kind: see `tellOverModal`. */
 export const Overlay: OverlayType = ({ children }) =>
