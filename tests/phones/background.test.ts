@@ -72,6 +72,14 @@ test('fences can be stopped after the permission was taken back, and twice', asy
   expect(await fences!.watched('timer')).toEqual([]);
 });
 
+test('a phone that gives away only its rough place doesn’t allow enough', async () => {
+  user.isExact = false;
+  expect(await backgroundLocation!.readPermission()).toBe('denied');
+  expect(await backgroundLocation!.askPermission()).toBe('denied');
+  user.isExact = true;
+  expect(await backgroundLocation!.askPermission()).toBe('granted');
+});
+
 test('each task hears where the phone is while its updates run, also of a phone that stands still', async () => {
   const notice = { title: 'Automatic mileage is on', body: 'Ready' };
   await locationUpdates!.start('keeper', { accuracy: 'low', everyMs: 60_000, notice });

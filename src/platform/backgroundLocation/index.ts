@@ -3,11 +3,11 @@ import type { BackgroundLocation, Fix } from './types';
 
 export const backgroundLocation: BackgroundLocation | null = {
   async readPermission() {
-    if (!(await Location.getForegroundPermissionsAsync()).granted) return 'denied';
+    if (!isEnough(await Location.getForegroundPermissionsAsync())) return 'denied';
     return (await Location.getBackgroundPermissionsAsync()).granted ? 'granted' : 'foreground-only';
   },
   async askPermission() {
-    if (!(await Location.requestForegroundPermissionsAsync()).granted) return 'denied';
+    if (!isEnough(await Location.requestForegroundPermissionsAsync())) return 'denied';
     return (await Location.requestBackgroundPermissionsAsync()).granted ? 'granted' : 'foreground-only';
   },
   isSwitchedOn: Location.hasServicesEnabledAsync,
@@ -24,5 +24,9 @@ export const backgroundLocation: BackgroundLocation | null = {
       }),
     ),
 };
+
+/** A phone that gives away only its rough place never tells that it has crossed a fence. */
+const isEnough = ({ granted, android, ios }: Location.LocationPermissionResponse): boolean =>
+  granted && android?.accuracy !== 'coarse' && ios?.accuracy !== 'reduced';
 
 const fixOf = ({ coords, timestamp }: Location.LocationObject): Fix => ({ ...coords, timestamp });

@@ -11,7 +11,11 @@ interface Watched {
 }
 
 /** What its user allows. */
-export const user = { allows: 'nothing' as 'nothing' | 'foreground' | 'always', isLocationOn: true };
+export const user = {
+  allows: 'nothing' as 'nothing' | 'foreground' | 'always',
+  isExact: true,
+  isLocationOn: true,
+};
 /** What its maker has built into the app. */
 export const build = { holdsPermissions: true };
 
@@ -63,7 +67,13 @@ function compare(): void {
 const tell = (taskName: string, data: object) =>
   execute?.({ data, error: null, executionInfo: { taskName, eventId: 'event' } });
 
-const permission = (granted: boolean) => ({ granted, canAskAgain: true });
+const permission = (granted: boolean) => ({
+  granted,
+  canAskAgain: true,
+  ...(Platform.OS === 'ios'
+    ? { ios: { accuracy: user.isExact ? 'full' : 'reduced' } }
+    : { android: { accuracy: user.isExact ? 'fine' : 'coarse' } }),
+});
 const foreground = async () => permission(user.allows !== 'nothing');
 const background = async () => permission(user.allows === 'always');
 
