@@ -6,6 +6,7 @@ import {
   launchImageLibraryAsync,
   requestCameraPermissionsAsync,
   requestMediaLibraryPermissionsAsync,
+  UIImagePickerPreferredAssetRepresentationMode as Formats,
 } from 'expo-image-picker';
 import { squareOf } from './square';
 import type { Pictures, PictureSource } from './types';
@@ -15,7 +16,12 @@ import type { Pictures, PictureSource } from './types';
 const pickWith =
   (launch: typeof launchCameraAsync): PictureSource['pick'] =>
   async ({ quality }) => {
-    const { assets } = await launch({ mediaTypes: ['images'], quality });
+    const { assets } = await launch({
+      mediaTypes: ['images'],
+      quality,
+      // Else iPhones hand out their own format, which most browsers can't show.
+      preferredAssetRepresentationMode: Formats.Compatible,
+    });
     const picture = assets?.[0];
     if (!picture) return null;
     const { uri, width, height, fileSize: size } = picture;

@@ -1,10 +1,13 @@
 import { File, Paths } from 'expo-file-system';
 import { jest } from '@jest/globals';
+import type { ImagePickerOptions } from 'expo-image-picker';
 
 // A phone's camera and gallery, and its tool that makes pictures smaller.
 
 const allowed = async () => ({ granted: true, canAskAgain: true });
-const leave = async (): Promise<{ assets: object[] | null }> => ({ assets: null });
+const leave = async (_options?: ImagePickerOptions): Promise<{ assets: object[] | null }> => ({
+  assets: null,
+});
 
 /** Its user leaves each picker without a picture, unless a test says otherwise. */
 export const ExponentImagePicker = {
