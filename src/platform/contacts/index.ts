@@ -1,4 +1,4 @@
-import type { Contacts } from './types';
+import type { Contact, Contacts } from './types';
 
 /** Updates over the air also reach builds without it, where importing it at the start would end the app. */
 const load = () => import('expo-contacts');
@@ -7,7 +7,8 @@ export const contacts: Contacts = {
   readPermission: async () => (await load()).getPermissionsAsync(),
   askPermission: async () => (await load()).requestPermissionsAsync(),
   async pick() {
-    const { Contact, ContactField: Field } = await load();
+    const { Contact, ContactField: Field, getPermissionsAsync } = await load();
+    if ((await getPermissionsAsync()).accessPrivileges === 'limited') return pickFromAll();
     const picked = await Contact.presentPicker();
     if (!picked) return null;
     // Only these: on iOS a contact's note needs a right of its own.
@@ -41,3 +42,29 @@ export const contacts: Contacts = {
     };
   },
 };
+
+/**
+ * On an iPhone that shares only some contacts. Its picker shows them all, and what lies outside those can't be read
+ * afterwards: the older picker hands over the whole contact.
+ */
+async function pickFromAll(): Promise<Contact | null> {
+  const { presentContactPickerAsync } = await import('expo-contacts/legacy');
+  const picked = await presentContactPickerAsync();
+  if (!picked) return null;
+  const { firstName, middleName, lastName, company, phoneNumbers = [], emails = [], addresses = [] } = picked;
+  return {
+    displayName: firstName || lastName ? null : company,
+    firstName,
+    middleName,
+    lastName,
+    phones: phoneNumbers.map(({ label, number }) => ({ label, number })),
+    emails: emails.flatMap(({ email }) => email ?? []),
+    addresses: addresses.map(({ street, city, region, postalCode, country }) => ({
+      street,
+      city,
+      region,
+      postalCode,
+      country,
+    })),
+  };
+}
