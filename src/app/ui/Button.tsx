@@ -60,7 +60,7 @@ const makeStyles = (colors: ThemePalette) =>
     info: { backgroundColor: colors.infoBg },
     quiet: { backgroundColor: colors.bgSecondary },
     dimmed: { opacity: 0.5 },
-    label: { ...boldText(17), textAlign: 'center' },
+    label: { flexShrink: 1, ...boldText(17), textAlign: 'center' }, // else a phone's text runs past the edge
     mainLabel: { color: colors.bgCard },
     successLabel: { color: colors.bgCard },
     dangerLabel: { color: colors.bgCard },

@@ -41,6 +41,6 @@ const styles = StyleSheet.create({
     gap: Spacing.xs,
     paddingVertical: Spacing.sm,
   },
-  label: boldText(16),
+  label: { flexShrink: 1, ...boldText(16) }, // else a phone's text runs past the edge
   dimmed: { opacity: 0.5 },
 });

@@ -352,7 +352,7 @@ const makeStyles = (colors: ThemePalette) =>
     content: { gap: Spacing.lg, padding: Spacing.md },
     // Above what follows, for the lists of services.
     lines: { zIndex: 1 },
-    hint: textStyles(colors).hint,
+    hint: { flexShrink: 1, ...textStyles(colors).hint },
     usual: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: Spacing.sm },
     total: { ...boldText(16), textAlign: 'right', color: colors.textPrimary },
   });

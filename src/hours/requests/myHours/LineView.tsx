@@ -52,9 +52,10 @@ export function LineView({ line, hours }: Props) {
           {targetKind === 'shift' ? null : <PresenceAndWork recorded={recorded} />}
         </View>
         {canEdit ? (
-          <Text aria-hidden style={styles.edit}>
-            {t('common.edit')}
-          </Text>
+          // In a view, because Android's texts always take touches.
+          <View aria-hidden style={styles.passive}>
+            <Text style={styles.edit}>{t('common.edit')}</Text>
+          </View>
         ) : null}
       </View>
       {line.running ? <Text style={styles.hint}>{t('crewHours.stillRunning')}</Text> : null}
@@ -131,10 +132,11 @@ const makeStyles = (colors: ThemePalette) => {
     main: { flexDirection: 'row', gap: Spacing.sm },
     pressed: { backgroundColor: colors.bgSecondary },
     texts: { flex: 1, gap: 2, pointerEvents: 'none' },
+    passive: { pointerEvents: 'none' },
     label,
     hint,
     body,
-    edit: { ...boldText(15), color: colors.primary, pointerEvents: 'none' },
+    edit: { ...boldText(15), color: colors.primary },
     warning: { ...hint, ...boldText(14), color: colors.warningText },
     proposal: { gap: 2, padding: Spacing.md, borderRadius: Radius.md, backgroundColor: colors.warningBg },
     proposed: { ...boldText(15), color: colors.warningText },
