@@ -19,6 +19,11 @@ begin
         or new.status <> old.status and old.stripe_fee is distinct from 0) then
     raise exception 'invoice_stripe_columns_server_only';
   end if;
+  -- The app saves an edited invoice with the fee that a card payment would cost. This one was paid in another way.
+  if old.status = 'paid' and new.status = 'paid' and new.stripe_payment_intent_id is null then
+    new.stripe_fee := 0;
+    new.net_amount := case when new.fees_passed then new.net_amount else new.total_amount end;
+  end if;
   return new;
 end $$;
 create trigger invoices_guard before insert or update on invoices
@@ -26,6 +31,29 @@ create trigger invoices_guard before insert or update on invoices
 create trigger invoices_server_columns before insert or update on invoices
   for each row execute function private.keep_server_columns(
     'email_status', 'resend_message_id', 'last_delivered_email', 'last_reminded_at', 'reminders_sent_count');
+
+/**
+ * An invoice is dated by the day on which a member sends it, and its client has as long to pay as with a new one: a
+ * draft may have waited for weeks, and would arrive overdue. A season's bills are due on the days that were agreed.
+ */
+create function private.date_sent_invoice() returns trigger
+  language plpgsql set search_path = '' as $$
+declare
+  days_waited integer := private.today_of(new.user_id) - new.issue_date;
+begin
+  -- The server dates its own, and has worded their mails by the time that it marks them.
+  if current_user = 'authenticated' and days_waited > 0 then
+    new.issue_date := new.issue_date + days_waited;
+    new.due_date := new.due_date + days_waited;
+  end if;
+  return new;
+end $$;
+create trigger invoices_dated before update of status on invoices
+  for each row when (
+    old.status = 'draft' and new.status = 'sent' and new.type = 'invoice' and new.seasonal_plan_id is null
+    and old.last_sent_at is null
+  )
+  execute function private.date_sent_invoice();
 
 /**
  * An invoice and its visits become paid, and unpaid again, in one transaction: income that only one of
@@ -54,8 +82,8 @@ create trigger invoices_reopened after update of status on invoices
 
 /**
  * Adds the draft of an invoice or a quote and gives the visit to it, or does neither: a draft that stood alone could
- * go out beside the invoice that the visit gets next. A visit that is settled is left as it is. Answers when the
- * draft was created.
+ * go out beside the invoice that the visit gets next. Nor is there one for a visit that was marked paid without: its
+ * client would be asked again. A prepaid visit is left as it is. Answers when the draft was created.
  */
 create function add_visit_invoice(p_job_id uuid, p_invoice json) returns timestamptz
   language plpgsql set search_path = '' as $$
@@ -66,7 +94,8 @@ begin
   perform private.require(draft.user_id = any (array(select private.staff_of())));
   -- Of two phones at once, the second finds the invoice of the first.
   select * into visit from public.jobs where id = p_job_id and user_id = draft.user_id for no key update;
-  if exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
+  if visit.invoice_id is null and visit.payment_status = 'paid'
+    or exists (select from public.invoices where id = visit.invoice_id and id <> draft.id and status <> 'void') then
     raise exception 'visit_billed_elsewhere';
   end if;
   insert into public.invoices (id, user_id, client_id, type, invoice_number, share_token, client_name_snapshot,
