@@ -1,4 +1,4 @@
-import { useMemo, useState, useSyncExternalStore } from 'react';
+import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import { MILEAGE_ENABLED } from '@/app/menu/switches';
@@ -6,6 +6,7 @@ import { ActionSheet } from '@/app/ui/ActionSheet';
 import { Loading } from '@/app/ui/Loading';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { Spacing, useTheme } from '@/app/ui/theme';
+import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useLoad } from '@/app/ui/useLoad';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { useBusy } from '@/app/ui/useOneAtATime';
@@ -13,7 +14,6 @@ import { toastError, toastSuccess } from '@/core/dialogs';
 import { useOfficePermissions } from '@/core/permissions';
 import { useLanguage } from '@/i18n/language';
 import { t } from '@/i18n/messages';
-import { onAppStateChange } from '@/platform/appState';
 import { useSwipeRegistry } from '@/run/cards/swipeRow';
 import { isMileageCountry } from '@/utils/mileage/country';
 import { shiftDay } from '@/utils/mileage/dates';
@@ -73,7 +73,7 @@ type SheetName = 'menu' | 'calendar' | 'trip' | 'vehicles' | 'report' | 'startPl
 function MileageLog({ log, ctx }: LogProps) {
   const texts = useTextStyles();
   const { week, failure, load } = log;
-  const today = useSyncExternalStore(onAppStateChange, () => businessToday(ctx.tz));
+  const today = useCurrentDay(() => businessToday(ctx.tz));
   const day = log.day ?? today;
   const isManager = canManageMileage(ctx);
 

@@ -1,9 +1,9 @@
 import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import type { ScreenProps } from '@/app/navigation/routes';
+import { useCurrentDay } from '@/app/ui/useCurrentDay';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getCachedUserId } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
-import { onAppStateChange } from '@/platform/appState';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { refreshUpNext } from '@/run/home/upNext/notice';
 import { subscribeAutoClock } from '@/timer/sync/autoClockChanges';
@@ -17,8 +17,7 @@ import { useReturnToDay, useShownDay } from './useShownDay';
 export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   const [{ store, clock, loader }] = useState(createRun);
   const state = useSyncExternalStore(store.subscribe, store.get);
-  // Read anew as soon as the app is in front again, which may be the next morning.
-  const today = useSyncExternalStore(onAppStateChange, () => clockDayKey(new Date(), state.zone));
+  const today = useCurrentDay(() => clockDayKey(new Date(), state.zone));
   const shown = useShownDay(params, today);
   const { day } = shown;
   const { fetchData } = loader;

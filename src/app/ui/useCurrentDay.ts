@@ -1,0 +1,16 @@
+import { useSyncExternalStore } from 'react';
+import { onAppStateChange } from '@/platform/appState';
+
+const MINUTE_MS = 60_000;
+
+/** The day that `read` answers, read anew as soon as the app is in front again, and each minute while it stays there. */
+export const useCurrentDay = (read: () => string): string => useSyncExternalStore(followDay, read);
+
+function followDay(listener: () => void): () => void {
+  const stop = onAppStateChange(listener);
+  const ticking = setInterval(listener, MINUTE_MS);
+  return () => {
+    stop();
+    clearInterval(ticking);
+  };
+}
