@@ -34,6 +34,8 @@ export type RunTimeRow<Entry extends RunEntry = RunEntry> = Entry & {
 interface TimingOptions {
   /** The minute it is now; for today's run alone. */
   nowMinutes?: number | null;
+  /** The minute it is now, for today's run alone: nobody leaves a stop that is still under way before it. */
+  freeFrom?: number | null;
   /** False leaves idle time before a pinned stop where it is. */
   packBeforePins?: boolean;
 }
@@ -89,9 +91,9 @@ export function timeStops<Entry extends RunEntry>(
   stops: readonly Stop<Entry>[],
   runStart: number,
   home?: MaybePlaced | null,
-  { nowMinutes, packBeforePins = true }: TimingOptions = {},
+  { nowMinutes, freeFrom, packBeforePins = true }: TimingOptions = {},
 ): TimedStop<Entry>[] {
-  const run = oneAfterTheOther(stops, runStart, home);
+  const run = oneAfterTheOther(stops, runStart, home, freeFrom);
   if (packBeforePins) closeGapsBeforePins(run);
   findProblems(run, runStart, nowMinutes);
   return run;
@@ -101,6 +103,7 @@ function oneAfterTheOther<Entry extends RunEntry>(
   stops: readonly Stop<Entry>[],
   runStart: number,
   home?: MaybePlaced | null,
+  freeFrom?: number | null,
 ): TimedStop<Entry>[] {
   let free = runStart;
   let place = home;
@@ -118,7 +121,9 @@ function oneAfterTheOther<Entry extends RunEntry>(
 
     const start = pin ?? actualStart ?? storedStart ?? free + leg;
     const end = pin === null && actualEnd !== null ? Math.max(start, actualEnd) : start + duration;
+    const isUnderWay = actualStart !== null && actualEnd === null && entry.status !== 'completed';
     free = Math.max(end, actualEnd ?? (actualStart === null ? end : actualStart + duration));
+    if (isUnderWay) free = Math.max(free, freeFrom ?? free);
     const diagnostics: RunDiagnostic[] =
       isBlock || km !== null ? [] : [{ code: 'travel_unknown', jobId: entry.id, minutes: leg }];
     return { ...stop, start, end, busyUntil: free, leg, km, isFromHome, diagnostics, clashes: false };

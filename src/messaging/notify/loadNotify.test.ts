@@ -1,3 +1,4 @@
+import { Temporal } from 'temporal-polyfill';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
@@ -85,6 +86,21 @@ test('the clients of a late run are told when they would be reached from now on'
   setClock(`${today}T10:30[${ZONE}]`);
   const etas = (await load()).visits.sort((a, b) => a.runOrder - b.runOrder).map(({ eta }) => eta);
   expect(etas).toEqual([expect.stringMatching(/^10:3/), expect.stringMatching(/^11:[34]/)]);
+});
+
+test('while the crew is still at a visit that takes longer, the next clients are told times after it', async () => {
+  const today = inDays(0);
+  const stop = { scheduled_date: today, duration_minutes: 60, assigned_to: people.office.id };
+  const started_at = Temporal.ZonedDateTime.from(`${today}T07:10[${ZONE}]`).toInstant().toString();
+  await phone.client(
+    HOME,
+    { ...stop, sort_order: 1, started_at },
+    { ...stop, sort_order: 2 },
+    { ...stop, sort_order: 3 },
+  );
+  setClock(`${today}T09:00[${ZONE}]`);
+  const etas = (await load()).visits.sort((a, b) => a.runOrder - b.runOrder).map(({ eta }) => eta);
+  expect(etas).toEqual([null, expect.stringMatching(/^09:0/), expect.stringMatching(/^10:[01]/)]);
 });
 
 test('moved visits are listed and ticked whatever their day and status', async () => {

@@ -1,9 +1,10 @@
 import type { Row } from '@/core/database';
 import { isToDo } from '@/jobs/status';
-import { DEFAULT_DAY_START, minutesToTimeStr, nowIn, parseFixedTime } from '@/scheduling/clock';
+import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
 import type { MaybePlaced } from '@/scheduling/travel';
+import { businessClock } from '../templates/arrivalText';
 
 export interface NotifyClientTime {
   /** "HH:MM", or null when no time can be trusted. */
@@ -16,16 +17,22 @@ export type TimedVisit = RunEntry & Pick<Row<'jobs'>, 'scheduled_date' | 'assign
 
 const MINUTES_A_DAY = 24 * 60;
 
-/** The arrival that a notice tells, by visit id. `visits` must hold whole runs, or the times come out too early. */
+/**
+ * The arrival that a notice tells, by visit id. `visits` must hold whole runs, or the times come out too early.
+ * With the business's clock, a crew that is still at an earlier visit leaves it no earlier than now.
+ */
 export function buildNotifyClientTimes(
   visits: readonly TimedVisit[],
   startTime: string,
   home: MaybePlaced | null,
   tzid: string | null,
+  clock?: ReturnType<typeof businessClock>,
 ): Map<string, NotifyClientTime> {
   const times = new Map<string, NotifyClientTime>();
   for (const run of runsOf(visits)) {
-    const stops = calculateRunTimes(run, startTime, null, home, { date: run[0]?.scheduled_date, tzid });
+    const date = run[0]?.scheduled_date;
+    const freeFrom = clock && clock.todayKey === date ? clock.nowMinutes : null;
+    const stops = calculateRunTimes(run, startTime, null, home, { date, tzid, freeFrom });
     const isGuessed = stops.some(({ diagnostics }) =>
       diagnostics.some(({ code }) => code === 'travel_unknown'),
     );
@@ -50,6 +57,7 @@ export const timesFrom = (
     default_start_time || DEFAULT_DAY_START,
     { lat: home_lat, lng: home_lng },
     tzid,
+    businessClock(tzid),
   );
 
 /**
@@ -58,16 +66,14 @@ export const timesFrom = (
  */
 export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): Map<string, NotifyClientTime> {
   const { home_lat: lat, home_lng: lng, tzid } = profile;
-  const [today = '', now = ''] = nowIn(tzid)
-    .toPlainDateTime()
-    .toString({ smallestUnit: 'minute' })
-    .split('T');
+  const clock = businessClock(tzid);
+  const [today, now] = [clock.todayKey, minutesToTimeStr(clock.nowMinutes)];
   const planned = timesFrom(visits, profile);
   const isOverdue = ({ id, started_at }: TimedVisit) => !started_at && (planned.get(id)?.time ?? now) < now;
   const late = runsOf(visits.filter((visit) => visit.scheduled_date === today && isToDo(visit))).filter(
     (run) => run.some(isOverdue),
   );
-  const times = new Map([...planned, ...buildNotifyClientTimes(late.flat(), now, { lat, lng }, tzid)]);
+  const times = new Map([...planned, ...buildNotifyClientTimes(late.flat(), now, { lat, lng }, tzid, clock)]);
 
   const days = new Map(visits.map(({ id, scheduled_date }) => [id, scheduled_date]));
   return new Map(

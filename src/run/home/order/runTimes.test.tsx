@@ -79,6 +79,11 @@ test('a job that is under way keeps its start, and is not warned of as too early
   expect(run.flatMap(({ diagnostics }) => diagnostics)).toEqual([]);
 });
 
+test('nobody reaches the next stop while a job that takes longer is still under way', () => {
+  const run = dayRun(stops({ a: { started_at: '2025-01-06T08:00:00Z' }, b: {}, c: {} }));
+  expect(inWords(run)).toBe('a 08:00 b 09:10 c 09:40');
+});
+
 test.each([
   [
     'after work that was done early: no warning',

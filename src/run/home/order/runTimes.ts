@@ -39,8 +39,8 @@ export interface RunClock {
 }
 
 function timeFrom(restart: string | null, jobs: readonly HomeJob[], clock: RunClock): TimedJob[] {
-  const { startTime, home, date, tzid } = clock;
-  return calculateRunTimes(jobs, startTime, restart, home, { date, tzid }).map(withoutFalseAlarms);
+  const { startTime, home, date, tzid, nowMinutes: freeFrom } = clock;
+  return calculateRunTimes(jobs, startTime, restart, home, { date, tzid, freeFrom }).map(withoutFalseAlarms);
 }
 
 /** An early start is a problem when a lock forces it: not for a job under way, nor for one after work done early. */
