@@ -171,6 +171,19 @@ create trigger profiles_server_columns before insert or update on profiles
     'stripe_payout_interval', 'stripe_onboarded', 'stripe_requirements_due', 'stripe_pending_balance_cents',
     'stripe_status_synced_at', 'routing_key');
 
+/**
+ * "UTC" is what a computer says that hides its zone, or has none. The app takes "Etc/UTC" for no zone: the business
+ * then gets that of its owner's phone.
+ */
+create function private.forget_utc() returns trigger
+  language plpgsql set search_path = '' as $$
+begin
+  new.tzid := 'Etc/UTC';
+  return new;
+end $$;
+create trigger profiles_no_zone before insert or update of tzid on profiles
+  for each row when (new.tzid = 'UTC') execute function private.forget_utc();
+
 -- Where a person's notices go. Whoever knows a token can send to that phone, so only the server reads them.
 create table push_tokens (
   user_id uuid primary key references profiles on delete cascade deferrable,

@@ -273,8 +273,9 @@ test.each([
 const zoneOfBusiness = async () =>
   (await phone.sql('select tzid from profiles where id = $1', [owner.id])).rows[0].tzid;
 
-test('a business without a zone gets the phone’s', async () => {
-  await phone.sql("update profiles set tzid = 'Etc/UTC'");
+// The second is what a computer says that hides its zone, or has none.
+test.each(['Etc/UTC', 'UTC'])('a business in the zone %s has none, and gets the phone’s', async (zone) => {
+  await phone.sql('update profiles set tzid = $1', [zone]);
   const home = await phone.open();
   await until(() => expect(home.data.userProfile?.tzid).toBe('Australia/Brisbane'));
   expect([await zoneOfBusiness(), getCachedTzid()]).toEqual(['Australia/Brisbane', 'Australia/Brisbane']);
