@@ -1,5 +1,6 @@
 import { useContext } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { LinkButton } from '@/app/ui/LinkButton';
 import { Spacing, useTheme } from '@/app/ui/theme';
@@ -18,7 +19,8 @@ export function TeamDetails({ date, navigate, onBack }: Props) {
   const { bgCanvas } = useTheme();
   const paddingTop = useContext(SafeAreaInsetsContext)?.top;
   return (
-    <View
+    // The review has rows to swipe, and Android's modals lie outside the app's own root view.
+    <GestureHandlerRootView
       testID="eod-team-details"
       style={[StyleSheet.absoluteFill, { paddingTop, backgroundColor: bgCanvas }]}
     >
@@ -35,7 +37,7 @@ export function TeamDetails({ date, navigate, onBack }: Props) {
         navigation={{ goBack: onBack, navigate }}
         route={{ params: { date } }}
       />
-    </View>
+    </GestureHandlerRootView>
   );
 }
 
