@@ -1,12 +1,11 @@
-import { reinitClient } from '@/core/backend/client';
-import { getClient, getRegionalUrl, sessionKeyOf } from '@/core/backend/state';
+import { forgetSession } from '@/core/backend/client';
+import { getClient } from '@/core/backend/state';
 import { confirmDialog } from '@/core/dialogs';
 import { getCachedUserId, markUserSignOut } from '@/core/identity';
 import { logger } from '@/core/logging/logger';
 import { withTimeout } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { unregisterPushToken } from '@/messaging/push/registration';
-import { storage } from '@/platform/storage';
 
 const CLIENT_MS = 2000;
 
@@ -32,8 +31,7 @@ export async function signOutByHand(source: string): Promise<void> {
   } catch {
     if (getCachedUserId() !== userId) return;
     // Without a network the client first tries for half a minute to refresh an expired session, and who
-    // closes the app meanwhile would still be signed in. A new client finds no session and says so.
-    await storage.remove(sessionKeyOf(getRegionalUrl()));
-    reinitClient();
+    // closes the app meanwhile would still be signed in.
+    await forgetSession();
   }
 }

@@ -7,6 +7,7 @@ import {
   bundledConfig,
   findClient,
   getClientRegion,
+  getRegionalUrl,
   getRegionConfig,
   RegionConfig,
   type RegionalClient,
@@ -37,11 +38,25 @@ async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): 
   return new Response(JSON.stringify(answer), response);
 }
 
+/** The phone's session as one client sees it, until it is taken from that client. */
+function sessionSlot() {
+  let isTaken = false;
+  return {
+    take: () => void (isTaken = true),
+    getItem: async (key: string) => (isTaken ? null : storage.get(key)),
+    setItem: async (key: string, text: string) => (isTaken ? undefined : storage.set(key, text)),
+    removeItem: async (key: string) => (isTaken ? undefined : storage.remove(key)),
+  };
+}
+
+let liveSlot: ReturnType<typeof sessionSlot> | undefined;
+
 function buildLiveClient({ url, anonKey }: RegionConfig): RegionalClient {
+  liveSlot = sessionSlot();
   return createClient<Database>(url, anonKey, {
     ...sharedOptions,
     auth: {
-      storage: { getItem: storage.get, setItem: storage.set, removeItem: storage.remove },
+      storage: liveSlot,
       storageKey: sessionKeyOf(url),
       detectSessionInUrl: false,
     },
@@ -107,6 +122,20 @@ export function reinitClient(): void {
   const stopped = old?.auth.initialize().then(() => old.auth.stopAutoRefresh());
   stopped?.catch(() => {});
   replaceClient(next, config.region);
+}
+
+/**
+ * Ends the session on this phone without a network. The client may be trying to do so for half a minute more, and
+ * would then end the session of whoever has signed in since.
+ */
+export async function forgetSession(): Promise<void> {
+  const old = findClient();
+  liveSlot?.take();
+  await storage.remove(sessionKeyOf(getRegionalUrl()));
+  reinitClient();
+  await old?.auth.dispose();
+  // Has the app's other tabs hear of it.
+  await findClient()?.auth.signOut({ scope: 'local' });
 }
 
 /** Answers whether anything changed. */
