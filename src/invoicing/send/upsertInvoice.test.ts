@@ -88,6 +88,12 @@ describe('one visit, one invoice', () => {
     expect(await phone.read(visit.id)).toMatchObject({ invoice_id: first.invoiceId, price: 60 });
   });
 
+  test('and none once the visit itself was marked paid: the client would be asked again', async () => {
+    const visit = await aVisitToBill(backend, { status: 'completed', payment_status: 'paid' });
+    await expect(upsertInvoice(aSendRequest(visit))).rejects.toThrow(t('phase3.bookingChanged'));
+    expect(await documentsOf(backend, visit.clients.id)).toEqual([]);
+  });
+
   test('but a void one makes way', async () => {
     const { jobId, clientId } = await anOwedInvoice(backend, { status: 'void' });
     const saved = await upsertInvoice(aSendRequest({ id: jobId, clients: { id: clientId, name: 'Ada' } }));
@@ -138,6 +144,14 @@ describe('a saved document', () => {
       invoice_number: before.invoice_number,
       share_token: before.share_token ?? shareToken,
     });
+  });
+
+  test('that was paid in cash has cost no card fee, also when it is edited', async () => {
+    const owed = await anOwedInvoice(backend, { status: 'paid', stripe_fee: 0 });
+    const request = aSendRequest({ id: owed.jobId, invoice_id: owed.invoiceId }, hedging);
+    const financials = { ...request.financials, fee: 2.58, operatorReceives: 72.42 };
+    await upsertInvoice({ ...request, financials });
+    expect(await owed.now()).toMatchObject({ total_amount: 75, stripe_fee: 0, net_amount: 75 });
   });
 
   test.each([

@@ -3,6 +3,7 @@ import {
   isOneOf,
   NO_MONEY_STATES,
   NOTHING_TO_BILL_STATES,
+  PAID_STATES,
   RESENDABLE_INVOICE_STATUSES,
   SETTLED_OR_SETTLING_STATES,
   type InvoiceStatus,
@@ -94,7 +95,8 @@ export function allowedActions(row: InvoiceSheetRow, { mayCharge, mayTakeInPerso
   return {
     onFinishQuote: !!row.quote_visit_id,
     onResend: !isSettling && isInvoiceable && isLive,
-    onSend: !isSettling && isInvoiceable && !isLive,
+    // A new invoice would ask for the money once more, and count as further income.
+    onSend: !isSettling && isInvoiceable && !isLive && !isOneOf(PAID_STATES, payment),
     onMarkPaid: isPayableByHand && isInvoiceable,
     onAddMoreWork: isDue && isOpen && !row._invoiceId,
     onAddPhotos: isLive && !!invoicePhotoTarget(row),
