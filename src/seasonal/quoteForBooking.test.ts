@@ -28,6 +28,18 @@ test('a plain quote is booked with its lines and its note, and not at all withou
   expect(quoteForBooking({ ...quote, items: [], quote_meta: terms })).toBeNull();
 });
 
+test.each([
+  ['AU', [60, 40.05], { total_amount: 110.06, net_amount: 100.05 }, [66, 44.06]],
+  ['AU', [66, 44], { total_amount: 110, net_amount: 100 }, [66, 44]],
+  ['US', [64.2, 42.8], { total_amount: 107, net_amount: 100 }, [60, 40]],
+  ['US', [60, 40], { total_amount: 107, net_amount: 100 }, [60, 40]],
+])('in %s %j is booked so that the invoice comes to the %j that were accepted', (...row) => {
+  const [country, quoted, amounts, booked] = row;
+  const items = quoted.map((price) => ({ description: 'Mowing', price }));
+  const prices = quoteForBooking({ ...quote, ...amounts, items }, country)?.items.map(({ price }) => price);
+  expect(prices).toEqual(booked);
+});
+
 test('a season is booked at the price of one visit, without an end or a time that makes no sense', () => {
   expect(season({ start_time: '24:00', end_date: '2026-03-31', freq_days: 7 })).toMatchObject({
     items: [{ description: 'Mowing', price: 60.5 }],

@@ -1,29 +1,24 @@
 import type { QuoteToBook } from '@/booking/types';
 import type { Row } from '@/core/database';
 import { fromCents } from '@/core/money';
-import { invoiceItemsToLineItems } from '@/invoicing/lines/invoiceLines';
+import { linesToBook, type QuotedWork } from '@/invoicing/lines/linesToBook';
 import { isSeasonOffer } from '@/invoicing/quoteRules';
 import { readSeasonTerms } from '../../supabase/functions/_shared/invoices/seasonTerms';
 import { isOfferTime } from './agreedTime';
 
-type Quote = Pick<Row<'invoices'>, 'id' | 'status' | 'accepted_at'> & {
-  items?: unknown;
-  quote_meta?: unknown;
-  invoice_note?: string | null;
-};
+type Quote = Pick<Row<'invoices'>, 'id' | 'status' | 'accepted_at'> &
+  QuotedWork & { quote_meta?: unknown; invoice_note?: string | null };
 
 /**
  * What the booking wizard opens with. Null without items, and for a season whose terms are incomplete.
  * A season's offer has one item that costs the whole season: its booking has the price of one visit.
  */
-export function quoteForBooking(quote: Quote): QuoteToBook | null {
+export function quoteForBooking(quote: Quote, country?: string | null): QuoteToBook | null {
   const { id, status, accepted_at, invoice_note } = quote;
-  const lines = invoiceItemsToLineItems(quote.items);
-  if (!lines.length) return null;
+  const items = linesToBook(quote, country);
+  if (!items.length) return null;
   const booking = { id, status, accepted_at, ...(invoice_note && { notes: invoice_note }) };
-  if (!isSeasonOffer(quote)) {
-    return { ...booking, items: lines.map(({ description, amount }) => ({ description, price: amount })) };
-  }
+  if (!isSeasonOffer(quote)) return { ...booking, items };
 
   const terms = readSeasonTerms(quote.quote_meta);
   if (!terms) return null;

@@ -1,6 +1,7 @@
 import type { QuoteToBook } from '@/booking/types';
 import { humanizeDbError } from '@/core/dbErrors';
 import { confirmDialog, toastError } from '@/core/dialogs';
+import { getCachedCountry } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { askQuoteRemoval, removeSiteVisit } from '@/payments/quotes/quoteRemoval';
 import { fetchQuoteVisits } from '@/payments/quotes/quoteVisits';
@@ -13,7 +14,7 @@ import type { ClientQuote } from '../data/types';
 
 /** What the booking wizard opens with. Null when the quote can't be booked. */
 export async function bookingOfQuote(businessId: string, quote: ClientQuote): Promise<QuoteToBook | null> {
-  const booking = quoteForBooking(quote);
+  const booking = quoteForBooking(quote, getCachedCountry());
   const refusal = booking ? await whyNotBooked(businessId, booking) : t('client.quoteNeedsReview');
   if (!refusal) return booking;
   toastError(refusal);

@@ -10,7 +10,7 @@ const JOB_SELECT = `*, clients(*), invoice:invoices!jobs_invoice_id_fkey(share_t
   invoice_number, last_sent_at, sent_via, last_reminded_at, reminders_sent_count, due_date, stripe_pay_url, status,
   stripe_payment_intent_id, stripe_fee, checkout_session_id, checkout_expires_at, replaced_payment_intent_id)`;
 
-const QUOTE_SELECT = `id, invoice_number, total_amount, status, created_at, share_token, items, accepted_at,
+const QUOTE_SELECT = `id, invoice_number, total_amount, net_amount, status, created_at, share_token, items, accepted_at,
   quote_meta, invoice_note, valid_until`;
 
 export const fetchClientJobs = (businessId: string, clientId: string) =>
