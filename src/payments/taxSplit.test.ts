@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { calculateTaxAmounts, splitTax } from './taxSplit';
+import { splitTax } from '../../supabase/functions/_shared/tax';
+import { calculateTaxAmounts } from './taxSplit';
 
 test.each([
   [115, 0.1, 0.05, true, { subtotal: 100, gst: 10, secondaryTax: 5, total: 115 }],

@@ -1,6 +1,4 @@
-import { splitTax, type TaxSplit } from '../../supabase/functions/_shared/tax';
-
-export { splitTax, type TaxSplit };
+import type { TaxSplit } from '../../supabase/functions/_shared/tax';
 
 /** Unrounded, for sums over many amounts: round what is shown. */
 export function calculateTaxAmounts(

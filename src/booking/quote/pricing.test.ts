@@ -20,6 +20,17 @@ test.each([
   expect(quoteAmounts(price, who)).toEqual({ net_amount, gst_amount, total_amount });
 });
 
+test('a province’s own tax is in the quote as it will be in the invoice', () => {
+  const who = parties({ country: 'CA', secondary_tax_label: 'PST', secondary_tax_rate: 7 });
+  expect(quoteAmounts(100, who)).toEqual({
+    net_amount: 100,
+    gst_amount: 5,
+    secondary_tax_amount: 7,
+    secondary_tax_label: 'PST',
+    total_amount: 112,
+  });
+});
+
 test('items have figures as prices, and the service’s name where they have none', () => {
   const lines = [serviceToLine({ name: 'Hedging', price: 80.5 }), serviceToLine({ price: 20 })];
   expect(plainQuote('Hedging', lines, parties({}))).toMatchObject({
