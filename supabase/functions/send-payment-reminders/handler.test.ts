@@ -78,6 +78,11 @@ test('only what was sent and is still owed is reminded, to clients who get remin
   expect(declined.mails()).toHaveLength(1);
 });
 
+test('a client who got the invoice only today is not reminded of it too', async () => {
+  await issued(3, { status: 'failed', last_sent_at: new Date().toISOString() });
+  expect(await remind()).toEqual({ success: true, sent: 0 });
+});
+
 test.each([
   ['has turned them off', { reminder_enabled: false }],
   ["can't be paid", { show_bank_on_invoices: false }],

@@ -7,20 +7,25 @@ export interface Candidate {
   id: string;
   issue_date: string;
   last_reminded_at: string | null;
+  last_sent_at: string | null;
   business: PaymentSettings & ReminderSettings & { tzid: string | null; country: string | null };
 }
 
-export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, business:profiles!invoices_user_id_fkey(
-  tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded, stripe_account_id,
-  online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, payment_instructions)`;
+export const CANDIDATE_COLUMNS = `id, issue_date, last_reminded_at, last_sent_at,
+  business:profiles!invoices_user_id_fkey(tzid, country, reminder_cadence, reminder_schedule_days, stripe_onboarded,
+    stripe_account_id, online_payments_disabled, show_bank_on_invoices, bank_bsb, bank_account, payment_instructions)`;
 
-/** On the day itself and once: a day that was missed is not made up for. */
-export function isReminderDue({ issue_date, last_reminded_at, business }: Candidate, now: Date): boolean {
+/**
+ * On the day itself and once: a day that was missed is not made up for. Nor on a day on which the client got the
+ * invoice itself, perhaps for the first time, after its charge was refused.
+ */
+export function isReminderDue(candidate: Candidate, now: Date): boolean {
+  const { issue_date, last_reminded_at, last_sent_at, business } = candidate;
   const today = businessDayOf(business, now);
   return (
     effectiveReminderDays(business).includes(daysBetween(issue_date, today)) &&
     getInvoicingCapability(business).capable &&
-    !(last_reminded_at && businessDayOf(business, new Date(last_reminded_at)) === today)
+    ![last_reminded_at, last_sent_at].some((at) => at && businessDayOf(business, new Date(at)) === today)
   );
 }
 
