@@ -195,10 +195,10 @@ begin
     return json_build_object('id', text_id, 'is_claimed', false);
   end if;
 
-  -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder.
+  -- The same thing, said under another key: by a second tap or a colleague. A day has one reminder, for all visits.
   select * into twin from public.sms_messages
     where client_id = asked.client_id and template = asked.template
-      and (job_id = asked.job_id or invoice_id = asked.invoice_id)
+      and (job_id = asked.job_id or invoice_id = asked.invoice_id or template = 'day_before')
       and (status = 'scheduled' or (
         status in ('queued', 'sent', 'delivered') and asked.send_after is null and phone = asked.phone
         and visit_date is not distinct from asked.visit_date

@@ -1,8 +1,8 @@
 -- "Coming tomorrow", texted in the evening for the businesses that have switched it on.
 
 /**
- * Queues a text for each visit of tomorrow where it is between 17:00 and 20:00, and where nobody has sent one. The
- * minute job words it and sends it, or drops it when it can't go.
+ * Queues a text for each client with a visit tomorrow where it is between 17:00 and 20:00, and where nobody has sent
+ * one. The minute job words it and sends it, or drops it when it can't go.
  */
 create function private.queue_visit_reminders() returns void
   language plpgsql set search_path = '' as $$
@@ -20,7 +20,7 @@ begin
     perform private.lock_texts(business);
     insert into public.sms_messages (user_id, client_id, job_id, direction, kind, template, body, status,
         idempotency_key, visit_date, send_after)
-      select business, client.id, job.id, 'out', 'reminder', 'day_before', '', 'scheduled',
+      select distinct on (client.id) business, client.id, job.id, 'out', 'reminder', 'day_before', '', 'scheduled',
         concat_ws(':', 'day_before', job.id, job.scheduled_date), job.scheduled_date, now()
       from public.jobs job
       join public.clients client on client.id = job.client_id
@@ -28,8 +28,9 @@ begin
         and job.status = 'pending' and not job.archived and not client.archived and trim(client.phone) <> ''
         and not exists (
           select from public.sms_messages
-          where job_id = job.id and template = 'day_before' and visit_date = job.scheduled_date
+          where client_id = client.id and template = 'day_before' and visit_date = job.scheduled_date
             and status in ('scheduled', 'queued', 'sent', 'delivered'))
+      order by client.id, job.id
       on conflict (user_id, idempotency_key) do nothing;
   end loop;
 end $$;

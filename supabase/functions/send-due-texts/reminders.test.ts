@@ -5,6 +5,7 @@ import { runJobs } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { people } from '../../../tests/support/people.ts';
+import { aJob } from '../../../tests/support/records.ts';
 import { aTextableClient, sendDueTexts, withTextSender, zoneAt } from '../../../tests/support/sms.ts';
 
 const backend = freshBackend();
@@ -39,6 +40,21 @@ test("each of tomorrow's visits is reminded once, however often the jobs run", a
   expect([bea, cal].map(({ texts }) => texts().map(({ body }) => body.split('\n')[0]))).toEqual(
     Array(2).fill(['Hi Bea, coming tomorrow.']),
   );
+});
+
+test('a client with two visits tomorrow is told once that we are coming', async () => {
+  const [bea, cal] = [await aVisit(), await aVisit()];
+  const second = ({ client }: typeof bea) => aJob({ client_id: client.id, scheduled_date: TOMORROW });
+  const [beas, cals] = [second(bea), second(cal)];
+  await backend.insert('jobs', [beas, cals]);
+  await cal.send({ template: 'day_before' });
+  const again = await cal.send({ template: 'day_before', job_id: cals.id });
+  expect(again).toEqual({ ok: false, error: 'already_sent' });
+  for (let hour = 0; hour < 2; hour++) {
+    await queue();
+    await sendDueTexts(backend);
+  }
+  expect([bea, cal].map(({ texts }) => texts().length)).toEqual([1, 1]);
 });
 
 test('nobody else is texted, and no trace is left of those who could not be', async () => {
