@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { setClock } from '../../../tests/support/clock.ts';
 import { crewPhone } from '../../../tests/support/crewDay.ts';
-import { TUESDAY, until } from '../../../tests/support/homeDay.ts';
+import { MONDAY, TUESDAY, until } from '../../../tests/support/homeDay.ts';
 import { setOnline } from '../../../tests/support/network.ts';
 import { openRoutes, Stack } from '../../../tests/support/routes.tsx';
 import '../../../tests/support/screens.ts';
@@ -131,4 +131,32 @@ test('a phone without a lock asks for the PIN, and a member without one a plain 
   await screen.findByText(/This records your shift end time/);
   await findAndPress('Clock Out');
   await screen.findByText(/^Shift ended/);
+});
+
+test('who works past midnight ends the shift that they began, also after a restart of the app', async () => {
+  vi.mocked(checkDeviceOwner).mockResolvedValue('passed');
+  setClock(`${MONDAY}T20:30[Australia/Brisbane]`);
+  await phone.book('Abe');
+  await phone.book('Bea', { scheduled_date: TUESDAY });
+  open();
+  await screen.findByText('Abe');
+  await clockInNow();
+  await isClockedIn();
+
+  setClock(`${TUESDAY}T00:20[Australia/Brisbane]`);
+  act(() => void document.dispatchEvent(new Event('visibilitychange')));
+  await isClockedIn();
+  cleanup();
+  open();
+  await screen.findByText('Bea');
+  press('Previous day');
+  await findAndPress(/Tap to clock out/);
+  await until(async () =>
+    expect(
+      await phone.sql(
+        `select scheduled_date::text as day, clock_out - clock_in < '4 hours' as ended from time_entries`,
+      ),
+    ).toEqual([{ day: MONDAY, ended: true }]),
+  );
+  await screen.findByText('Bea');
 });

@@ -6,18 +6,19 @@ import { getCachedUserId } from '@/core/identity';
 import { onReplayed } from '@/core/offline/replay';
 import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { refreshUpNext } from '@/run/home/upNext/notice';
+import { AUTOTIMER_RULES, instantOf } from '@/timer/rules';
 import { subscribeAutoClock } from '@/timer/sync/autoClockChanges';
 import { clockDayKey } from '@/timer/sync/clockDay';
 import { createShiftClock } from './clock/shiftClock';
 import { createCrewLoader } from './crewLoader';
-import { createCrewStore } from './crewStore';
+import { createCrewStore, type CrewState } from './crewStore';
 import { useReturnToDay, useShownDay } from './useShownDay';
 
 /** The member's jobs of a day with their shift, kept up to date while the screen is there. */
 export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   const [{ store, clock, loader }] = useState(createRun);
   const state = useSyncExternalStore(store.subscribe, store.get);
-  const today = useCurrentDay(() => clockDayKey(new Date(), state.zone));
+  const today = useCurrentDay(() => dayOfWork(state));
   const shown = useShownDay(params, today);
   const { day } = shown;
   const { fetchData } = loader;
@@ -40,6 +41,13 @@ export function useCrewRun({ route: { params } }: ScreenProps<'OperatorHome'>) {
   }, [store, state.jobs, state.isDayKnown, isToday, today]);
 
   return { store, state, clock, today, isToday, shown, fetchData };
+}
+
+/** Today, but for who is still on a shift that began before midnight: its day goes on until they end it. */
+function dayOfWork({ entry, zone }: CrewState): string {
+  const isOn =
+    entry && !entry.clock_out && Date.now() - instantOf(entry.clock_in) <= AUTOTIMER_RULES.maxRealVisitMs;
+  return (isOn && entry.scheduled_date) || clockDayKey(new Date(), zone);
 }
 
 function createRun() {

@@ -107,10 +107,11 @@ export function createShiftClock(store: CrewStore) {
       const at = new Date().toISOString();
       const after = { ...shift, clock_out: at, auto_clock_out: false };
       const send = () => sendClockOut(shift, at);
+      // After midnight the run turns to the new day as soon as the shift has ended.
+      const { done, total, skipped } = progressOf(store.get().jobs);
       if (!(await carryOut({ kind: 'out', shift, at }, { before: shift, after, send }))) return;
 
       const duration = formatElapsedSince(shift.clock_in, Date.parse(at)) ?? '';
-      const { done, total, skipped } = progressOf(store.get().jobs);
       tellOwner({
         titleKey: 'crew.clockedOutNotifTitle',
         bodyKey: 'crew.clockedOutNotifBody',
