@@ -53,7 +53,9 @@ export function classifyFeed(
   const books: Books = {
     openInvoices,
     paidInvoices,
+    paidByNumber: new Map(paidInvoices.map((invoice) => [invoice.number, invoice])),
     recentPayments,
+    nameTokens: new Map(openInvoices.map(({ clientName: name }) => [name, distinctiveNameTokens(name)])),
     clientTests: clientTestsOf(openInvoices),
     clientsByKey: clientsByPayerKey(payerAliases),
     options,
@@ -183,7 +185,7 @@ const splitOf = (clientId: string, { cents, candidates }: LineClues) =>
 
 /** What the owner is asked. */
 function proposal(clues: LineClues): FeedVerdict {
-  const { exact, referenced, payerClients, payerExact, shortlist, key } = clues;
+  const { exact, referenced, payerClients, payerExact, shortlist, key, keyWords } = clues;
   if (referenced.length) return withDifference(referenced, clues) ?? ask('none', shortlist);
   if (exact.length && clues.isPaidAlready()) return ask('possible_duplicate', shortlist);
   if (payerClients.length && !payerExact.length)
@@ -194,12 +196,11 @@ function proposal(clues: LineClues): FeedVerdict {
 
   const only = onlyOne(exact);
   if (only) return guess('elimination', only);
-  const words = key.split(' ');
   if (exact.length && key) {
     const sharesName = ({ clientName }: OpenInvoice) =>
       normalizePayer(clientName)
         .split(' ')
-        .some((word) => word.length >= 3 && words.includes(word));
+        .some((word) => word.length >= 3 && keyWords.includes(word));
     const named = onlyOne(exact.filter(sharesName));
     if (named) return guess('name_match', named);
     const remembered = onlyOne(payerExact);
@@ -216,9 +217,9 @@ function proposal(clues: LineClues): FeedVerdict {
 }
 
 /** One word of the name is enough, as the owner is asked. */
-function isHinted(name: string, { key, payerTexts }: LineClues) {
-  const tokens = distinctiveNameTokens(name);
-  if (tokens.length) return tokens.some((word) => key.split(' ').includes(word));
+function isHinted(name: string, { keyWords, payerTexts, nameTokens }: LineClues) {
+  const tokens = nameTokens.get(name)!;
+  if (tokens.length) return tokens.some((word) => keyWords.includes(word));
   return payerTexts.includes(normalizePayer(name));
 }
 

@@ -18,11 +18,17 @@ const DUPLICATE_WINDOW_DAYS = 3;
 const CARD_DUPLICATE_WINDOW_DAYS = 7;
 const SHORTLIST_SIZE = 6;
 
-/** What all lines are matched to. */
+/**
+ * What all lines are matched to. Three months can have thousands of lines and of invoices, and the hosted service ends a
+ * function that computes for 2 s. So what a line would have to search for is in maps.
+ */
 export interface Books {
   openInvoices: OpenInvoice[];
   paidInvoices: PaidInvoice[];
+  paidByNumber: Map<PaidInvoice['number'], PaidInvoice>;
   recentPayments: RecentPayment[];
+  /** The words by which the open invoices' clients are known, by name. */
+  nameTokens: Map<string, string[]>;
   /** By the invoice's id, whether a line comes from its client. */
   clientTests: Map<string, (line: LineText) => boolean>;
   clientsByKey: Map<string, string[]>;
@@ -55,7 +61,6 @@ export function cluesOf(line: FeedLine, books: Books) {
   const { region, provisional } = books.options;
   const description = line.description ?? '';
   const numbers = strongReferences(description);
-  const mentions = ({ number }: { number?: number | null }) => numbers.some((found) => found === number);
 
   const candidates = books.openInvoices
     .map((invoice) => askedFor(cents, invoice))
@@ -79,13 +84,15 @@ export function cluesOf(line: FeedLine, books: Books) {
     description,
     region,
     key,
+    keyWords: key.split(' '),
+    nameTokens: books.nameTokens,
     payerTexts,
     candidates,
     /** Those of exactly this amount. */
     exact,
     shortlist: idsOf(exact.slice(0, SHORTLIST_SIZE)),
-    referenced: candidates.filter(mentions),
-    paidReferences: books.paidInvoices.filter(mentions),
+    referenced: candidates.filter(({ number }) => numbers.includes(number!)),
+    paidReferences: numbers.flatMap((number) => books.paidByNumber.get(number) ?? []),
     /** Clients for whom this payer is remembered. */
     payerClients,
     isPayer,
