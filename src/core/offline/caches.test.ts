@@ -5,6 +5,7 @@ import { storage } from '@/platform/storage';
 import { setClock } from '../../../tests/support/clock';
 import {
   type CachedJob,
+  ANCHOR_KEY_START,
   cacheJobs,
   changeCachedJobs,
   claimDataCachesFor,
@@ -121,6 +122,7 @@ test('clients show waiting changes, and those of another business are not kept',
 test('the caches go when another member takes the phone, and late rows for the one before stay out', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await cacheJobs([job('mowing')]);
+  await storage.set(`${ANCHOR_KEY_START}2030-03-05`, '15:40');
   expect(await claimDataCachesFor('olive', 'olive')).toBe(false);
   const epoch = getDataCacheEpoch();
   expect(await claimDataCachesFor('olive')).toBe(false);
@@ -129,4 +131,5 @@ test('the caches go when another member takes the phone, and late rows for the o
   expect(await claimDataCachesFor('omar')).toBe(true);
   expect(await mergeServerJobs([job('mowing')], undefined, epoch)).toHaveLength(1);
   expect(await getCachedJobs()).toEqual([]);
+  expect(await storage.get(`${ANCHOR_KEY_START}2030-03-05`)).toBeNull();
 });

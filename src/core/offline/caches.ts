@@ -224,6 +224,8 @@ export const HOME_KEYS = {
 };
 /** With a business's id behind it: its skipped visits, as the home screen last read them. */
 export const SKIPPED_KEY_START = 'tavrel.rollingSkipped.v1.';
+/** With a day behind it: the time from which the rest of the member's run is worked out. */
+export const ANCHOR_KEY_START = 'anchorTime_';
 
 let cacheEpoch = 0;
 
@@ -239,8 +241,10 @@ export const claimDataCachesFor = (userId: string, previousId?: string | null): 
       const hasChanged = !!owner || (!!previousId && previousId !== userId);
       if (hasChanged) {
         cacheEpoch += 1;
-        const skipped = (await storage.keys()).filter((key) => key.startsWith(SKIPPED_KEY_START));
-        await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...skipped);
+        const others = (await storage.keys()).filter(
+          (key) => key.startsWith(SKIPPED_KEY_START) || key.startsWith(ANCHOR_KEY_START),
+        );
+        await storage.remove(...Object.values(KEYS), ...Object.values(HOME_KEYS), ...others);
         logger.logEvent('data_cache_owner_changed');
       }
       await storage.set(OWNER_KEY, userId);

@@ -1,15 +1,15 @@
 import { isIsoDay, toDateKeyOffset } from '@/core/businessDay';
+import { ANCHOR_KEY_START } from '@/core/offline/caches';
 import { storage } from '@/platform/storage';
 import type { DayStore } from './dayStore';
 
 // The time from which the rest of a day's run is worked out. It stays on this phone.
 
-const KEY_START = 'anchorTime_';
 const KEPT_DAYS = 30;
 
 export async function showAnchorTime(store: DayStore, day: string): Promise<void> {
   const before = store.get().anchor;
-  const time = await storage.get(KEY_START + day).catch(() => null);
+  const time = await storage.get(ANCHOR_KEY_START + day).catch(() => null);
   const { anchor, day: viewed } = store.get();
   const isSetMeanwhile = anchor !== before && anchor?.day === day;
   if (viewed === day && !isSetMeanwhile) store.set({ anchor: { day, time } });
@@ -19,14 +19,14 @@ export async function showAnchorTime(store: DayStore, day: string): Promise<void
 export function updateAnchorTime(store: DayStore, time: string | null): void {
   const { day } = store.get();
   store.set({ anchor: { day, time: time || null } });
-  (time ? storage.set(KEY_START + day, time) : storage.remove(KEY_START + day)).catch(() => {});
+  (time ? storage.set(ANCHOR_KEY_START + day, time) : storage.remove(ANCHOR_KEY_START + day)).catch(() => {});
 }
 
 export async function cleanupStaleAnchorKeys(): Promise<void> {
   const lastStale = toDateKeyOffset(new Date(), -KEPT_DAYS);
   const isStale = (key: string) => {
-    const day = key.slice(KEY_START.length);
-    return key.startsWith(KEY_START) && isIsoDay(day) && day <= lastStale;
+    const day = key.slice(ANCHOR_KEY_START.length);
+    return key.startsWith(ANCHOR_KEY_START) && isIsoDay(day) && day <= lastStale;
   };
   try {
     const stale = (await storage.keys()).filter(isStale);
