@@ -103,6 +103,21 @@ test('while the crew is still at a visit that takes longer, the next clients are
   expect(etas).toEqual([null, expect.stringMatching(/^09:0/), expect.stringMatching(/^10:[01]/)]);
 });
 
+test('a late crew comes from its last visit, not from home', async () => {
+  const stop = { scheduled_date: inDays(0), assigned_to: people.stranger.id };
+  const completed_at = Temporal.ZonedDateTime.from(`${inDays(0)}T09:55[${ZONE}]`)
+    .toInstant()
+    .toString();
+  // Some 33 km away
+  await phone.client(
+    { ...HOME, lat: HOME.lat - 0.3 },
+    { ...stop, sort_order: 1, status: 'completed', completed_at },
+  );
+  await phone.client(HOME, { ...stop, sort_order: 2 });
+  setClock(`${inDays(0)}T11:00[${ZONE}]`);
+  expect((await load()).visits).toMatchObject([{ eta: expect.stringMatching(/^11:[45]/) }]);
+});
+
 test('moved visits are listed and ticked whatever their day and status', async () => {
   const { jobIds } = await phone.client(
     {},

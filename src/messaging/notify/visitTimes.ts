@@ -3,7 +3,7 @@ import { isToDo } from '@/jobs/status';
 import { DEFAULT_DAY_START, minutesToTimeStr, parseFixedTime } from '@/scheduling/clock';
 import type { RunEntry } from '@/scheduling/runStops';
 import { calculateRunTimes } from '@/scheduling/runTimes';
-import type { MaybePlaced } from '@/scheduling/travel';
+import { isPlaced, type MaybePlaced } from '@/scheduling/travel';
 import { businessClock } from '../templates/arrivalText';
 
 export interface NotifyClientTime {
@@ -61,8 +61,8 @@ export const timesFrom = (
   );
 
 /**
- * What clients can be told now. A run that is late goes on from now, as the home screen shows it; estimates that
- * are over all the same, as after a fixed start that was missed, are left out.
+ * What clients can be told now. A run that is late goes on from now, and from where its crew last was; estimates
+ * that are over all the same, as after a fixed start that was missed, are left out.
  */
 export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): Map<string, NotifyClientTime> {
   const { home_lat: lat, home_lng: lng, tzid } = profile;
@@ -70,16 +70,24 @@ export function timesToTell(visits: readonly TimedVisit[], profile: RunStart): M
   const [today, now] = [clock.todayKey, minutesToTimeStr(clock.nowMinutes)];
   const planned = timesFrom(visits, profile);
   const isOverdue = ({ id, started_at }: TimedVisit) => !started_at && (planned.get(id)?.time ?? now) < now;
-  const late = runsOf(visits.filter((visit) => visit.scheduled_date === today && isToDo(visit))).filter(
-    (run) => run.some(isOverdue),
-  );
-  const times = new Map([...planned, ...buildNotifyClientTimes(late.flat(), now, { lat, lng }, tzid, clock)]);
+  const late = runsOf(visits.filter(({ scheduled_date }) => scheduled_date === today)).flatMap((run) => {
+    const toDo = run.filter(isToDo);
+    const place = lastPlaceOf(run) ?? { lat, lng };
+    return toDo.some(isOverdue) ? [...buildNotifyClientTimes(toDo, now, place, tzid, clock)] : [];
+  });
+  const times = new Map([...planned, ...late]);
 
   const days = new Map(visits.map(({ id, scheduled_date }) => [id, scheduled_date]));
   return new Map(
     [...times].filter(([id, { time, exact }]) => exact || `${days.get(id)}T${time}` >= `${today}T${now}`),
   );
 }
+
+const lastPlaceOf = (run: readonly TimedVisit[]): TimedVisit | undefined =>
+  run
+    .filter((visit) => visit.completed_at && isPlaced(visit))
+    .sort((a, b) => Date.parse(a.completed_at!) - Date.parse(b.completed_at!))
+    .at(-1);
 
 /** There is one run for each day and worker. Unassigned visits are the owner's. */
 export const runKeyOf = (visit: TimedVisit): string => `${visit.scheduled_date} ${visit.assigned_to ?? ''}`;
