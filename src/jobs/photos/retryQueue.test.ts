@@ -154,6 +154,12 @@ test('photos wait for the member who took them', async () => {
   expect(photos.map((photo) => photo.uploaded_by)).toEqual([crew.id, owner.id]);
 });
 
+test('a broken list is begun anew, or no photo could wait any more', async () => {
+  await storage.set(KEY, '[{"jobId":');
+  await keepPhoto({ jobId: await aSavedJob() });
+  expect(await app.retryPendingPhotos()).toBe(1);
+});
+
 test('a photo whose upload fails after its member has left is still theirs', async () => {
   const jobId = await aSavedJob();
   const image = { path: /^\/storage/ };
