@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people } from '../../../tests/support/people.ts';
 import { setCachedUserId } from '../identity';
+import { isOfflineFailure } from '../net';
 import { initRegionalClient } from './client';
 import { instrumentedFetch, parseTarget, setSessionRecoveryKick } from './road';
 import { getClient, getRegionalUrl } from './state';
@@ -79,6 +80,15 @@ test('a read that fails soon is sent once more, half a second later', async () =
     msg: 'GET jobs FAIL',
     meta: { error: 'Failed to fetch', ms: 6500, retried: true, region: 'AU' },
   });
+});
+
+test('an answer that breaks off counts as a lost signal, in whatever words the phone tells it', async () => {
+  const answer = new ReadableStream({
+    pull: (controller) => controller.error(new Error('Se ha perdido la conexión de red.')),
+  });
+  vi.stubGlobal('fetch', async () => new Response(answer));
+  const response = await instrumentedFetch('http://au.localhost:4600/rest/v1/jobs');
+  expect(await response.text().catch(isOfflineFailure)).toBe(true);
 });
 
 test('a request tells its region, also in a build without Australia', async () => {

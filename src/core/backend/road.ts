@@ -1,7 +1,7 @@
 import { getCachedUserId } from '@/core/identity';
 import { breadcrumb } from '@/core/logging/breadcrumbs';
 import { StatusTracker } from '@/core/logging/status';
-import { abortAfter, pause } from '@/core/net';
+import { abortAfter, messageOf, pause } from '@/core/net';
 import { getAppState, onAppStateChange } from '@/platform/appState';
 import { noteRequest } from './freshness';
 import { bundledConfig, getClientRevision, getRegionConfig, REGIONS } from './state';
@@ -96,11 +96,21 @@ function limitFor(url: string, body: unknown): number {
 
 const urlOf = (input: RequestInfo | URL) => (input instanceof Request ? input.url : String(input));
 
+/** A phone tells in its own language that an answer broke off, which nobody would take for a lost signal. */
+function namingBreaks(response: Response): Response {
+  const read = response.text.bind(response);
+  response.text = () =>
+    read().catch((failure: unknown) => {
+      throw new TypeError(`Failed to fetch the whole answer: ${messageOf(failure)}`);
+    });
+  return response;
+}
+
 /** One request within the time limit of its endpoint. The limit ends when the answer begins. */
 async function timeoutFetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const limit = abortAfter(limitFor(urlOf(input), init?.body));
   try {
-    return await fetch(input, { ...init, signal: limit.signal });
+    return namingBreaks(await fetch(input, { ...init, signal: limit.signal }));
   } catch (failure) {
     if (limit.signal.aborted) abortedHere.add(failure as object);
     throw failure;
