@@ -2673,6 +2673,7 @@ export type Database = {
           p_inclusive: boolean | null;
           p_detach_survivors: boolean | null;
           p_inherit_template: boolean | null;
+          p_changed?: string[] | null;
         };
         Returns: Json | null;
       };

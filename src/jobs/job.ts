@@ -30,6 +30,14 @@ export const JOB_WITH_CLIENT = `*, clients(id, name, address_text, lat, lng, pho
 /** Columns to write to a job. */
 export type JobUpdate = Tables['jobs']['Update'];
 
+/** Those in which the update differs from the job as a screen holds it. */
+export const changedColumns = (job: object, update: JobUpdate): string[] =>
+  Object.entries(update).flatMap(([column, value]) =>
+    JSON.stringify(value ?? null) === JSON.stringify((job as Record<string, unknown>)[column] ?? null)
+      ? []
+      : column,
+  );
+
 /** One visit of work, as the app holds it. */
 export type Job = ReturnType<typeof formatJobFromDB>;
 

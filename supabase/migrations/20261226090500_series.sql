@@ -94,9 +94,10 @@ end $$;
  * Days before today are left out, but for the last of them: after the winter, one tap on "Done" would book
  * all the weeks in which nobody mowed. `from_the_start` counts them all: visits of a series that began on a
  * phone without a network may be done already, and come right after. No visit is booked up to `after_day`.
+ * `like_visit` is what new visits are like, if not like this one.
  */
 create function private.grow_series(visit_id uuid, days_ahead integer default 56,
-    from_the_start boolean default false, after_day date default null)
+    from_the_start boolean default false, after_day date default null, like_visit public.jobs default null)
   returns void
   language plpgsql security definer set search_path = '' as $$
 declare
@@ -116,7 +117,7 @@ declare
 begin
   perform private.lock_series(user_id) from public.jobs where id = visit_id;
   select * into visit from public.jobs where id = visit_id;
-  pattern := visit;
+  pattern := case when like_visit.id is null then visit else like_visit end;
   today := private.today_of(visit.user_id);
   if visit.archived then
     return;

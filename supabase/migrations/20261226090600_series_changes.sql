@@ -50,10 +50,35 @@ begin
 end $$;
 
 /**
- * Gives the later visits what this one has, each on its day; single visits and those with work or money get only
- * the series' end. Takes those off that the series no longer reaches, and answers which.
+ * What the later visit is like once these columns of `visit` have changed for the series. What else is special about
+ * `visit` is for its day alone. Null stands for all columns.
  */
-create function private.renew_visits(visit public.jobs, from_date date) returns uuid[]
+create function private.with_changes(later public.jobs, visit public.jobs, changed text[]) returns public.jobs
+  language plpgsql stable set search_path = '' as $$
+begin
+  if changed is null then
+    return visit;
+  end if;
+  return json_populate_record(later, (
+    select json_object_agg(key, value) from json_each(row_to_json(visit))
+    where key = any (changed || 'visit_number'::text)));
+end $$;
+
+/** A later visit that is like most of them: some may have been changed alone. */
+create function private.usual_visit(visit_id uuid) returns public.jobs
+  language sql stable set search_path = '' as $$
+  select later from private.visits_after(visit_id) later
+  where private.is_untouched(later) and later.frequency is not null
+  order by count(*) over (partition by service_type, price, duration_minutes, property_id, assigned_to, helper_id) desc,
+    recurrence_anchor_date desc
+  limit 1
+$$;
+
+/**
+ * Gives the later visits what has changed of this one, each on its day; single visits and those with work or money get
+ * only the series' end. Takes those off that the series no longer reaches, and answers which.
+ */
+create function private.renew_visits(visit public.jobs, from_date date, changed text[]) returns uuid[]
   language plpgsql set search_path = '' as $$
 declare
   step integer := private.frequency_days(visit.frequency);
@@ -73,6 +98,7 @@ begin
         ended := ended || later.id;
         continue;
       end if;
+      content := private.with_changes(later, content, changed);
     end if;
     perform private.hold_versions(true);
     update public.jobs
@@ -102,16 +128,18 @@ $$;
 
 /**
  * Clears the way for a series that is built anew from this visit. When `p_detach_survivors` is false, the later
- * visits keep their days and are renewed at once. Sent again, it changes nothing more. `p_inherit_template` has
+ * visits keep their days and are renewed at once. Sent again, it changes nothing more. `p_changed` names the columns
+ * that have changed for the whole series; without it, the later visits become like this one. `p_inherit_template` has
  * no effect: later visits always follow the template of this one.
  */
 create function sweep_recurrence_future(p_job_id uuid, p_from_date date, p_inclusive boolean,
-    p_detach_survivors boolean, p_inherit_template boolean)
+    p_detach_survivors boolean, p_inherit_template boolean, p_changed text[] default null)
   returns json
   language plpgsql security definer set search_path = '' as $$
 declare
   visit public.jobs := private.visit_to_change(p_job_id);
   after_date date := p_from_date - p_inclusive::integer;
+  usual public.jobs := private.usual_visit(p_job_id);
   swept uuid[];
   detached uuid[] := '{}';
 begin
@@ -122,9 +150,18 @@ begin
   end if;
   if p_detach_survivors or private.frequency_days(visit.frequency) is null then
     select s.swept, s.detached into swept, detached
-      from private.sweep_visits(visit, after_date, detach_all => true) s;
+      -- Sent again, it also finds those that it has booked before that date.
+      from private.sweep_visits(visit, least(after_date, visit.scheduled_date), detach_all => true) s;
+    -- Now, as nothing tells later what they were like.
+    if p_changed is not null and usual.id is not null and visit.frequency is not null then
+      perform private.hold_versions(true);
+      update public.jobs set recurrence_anchor_date = scheduled_date where id = visit.id;
+      perform private.hold_versions(false);
+      perform private.grow_series(visit.id, from_the_start => true,
+        like_visit => private.with_changes(usual, visit, p_changed));
+    end if;
   else
-    swept := private.renew_visits(visit, after_date);
+    swept := private.renew_visits(visit, after_date, p_changed);
   end if;
   return json_build_object('refused', false, 'reason', null, 'swept', swept, 'detached', detached,
     'other_lineage_remaining', private.visits_of_other_series(visit, p_from_date));
@@ -285,6 +322,8 @@ create function private.restart_series(visit public.jobs, new_date date, new_fre
     keeps_version boolean default false)
   returns timestamptz
   language plpgsql set search_path = '' as $$
+declare
+  usual public.jobs := private.usual_visit(visit.id);
 begin
   perform private.sweep_visits(visit, visit.scheduled_date - 1, detach_all => false);
   perform private.hold_versions(keeps_version);
@@ -292,9 +331,10 @@ begin
   update public.jobs
     set scheduled_date = new_date, recurrence_anchor_date = new_date, frequency = new_frequency
     where id = visit.id
-    returning updated_at into visit.updated_at;
+    returning * into visit;
   perform private.hold_versions(false);
-  perform private.grow_series(visit.id, from_the_start => true);
+  perform private.grow_series(visit.id, from_the_start => true, like_visit => case when usual.id is not null
+    then private.with_changes(usual, visit, array(select json_object_keys(updates))) end);
   return visit.updated_at;
 end $$;
 

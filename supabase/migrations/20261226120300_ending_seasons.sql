@@ -42,7 +42,7 @@ create function private.end_season(plan_id uuid) returns void
     where seasonal_plan_id = plan_id and not archived and private.is_removable(visit)
 $$;
 
-/** Members end a season by deleting its quote. Visits that stayed could not be completed, and nobody would pay for them. */
+/** Members end a season by deleting its quote. Visits that stayed could neither be completed nor billed. */
 create function private.end_season_of_quote() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin

@@ -62,6 +62,8 @@ export async function rebuild(app: Client, visit: Job, newDate?: string): Promis
       p_inclusive: false,
       p_detach_survivors: newDate !== undefined,
       p_inherit_template: true,
+      // Of a visit that moves, nothing else changes for its series.
+      ...(newDate && { p_changed: [] }),
     })
     .throwOnError();
   if (!(data as { refused: boolean }).refused) await grow(app, visit, newDate);

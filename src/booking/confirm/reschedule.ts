@@ -1,7 +1,7 @@
 import { longToast } from '@/core/dialogs';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
-import { isMoneyCommitted, type Job, type JobUpdate } from '@/jobs/job';
+import { changedColumns, isMoneyCommitted, type Job, type JobUpdate } from '@/jobs/job';
 import { moveJob } from '@/jobs/series/moveJob';
 import { promptRecurringDateScope } from '@/jobs/series/reanchor';
 import { billingSeasonMoveCopy, moveBillingSeasonVisit } from '@/jobs/series/seasonMove';
@@ -176,6 +176,7 @@ function seriesIntent({ job, businessId, date, time, updates }: Change): Reancho
     // This visit may stand on another weekday than its series: a new time must not take the others there.
     keepsRhythm: frequency === job.frequency,
     inheritTemplate: true,
+    changed: changedColumns(job, updates),
     expectedFixedStartTime: time,
   };
 }

@@ -108,6 +108,7 @@ export function buildSeriesDateMove(
       newDate,
       originalDate,
       inheritTemplate: true,
+      changed: [],
     },
   };
 }

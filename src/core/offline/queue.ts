@@ -1,7 +1,7 @@
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
-import type { ReanchorIntent } from './steps';
+import { bothChanged, type ReanchorIntent } from './steps';
 
 // The changes that still have to reach the backend, of every member who signs in on this phone. They go in
 // this order, each under its own member's sign-in.
@@ -200,6 +200,7 @@ function join(earlier: QueuedAction, update: QueuedAction): QueuedAction {
           ...update.reanchor,
           originalDate: originalDate ?? update.reanchor.originalDate,
           ...(isSeriesMoving && { keepsRhythm: false }),
+          ...(earlier.reanchor && { changed: bothChanged(earlier.reanchor, update.reanchor) }),
         }
       : earlier.reanchor,
     createdAt: update.createdAt,

@@ -16,10 +16,18 @@ export interface ReanchorIntent {
   /** The later visits stay on their days, even if this one alone had moved. */
   keepsRhythm?: boolean;
   inheritTemplate: boolean;
+  /** The columns that have changed for the whole series. Without them, the later visits become like this one. */
+  changed?: string[];
   silent?: boolean;
   /** The locked start time that the visit must still have. */
   expectedFixedStartTime?: string | null;
 }
+
+/** What has changed for a series by two requests. */
+export const bothChanged = (
+  { changed }: Pick<ReanchorIntent, 'changed'>,
+  later: Pick<ReanchorIntent, 'changed'>,
+): string[] | undefined => changed && later.changed && [...new Set([...changed, ...later.changed])];
 
 export interface NewAddress {
   address_text: string;

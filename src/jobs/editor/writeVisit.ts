@@ -178,6 +178,8 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
+    // A template decides about more columns than those in which this visit differs.
+    changed: changes.template ? undefined : Object.keys(update),
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
 }

@@ -7,6 +7,7 @@ import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { storage } from '@/platform/storage';
+import { writeJobLock } from '@/scheduling/locks/jobLocks';
 import { day, offsetOf, visitsOf } from '../../../supabase/tests/visits';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
@@ -78,6 +79,20 @@ test('a visit takes all that follow along, and its crew hears of it', async () =
   });
   expect(await days(job)).toEqual([9, 16, 23, 30, 37, 44, 51]);
   await vi.waitFor(() => expect(pushes()).toHaveLength(1));
+});
+
+test('what is special about one visit stays there when its series moves or gets a fixed time', async () => {
+  const { id, clientId } = await book({ assigned_to: owner.id, end_after_visits: 4 });
+  const { db } = backend.regions.AU;
+  const series = async () =>
+    (await visitsOf(db, clientId)).map((visit) => [visit.price, visit.assigned_to, visit.fixed_start_time]);
+  const special = [110, crew.id];
+  await change(id, { price: 110, assigned_to: crew.id });
+  await change((await visitsOf(db, clientId)).at(-1)!.id, { price: 200 });
+  await moveJob({ job: await read(id), toDate: day(1), scope: 'all_following' });
+  expect(await series()).toEqual([[...special, null], ...Array(3).fill([60, owner.id, null])]);
+  await writeJobLock(await read(id), '07:30', 'all_following', owner.id);
+  expect(await series()).toEqual([[...special, '07:30'], ...Array(3).fill([60, owner.id, '07:30'])]);
 });
 
 test('a repeating visit asks how far the move goes', async () => {

@@ -8,7 +8,7 @@ import { notifyCrewI18n } from '@/messaging/notices';
 import { billingSeasonForJob } from '@/seasonal/billingSeason';
 import { toRow } from '../cachedJobs';
 import { normalizeFrequency } from '../frequencies';
-import { isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
+import { changedColumns, isMoneyCommitted, type Job, type JobUpdate, nextVersion } from '../job';
 import type { MoveJobResult, ReanchorIntent, RecurringDateScope } from '../types';
 import { currentVersion } from '../writes/phoneCopy';
 import type { Narrow } from '../writes/writeData';
@@ -94,6 +94,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
       newDate: toDate,
       originalDate: job.scheduled_date ?? toDate,
       inheritTemplate: !('recurring_items' in updates),
+      changed: 'recurring_items' in updates ? undefined : changedColumns(job, updates),
       silent: quiet,
       ...('fixed_start_time' in updates && { expectedFixedStartTime: updates.fixed_start_time }),
     },

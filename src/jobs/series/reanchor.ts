@@ -4,6 +4,7 @@ import type { Json } from '@/core/database';
 import { fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
 import { isTransientSyncError } from '@/core/offline/replay';
+import { bothChanged } from '@/core/offline/steps';
 import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { exclusively } from '@/platform/lock';
@@ -66,6 +67,7 @@ export async function sweepFutureJobs(
   fromDate: string,
   detach = false,
   inherit = true,
+  changed?: string[],
 ): Promise<SweepAnswer> {
   const sweep = () =>
     getClient().rpc('sweep_recurrence_future', {
@@ -74,6 +76,7 @@ export async function sweepFutureJobs(
       p_inclusive: false,
       p_detach_survivors: detach,
       p_inherit_template: inherit,
+      ...(changed && { p_changed: changed }),
     });
   const answer = fieldsOf(await withAuthRetry(() => dataOf(sweep(), REQUEST_MS)));
   const reason = typeof answer.reason === 'string' ? answer.reason : null;
@@ -131,10 +134,11 @@ async function keep(intent: ReanchorIntent): Promise<PendingReanchor> {
   await changePending((pending) => {
     const isEarlier = ({ businessId, jobId }: PendingReanchor) =>
       businessId === intent.businessId && jobId === intent.jobId;
-    for (const { originalDate, keepsRhythm } of pending.filter(isEarlier)) {
+    for (const { originalDate, keepsRhythm, changed } of pending.filter(isEarlier)) {
       // The later visits may still stand in the rhythm from before the first change.
       if (originalDate < request.originalDate) request.originalDate = originalDate;
       request.keepsRhythm &&= keepsRhythm;
+      request.changed = bothChanged(request, { changed });
     }
     return [...pending.filter((other) => !isEarlier(other)), request];
   });
@@ -193,8 +197,8 @@ async function tryToRebuild(intent: ReanchorIntent): Promise<'done' | 'queued' |
 }
 
 async function rebuild(intent: ReanchorIntent): Promise<void> {
-  const { businessId, jobId: id, clientId, frequency, newDate, originalDate, keepsRhythm } = intent;
-  await sweepFutureJobs(id, originalDate, !keepsRhythm, intent.inheritTemplate !== false);
+  const { businessId, jobId: id, clientId, frequency, newDate, originalDate, keepsRhythm, changed } = intent;
+  await sweepFutureJobs(id, originalDate, !keepsRhythm, intent.inheritTemplate !== false, changed);
   await generateNextJob(businessId, { id, clientId, frequency }, keepsRhythm ? undefined : newDate);
 }
 

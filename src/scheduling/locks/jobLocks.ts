@@ -102,6 +102,7 @@ function reanchorFor(job: LockableJob, time: string | null, businessId: string):
     originalDate: day,
     keepsRhythm: true,
     inheritTemplate: true,
+    changed: ['fixed_start_time'],
     expectedFixedStartTime: time,
   };
 }
