@@ -1,5 +1,6 @@
 import type { Row } from '@/core/database';
 import type { QuoteValidity } from '@/payments/quoteValidity';
+import type { JobWithLines } from '../../supabase/functions/_shared/invoices/lineItems';
 import type { StoredInvoiceItem, WizardFinancials } from './financials';
 import type { SendChannel } from './sendChannels';
 
@@ -18,7 +19,7 @@ export type BilledClient = Pick<Row<'clients'>, 'id' | 'name'> &
   >;
 
 /** The visit that a document bills, or a standalone job: a record in its shape that has no row in `jobs`. */
-export interface BilledJob {
+export interface BilledJob extends JobWithLines {
   id: string;
   /** The document that is being edited. Without it, saving makes a new one. */
   invoice_id?: string | null;

@@ -1,7 +1,11 @@
-import { readNumber, round2Money } from '@/core/money';
+import type { Json } from '@/core/database';
+import type { JobUpdate } from '@/jobs/job';
 import { itemColumns, snapshotColumns } from '../../../supabase/functions/_shared/invoices/financials';
 import { newInvoiceDates, type StoredInvoiceItem } from '../financials';
-import type { Invoice, InvoiceSendRequest } from '../types';
+import { invoiceItemsToLineItems } from '../lines/invoiceLines';
+import { jobToLineItems, linesToJobColumns } from '../lines/jobLines';
+import { sumLines } from '../lines/lineItems';
+import type { BilledJob, Invoice, InvoiceSendRequest } from '../types';
 
 // What a save writes into the rows.
 
@@ -38,8 +42,14 @@ export function statusAfterSave({
   return last_sent_at || status === 'sent' ? 'sent' : 'draft';
 }
 
-/** A visit that sells a bundle of prepaid visits is still worth one of them. */
-export function visitPrice(items: readonly StoredInvoiceItem[]): number {
+/** What a visit is worth once it is billed. One that sells a bundle of prepaid visits is worth one of them. */
+export function visitColumns(job: BilledJob, items: readonly StoredInvoiceItem[]): JobUpdate {
   const bundle = items.find(({ prepaid_visits }) => (prepaid_visits ?? 0) >= 2);
-  return bundle?.price_per_visit ?? round2Money(items.reduce((sum, { price }) => sum + readNumber(price), 0));
+  const lines = invoiceItemsToLineItems(items);
+  const price = bundle?.price_per_visit ?? sumLines(lines);
+  // Should the invoice become void, the visit is billed anew by its own lines. They stay while they come to the price,
+  // as they know more than those of an invoice.
+  if (bundle || sumLines(jobToLineItems({ ...job, price })) === price) return { price };
+  const { extra_items, unit_line_items } = linesToJobColumns(lines);
+  return { price, extra_items: extra_items as Json, unit_line_items: unit_line_items as Json };
 }

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { t } from '@/i18n/messages';
+import { jobToLineItems } from '../lines/jobLines';
 import { queueJobChange } from '@/jobs/writes/writeJob';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice } from '../../../tests/support/cards.ts';
@@ -41,6 +42,20 @@ test('a new invoice is a numbered draft, and its visit is worth one visit of a b
   expect(await phone.read(visit.id)).toMatchObject({ invoice_id: saved.invoiceId, price: 45 });
   const { rows } = await sql('select unit_billing from clients where id = $1', visit.clients.id);
   expect(rows).toEqual([{ unit_billing: true }]);
+});
+
+test('a visit takes over what its invoice bills, so that it can be billed alike once that is void', async () => {
+  const hours = (quantity: number) =>
+    ({ description: 'Hedging', quantity, unit: 'H', unit_price: 20 }) as const;
+  const unit_line_items = [{ ...hours(3), id: 'a', total: 60, unit_duration: 60 }];
+  const visit = await aVisitToBill(backend, { price: 60, unit_line_items });
+  const linesNow = async () => jobToLineItems(await phone.read(visit.id));
+
+  const first = await upsertInvoice(aSendRequest(visit, { items: [{ ...hours(3), price: 60 }] }));
+  expect(await linesNow()).toMatchObject([{ qty: 3, duration_min: 60 }]);
+  const again = { ...visit, invoice_id: first.invoiceId };
+  await upsertInvoice(aSendRequest(again, { items: [{ ...hours(4), price: 80 }] }));
+  expect(await linesNow()).toMatchObject([{ qty: 4, amount: 80 }]);
 });
 
 test('a quote has its validity, and touches no visit', async () => {

@@ -6,7 +6,7 @@ import { withAuthRetry } from '@/core/session';
 import { t } from '@/i18n/messages';
 import { sendWaitingTaps } from '@/jobs/writes/writeOnline';
 import type { InvoiceSendRequest, SavedInvoice } from '../types';
-import { contentColumns, draftColumns, statusAfterSave, visitPrice } from './columns';
+import { contentColumns, draftColumns, statusAfterSave, visitColumns } from './columns';
 import { draftIdFor, forgetDraftId, newDraftIdFor } from './draftIds';
 import { failAs } from './failures';
 import {
@@ -93,7 +93,7 @@ async function addShareToken(row: InvoiceState): Promise<string> {
 }
 
 async function billVisit({ job, items }: InvoiceSendRequest, invoiceId: string): Promise<void> {
-  const link = linkVisit(job.id, invoiceId, visitPrice(items));
+  const link = linkVisit(job.id, invoiceId, visitColumns(job, items));
   if ((await link.catch(failAs('invoiceWizard.failedToLinkInvoiceToJob'))) === 'billed_elsewhere') {
     throw new Error(t('phase3.bookingChanged'));
   }

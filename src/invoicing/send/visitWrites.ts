@@ -16,15 +16,15 @@ type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'updated_at'>;
 
 const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
 
-/** Gives a visit its invoice and price, unless it has another invoice that isn't void. A paid visit stays as it is. */
+/** Gives a visit its invoice and what that bills, unless it has another that isn't void. A paid visit stays as it is. */
 export async function linkVisit(
   jobId: string,
   invoiceId: string,
-  price: number,
+  work: JobUpdate,
 ): Promise<'done' | 'billed_elsewhere'> {
   async function linkInPlaceOf(formerId: string): Promise<boolean> {
     const narrow: Narrow = (update) => unsettled(update).or(`invoice_id.is.null,invoice_id.eq.${formerId}`);
-    return (await updateJobsOnline([jobId], { invoice_id: invoiceId, price }, narrow, STEP_MS)).length > 0;
+    return (await updateJobsOnline([jobId], { ...work, invoice_id: invoiceId }, narrow, STEP_MS)).length > 0;
   }
 
   if (await linkInPlaceOf(invoiceId)) return 'done';
