@@ -73,9 +73,9 @@ async function withNotes<T>(task: (notes: BushNote[], owner: string) => Promise<
   if (!owner) throw new Error('Journal owner unavailable');
   return exclusively(KEY_START, async () => {
     await takeOverOlderList(owner);
-    const stored = await storage.get(KEY_START + owner);
+    const notes = await read(KEY_START + owner);
     requireOwner(owner);
-    return task(parse(stored), owner);
+    return task(notes, owner);
   });
 }
 
@@ -83,13 +83,13 @@ async function withNotes<T>(task: (notes: BushNote[], owner: string) => Promise<
 async function takeOverOlderList(owner: string): Promise<void> {
   const heir = await storage.get(OLDER_OWNER_KEY);
   if (heir && heir !== owner) return;
-  const older = await storage.get(OLDER_KEY);
-  if (older === null) return;
+  if ((await storage.get(OLDER_KEY)) === null) return;
+  const older = await read(OLDER_KEY);
   if (!heir) await storage.set(OLDER_OWNER_KEY, owner);
 
-  const own = parse(await storage.get(KEY_START + owner));
+  const own = await read(KEY_START + owner);
   const ownIds = new Set(own.map(({ id }) => id));
-  await store(owner, [...own, ...parse(older).filter(({ id }) => !ownIds.has(id))]);
+  await store(owner, [...own, ...older.filter(({ id }) => !ownIds.has(id))]);
   await storage.remove(OLDER_KEY);
 }
 
@@ -101,11 +101,17 @@ async function store(owner: string, notes: readonly BushNote[]): Promise<void> {
   if (presentOwner() !== owner || stored !== text) throw new Error('Journal write was not confirmed');
 }
 
-/** What can't be read raises: taken for empty, it would be written over. */
-function parse(stored: string | null): BushNote[] {
-  const notes: unknown = JSON.parse(stored ?? '[]');
-  if (!Array.isArray(notes)) throw new Error('Journal is not a list');
-  return notes;
+/** A damaged list would keep every later note from being saved. It is put aside, as the next save writes over it. */
+async function read(key: string): Promise<BushNote[]> {
+  const stored = await storage.get(key);
+  try {
+    const notes: unknown = JSON.parse(stored ?? '[]');
+    if (Array.isArray(notes)) return notes;
+  } catch {
+    // No list either.
+  }
+  await storage.set(`DAMAGED_${key}`, stored!);
+  return [];
 }
 
 function presentOwner(): string | null {
