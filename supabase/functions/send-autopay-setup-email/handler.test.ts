@@ -3,7 +3,7 @@ import type { Row } from '../../../local/rows.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
-import type { PersonName } from '../../../tests/support/people.ts';
+import { people, type PersonName } from '../../../tests/support/people.ts';
 import { aClient } from '../../../tests/support/records.ts';
 
 const backend = freshBackend();
@@ -31,6 +31,17 @@ test('the link and its limit go to the client alone, and once', async () => {
   expect(mails).toMatchObject([
     { to: 'ada@clients.example', cc: undefined, body: expect.stringContaining('$120.00') },
   ]);
+});
+
+test('an owner can invite all clients, and e-mail invoices meanwhile', async () => {
+  const { db } = backend.regions.AU;
+  const request = await invited();
+  await db.query(`insert into rate_hits (kind, subject, times) values ('client_mail', $1, 300)`, [
+    people.owner.id,
+  ]);
+  expect(await send(request)).toEqual({ success: true });
+  const { rows } = await db.query(`select sum(times) from rate_hits where kind = 'client_mail'`);
+  expect(rows).toEqual([{ sum: '300' }]);
 });
 
 test('nothing else is mailed, and by nobody else', async () => {

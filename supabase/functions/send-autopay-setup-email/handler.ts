@@ -10,7 +10,7 @@ import {
 } from '../_shared/documents/records.ts';
 import { present, wordsOf } from '../_shared/documents/words.ts';
 import { fingerprintOf } from '../_shared/fingerprint.ts';
-import { limitMailsOf, type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
+import { limitQueuedMails, type Post, sendClientMail } from '../_shared/mail/clientMail.ts';
 import { button, greeting, letterOf, paragraph } from '../_shared/mail/letter.ts';
 import { mailRefused, type SetupEmailAnswer, type SetupEmailRequest } from '../_shared/mail/wire.ts';
 import { fromCents } from '../_shared/money.ts';
@@ -58,7 +58,8 @@ async function mailSetupLink(
   const to = client.email?.trim() || billingEmailOf(client);
   if (!to) return mailRefused('missing_client_email');
 
-  await limitMailsOf(post.server, client.user_id);
+  // The app calls this for one client after another when the owner invites all of them.
+  await limitQueuedMails(post.server, [client.user_id], 1);
   const mail = { to, ...invitation(client, link) };
   const { fate } = await sendClientMail(post, {
     ...mail,

@@ -59,7 +59,7 @@ export async function sendClientMail(post: Post, letter: ClientMail): Promise<Ma
 export const limitMailsOf = (server: SupabaseClient, businessId: string) =>
   limit(server, { kind: 'client_mail', subject: businessId, most: 300, minutes: 60 });
 
-/** For functions that queue a mail for many clients. It counts against each business that the caller works for. */
+/** For mails that can go to all clients. They count against each business that the caller works for. */
 export async function limitQueuedMails(server: SupabaseClient, businessIds: string[], times: number) {
   for (const subject of businessIds)
     await limit(server, { kind: 'queued_mail', subject, times, most: 5000, minutes: 24 * 60 });
