@@ -16,7 +16,7 @@ type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'updated_at'>;
 
 const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
 
-/** Gives a visit its invoice and what that bills, unless it has another that isn't void. A paid visit stays as it is. */
+/** Gives a visit its invoice and what it bills, unless it has another that isn't void. A paid visit stays as it is. */
 export async function linkVisit(
   jobId: string,
   invoiceId: string,
