@@ -122,6 +122,19 @@ test('a session that could not be stored leaves the app as it is', async () => {
   expect(refreshes).toHaveBeenCalledOnce();
 });
 
+test('a member whose phone is full stays signed in', async () => {
+  await app.initRegionalClient();
+  await signIn('owner', 'AU');
+  vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+  const sessions = [];
+  for (let hour = 0; hour < 2; hour += 1) {
+    sessions.push((await app.getClient().auth.refreshSession()).data.session?.refresh_token);
+  }
+  vi.mocked(storage.set).mockRestore();
+  expect(new Set(sessions).size).toBe(2);
+  expect((await app.getClient().auth.getSession()).data.session?.refresh_token).toBe(sessions[1]);
+});
+
 test('a client for one sign-in keeps nothing on the device', async () => {
   await app.initRegionalClient();
   const once = app.buildRegionalClient(configOf('US'), { pkce: true });

@@ -41,11 +41,24 @@ async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): 
 /** The phone's session as one client sees it, until it is taken from that client. */
 function sessionSlot() {
   let isTaken = false;
+  /** What a full phone could not store. The backend takes each session's refresh token only once. */
+  const unstored = new Map<string, string>();
   return {
     take: () => void (isTaken = true),
-    getItem: async (key: string) => (isTaken ? null : storage.get(key)),
-    setItem: async (key: string, text: string) => (isTaken ? undefined : storage.set(key, text)),
-    removeItem: async (key: string) => (isTaken ? undefined : storage.remove(key)),
+    getItem: async (key: string) => (isTaken ? null : (unstored.get(key) ?? storage.get(key))),
+    async setItem(key: string, text: string) {
+      if (isTaken) return;
+      unstored.set(key, text);
+      await storage.set(key, text).then(
+        () => unstored.get(key) === text && unstored.delete(key),
+        (failure) => console.warn('The session could not be stored:', failure),
+      );
+    },
+    async removeItem(key: string) {
+      if (isTaken) return;
+      unstored.delete(key);
+      await storage.remove(key);
+    },
   };
 }
 
