@@ -11,16 +11,27 @@ function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 
+/** Those that a full phone could not store, or whose predecessor it could not remove. */
+const unstored = new Map<string, string>();
+
+const read = async (key: string): Promise<string | null> => unstored.get(key) ?? storage.get(key);
+
 export const draftIdFor = async (request: InvoiceSendRequest): Promise<string> =>
-  (await storage.get(keyOf(request))) ?? newDraftIdFor(request);
+  (await read(keyOf(request))) ?? newDraftIdFor(request);
 
 export async function newDraftIdFor(request: InvoiceSendRequest): Promise<string> {
-  const id = generateLocalUuid();
-  await storage.set(keyOf(request), id);
+  const [key, id] = [keyOf(request), generateLocalUuid()];
+  unstored.set(key, id);
+  await storage.set(key, id).then(
+    () => unstored.delete(key),
+    () => {},
+  );
   return id;
 }
 
 export async function forgetDraftId(request: InvoiceSendRequest, savedId: string): Promise<void> {
   const key = keyOf(request);
-  if ((await storage.get(key)) === savedId) await storage.remove(key);
+  if ((await read(key)) !== savedId) return;
+  unstored.delete(key);
+  await storage.remove(key).catch(() => unstored.set(key, generateLocalUuid()));
 }

@@ -1,7 +1,8 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { t } from '@/i18n/messages';
 import { jobToLineItems } from '../lines/jobLines';
 import { queueJobChange } from '@/jobs/writes/writeJob';
+import { storage } from '@/platform/storage';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { anOwedInvoice } from '../../../tests/support/cards.ts';
 import { aSendRequest, aVisitToBill, documentsOf } from '../../../tests/support/invoiceSending.ts';
@@ -129,6 +130,22 @@ test.each([
 
   await upsertInvoice(aSendRequest(standalone(clients)));
   expect(await documentsOf(backend, clients.id)).toHaveLength(rows.length + 1);
+});
+
+test('a full phone saves each document once too', async () => {
+  const { clients } = await aVisitToBill(backend);
+  for (const write of ['set', 'remove'] as const) {
+    vi.spyOn(storage, write).mockRejectedValue(new Error('disk full'));
+    onTestFinished(() => vi.mocked(storage[write]).mockRestore());
+  }
+  backend.faults.next(INSERT, 'lost-answer');
+  await expect(upsertInvoice(aSendRequest(standalone(clients)))).rejects.toThrow(
+    t('common.dbErrNoConnection'),
+  );
+  await upsertInvoice(aSendRequest(standalone(clients), hedging));
+  expect(await documentsOf(backend, clients.id)).toMatchObject([{ total_amount: 75 }]);
+  await upsertInvoice(aSendRequest(standalone(clients)));
+  expect(await documentsOf(backend, clients.id)).toHaveLength(2);
 });
 
 test("nothing is saved while a change of the visit can't be sent", async () => {
