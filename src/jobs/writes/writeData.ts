@@ -20,14 +20,15 @@ export function guardedUpdate(
   { id, patch, whilePending, timerGuard }: JobChange,
 ) {
   const update = jobsUpdate(patch, client).eq('id', id).eq('user_id', businessId);
-  if (patch.status === 'completed') {
-    return update.notIn('status', CLOSED_STATUSES).eq('archived', false);
+  if (!timerGuard) {
+    // Whoever still has a deleted job on the screen is to hear of it, and not to drive there.
+    const live = update.eq('archived', false);
+    if (patch.status === 'completed') return live.notIn('status', CLOSED_STATUSES);
+    if (patch.status === 'skipped') {
+      return live.eq('status', 'pending').notIn('payment_status', SETTLED_STATES);
+    }
+    return whilePending ? live.eq('status', 'pending') : live;
   }
-  if (patch.status === 'skipped') {
-    return update.eq('status', 'pending').notIn('payment_status', SETTLED_STATES);
-  }
-  if (whilePending) return update.eq('status', 'pending');
-  if (!timerGuard) return update;
 
   const required = {
     status: 'pending',

@@ -19,6 +19,7 @@ import { saveEdit } from '../editor/saveEdit';
 import { formatJobFromDB } from '../job';
 import { moveJob } from '../series/moveJob';
 import { noteTap, queueInterruptedTaps } from './tapJournal';
+import type { JobChange } from './types';
 import { writeJob } from './writeJob';
 import { updateJobsOnline, writeJobsOnline } from './writeOnline';
 
@@ -192,6 +193,16 @@ test('what is never queued isn’t tried while a change of its job can’t be se
   const charge = vi.fn(async () => {});
   await expect(writeJobsOnline([job.id], charge)).rejects.toSatisfy(isOfflineFailure);
   expect(charge).not.toHaveBeenCalled();
+});
+
+test.each<[string, Partial<JobChange>]>([
+  ['a start', { patch: { started_at: new Date().toISOString() }, whilePending: true }],
+  ['a skip', { patch: { status: 'skipped' } }],
+  ['a note', { patch: { notes: 'Side gate' } }],
+])('%s is not called saved on a visit that was deleted elsewhere', async (_name, change) => {
+  const { id } = await book();
+  await phone.elsewhere(id, { archived: true });
+  expect(await writeJob({ id, patch: {}, ...change })).toBe('refused');
 });
 
 test('the answer brings a colleague’s change into the phone’s copy, which keeps its client', async () => {
