@@ -8,7 +8,7 @@ export type QuotedWork = { items?: unknown } & Partial<Pick<Row<'invoices'>, 'to
 
 /**
  * A quote's lines, priced as its visits are booked. A quote can add tax to prices that usually include it, or the other
- * way round. The visit's invoice does what is usual in the country, and must come to the total that the client accepted.
+ * way round. The visit's invoice does what is usual in the country, and has to come to the total that was accepted.
  */
 export function linesToBook({ items, total_amount, net_amount }: QuotedWork, country?: string | null) {
   const lines = invoiceItemsToLineItems(items);
