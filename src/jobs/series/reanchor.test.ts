@@ -68,6 +68,12 @@ async function days({ clientId }: ReanchorIntent) {
 const followed = [9, 16, 23, 30, 37, 44, 51];
 const left = [7, 9, 14, 21, 28, 35, 42, 49, 56];
 
+test('a broken list is begun anew, or it would hold up all changes that wait on the phone', async () => {
+  await storage.set('@pending_reanchors', '[{"jobId":');
+  await queueReanchor(intent);
+  expect(await pending()).toMatchObject([{ jobId: 'j1' }]);
+});
+
 test('a visit that moves again is rebuilt once, from where its series still stands', async () => {
   setClock('2025-02-27T08:00[UTC]');
   await queueReanchor({ ...intent, jobId: 'forgotten' });

@@ -124,7 +124,12 @@ async function readPending(): Promise<PendingReanchor[]> {
 
 const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
   exclusively(KEY, async () => {
-    await storage.set(KEY, JSON.stringify(change(await readPending())));
+    const pending = await readPending().catch((failure): PendingReanchor[] => {
+      // Else every change behind one that moves its series would wait for ever.
+      if (failure instanceof SyntaxError) return [];
+      throw failure;
+    });
+    await storage.set(KEY, JSON.stringify(change(pending)));
   });
 
 /** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */
