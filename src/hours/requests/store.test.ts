@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { storage } from '@/platform/storage';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
@@ -77,6 +77,13 @@ test('a week is read whole, and is there without a connection', async () => {
     country: 'AU',
   });
   expect(await getCachedHoursWeek(TUESDAY)).toBeNull();
+});
+
+test('a full phone shows the week all the same', async () => {
+  await phone.addShift();
+  vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+  onTestFinished(() => vi.mocked(storage.set).mockRestore());
+  expect(await crewWeek()).toHaveLength(1);
 });
 
 test('the phone keeps the twelve weeks that were loaded last', async () => {

@@ -5,7 +5,7 @@ import { notifyHoursRequests } from '../requestChanges';
 import { businessClock, type Days, fetchLines, fetchRequests } from './hoursData';
 import { isRequestFor, mergeReceipts, readReceipts, RECEIPTS } from './receipts';
 import { isLine } from './records';
-import { authorize, type HoursScope, locked, scope } from './scope';
+import { assertCurrent, authorize, type HoursScope, locked, scope } from './scope';
 import { DRAFTS } from './store';
 import { mendList, readStored, startLoad, writeCopy, writeStored } from './stored';
 import type { HoursLine, HoursRequest } from './types';
@@ -82,7 +82,7 @@ export async function refreshHoursWeek(startDay: string): Promise<HoursWeek> {
     await writeCopy(member, weekKey(member, startDay), week, load);
     await mendList(DRAFTS, member);
     await mendList(RECEIPTS, member);
-  });
+  }).catch(() => assertCurrent(member)); // a full phone keeps no copy, but shows the week
   notifyHoursRequests();
   return week;
 }
