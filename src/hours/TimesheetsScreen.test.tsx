@@ -81,10 +81,14 @@ const entries = () =>
   sql(`select to_char(clock_in at time zone 'UTC', 'HH24:MI') as start, source, auto_clock_out,
     to_char(clock_out at time zone 'UTC', 'HH24:MI') as end from time_entries`);
 
-test('correcting the start of a shift keeps the end that the member has clocked since', async () => {
-  await clocked(TUESDAY, '07:00');
+test.each([
+  ['had none', undefined, /^Tue 7 Jan.*no clock out/],
+  ['had an automatic one', '12:00', /^Tue 7 Jan.*12:00/],
+])('correcting the start of a shift that %s keeps the end clocked since', async (_case, soFar, shown) => {
+  await clocked(TUESDAY, '07:00', soFar);
+  await sql('update time_entries set auto_clock_out = clock_out is not null');
   open();
-  await findAndPress(/^Tue 7 Jan.*no clock out/);
+  await findAndPress(shown);
   await sql(`update time_entries set clock_out = $1, auto_clock_out = true`, `${TUESDAY}T16:00Z`);
   await type(/^Clock In/, '0630');
   await findAndPress('Save');

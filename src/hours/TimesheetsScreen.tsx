@@ -67,7 +67,7 @@ export function TimesheetsScreen({ navigation, route }: ScreenProps<'Timesheets'
             <MemberSection
               section={item}
               viewer={viewer}
-              onOpenDay={(day) => open(formForDay(item, day, viewer.zone))}
+              onOpenDay={(day) => open(formForDay(item, day, viewer.zone, getBusinessToday()))}
               onAddShift={() => open(formForMissingDays(item))}
               onSetRate={() => navigation.navigate('TeamManagement')}
             />

@@ -3,7 +3,7 @@ import type { TextKey } from '@/i18n/messages';
 import { type EntryForm, type FormErrors, readShift, timeAsTyped } from './entryForm';
 
 const read = (clockIn: string, clockOut = '', fields: Partial<EntryForm> = {}) => {
-  const rest = { userId: 'tom', name: 'Tom', day: '2024-10-05', entryId: null, days: [], hadNoEnd: true };
+  const rest = { userId: 'tom', name: 'Tom', day: '2024-10-05', entryId: null, days: [], hadOpenEnd: true };
   const form = { ...rest, clockIn, clockOut, endsNextDay: false, errors: {}, ...fields };
   return readShift(form, 'Australia/Sydney');
 };

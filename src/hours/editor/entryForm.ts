@@ -2,6 +2,7 @@ import { getBusinessDateOffset, isValidTimeHHMM } from '@/core/businessDay';
 import type { TextKey } from '@/i18n/messages';
 import { instantOf, MINUTE_MS } from '@/timer/rules';
 import { businessDayOf } from '@/timer/visits';
+import { shiftDisplayEnd } from '../clockEntry';
 import { resolveShiftInstant, type ShiftInstantResult, splitShiftInstant } from '../requests/shiftTime';
 import { hoursSpan } from '../requests/words';
 import type { ReportDay, ReportSection } from '../types';
@@ -20,8 +21,8 @@ export interface EntryForm {
   clockIn: string;
   clockOut: string;
   endsNextDay: boolean;
-  /** No end was known when the form opened. */
-  hadNoEnd: boolean;
+  /** There was no end when the form opened, or one that the automatic clock may still move. */
+  hadOpenEnd: boolean;
   /** The entry as it was then. */
   recorded?: Pick<ReportDay, 'shiftStart' | 'shiftEnd'>;
   errors: FormErrors;
@@ -33,23 +34,30 @@ export interface FormErrors {
   clockOut?: TextKey;
 }
 
-const BLANK = { clockIn: '', clockOut: '', endsNextDay: false, hadNoEnd: true, errors: {} };
+const BLANK = { clockIn: '', clockOut: '', endsNextDay: false, hadOpenEnd: true, errors: {} };
 
-export function formForDay({ userId, displayName }: ReportSection, row: ReportDay, zone: string): EntryForm {
-  const { date, entryId, shiftStart, shiftEnd, shiftDerived } = row;
+export function formForDay(
+  { userId, displayName }: ReportSection,
+  row: ReportDay,
+  zone: string,
+  today: string,
+): EntryForm {
+  const { date, entryId, shiftStart, shiftEnd, shiftDerived, entryAutoOut } = row;
   const jobTimes =
     shiftDerived && shiftStart && shiftEnd
       ? hoursSpan({ start: shiftStart, end: shiftEnd }, zone)
       : undefined;
   const form = { userId, name: displayName, day: date, entryId, jobTimes, days: [], ...BLANK };
   if (!entryId) return form;
-  const end = splitShiftInstant(shiftDerived ? null : shiftEnd, date, zone);
+  const clockOut = shiftDerived ? null : shiftEnd;
+  const end = splitShiftInstant(clockOut, date, zone);
+  const { kind } = shiftDisplayEnd({ clock_out: clockOut, auto_clock_out: entryAutoOut }, date === today);
   return {
     ...form,
     clockIn: splitShiftInstant(shiftStart, date, zone).hhmm,
     clockOut: end.hhmm,
     endsNextDay: end.nextDay,
-    hadNoEnd: !end.hhmm,
+    hadOpenEnd: kind !== 'final',
     recorded: { shiftStart, shiftEnd },
   };
 }

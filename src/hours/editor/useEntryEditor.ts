@@ -25,8 +25,11 @@ export function useEntryEditor(opened: EntryForm, zone: string, reload: () => Pr
     setForm({ ...form, errors });
     if ('errors' in shift) return;
     const { start, end } = shift;
-    // The member may have clocked off since: a field that was empty all along must not take that back.
-    const isEndUntouched = form.hadNoEnd && end === null;
+    // The member may have worked on and clocked off since: what the form opened with must not take that back.
+    const isEndUntouched =
+      form.hadOpenEnd &&
+      form.clockOut === opened.clockOut &&
+      (end === null || form.endsNextDay === opened.endsNextDay);
     try {
       await saveEntry({
         ...dayOf(form),
