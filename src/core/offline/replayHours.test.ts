@@ -52,6 +52,22 @@ test.each([
 });
 
 test.each([
+  ['the automatic clock has begun since begins when the member clocked in', 'auto', '07:00'],
+  ['the owner has typed since stays', 'manual', '07:40'],
+] as const)('a shift that %s', async (_case, source, start) => {
+  await phone.signIn('crew');
+  const scheduled_date = '2025-03-03';
+  const shift = { ...aShift(), scheduled_date, clock_in: `${scheduled_date}T07:00:00+00:00` };
+  const begun = { ...shift, id: crypto.randomUUID(), clock_in: `${scheduled_date}T07:40:00+00:00`, source };
+  await backend.regions.AU.db.query('delete from time_entries where scheduled_date = $1', [scheduled_date]);
+  await clockInOffline(shift);
+  await backend.insert('time_entries', [begun]);
+  expect(await syncOfflineActions()).toBe(1);
+  const clock_in = `${scheduled_date}T${start}:00+00:00`;
+  expect(await read(scheduled_date)).toMatchObject([{ id: begun.id, clock_in, clock_out: null, source }]);
+});
+
+test.each([
   [
     'is kept on the phone',
     (shift: ReturnType<typeof aShift>) => cacheLocalTimeEntry(people.crew.id, shift.scheduled_date, shift),

@@ -17,6 +17,7 @@ export async function replayTimeEntryAction(action: QueuedAction, sender: Sender
 
   if (op === 'CREATE') {
     const wasThere = await insertEntry(sender, payload);
+    if (wasThere) await beginNoLater(sender, payload);
     if (!wasThere || !clockOut) return;
     if (!isDay(payload.scheduled_date)) throw new Error('clock_out_shift_missing');
     await applyCrewClockOutForDay(sender, entityId, payload.scheduled_date, clockOut);
@@ -45,6 +46,24 @@ async function insertEntry(sender: Sender, entry: Record<string, unknown>): Prom
   } catch (failure) {
     if (isDuplicateKey(failure)) return true;
     throw failure;
+  }
+}
+
+/**
+ * While the clock-in waited, the automatic clock may have begun the shift, at the member's first job. Times that a
+ * person set stay.
+ */
+async function beginNoLater(
+  sender: Sender,
+  { scheduled_date, clock_in }: Record<string, unknown>,
+): Promise<void> {
+  if (!isDay(scheduled_date) || typeof clock_in !== 'string') return;
+  const span = { p_day: scheduled_date, p_arrived: clock_in, p_departed: null };
+  try {
+    await sender.ask(sender.client.rpc('auto_clock_merge', span));
+  } catch (failure) {
+    const isRefused = Object(failure).code === '22023'; // the phone's clock was wrong, say
+    if (!isRefused && !isMissingFunctionError(failure, 'auto_clock_merge')) throw failure;
   }
 }
 
