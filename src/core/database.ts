@@ -1280,6 +1280,7 @@ export type Database = {
           brand: string | null;
           platform_customer_id: string | null;
           platform_payment_method_id: string | null;
+          platform_mandate_id: string | null;
           paused_by: 'client' | 'card_swap' | null;
           is_paused: boolean;
           max_amount: number | null;
@@ -2595,6 +2596,7 @@ export type Database = {
           p_link_id: string | null;
           p_customer_id: string | null;
           p_payment_method_id: string | null;
+          p_mandate_id: string | null;
           p_brand: string | null;
           p_at: string | null;
         };

@@ -8,6 +8,7 @@ create table payment_authorities (
   brand text,
   platform_customer_id text,
   platform_payment_method_id text,
+  platform_mandate_id text,
   paused_by text check (paused_by in ('client', 'card_swap')),
   is_paused boolean not null default false,
   max_amount numeric,
@@ -30,7 +31,7 @@ create policy "staff pause and limit what is active" on payment_authorities for 
 create trigger payment_authorities_server_columns before update on payment_authorities
   for each row execute function private.keep_server_columns(
     'id', 'merchant_id', 'client_id', 'mandate_status', 'brand', 'platform_customer_id',
-    'platform_payment_method_id', 'paused_by', 'created_at');
+    'platform_payment_method_id', 'platform_mandate_id', 'paused_by', 'created_at');
 
 /**
  * Who changes the pause by hand takes it over: turning cards on again must not charge a client whom staff have paused
@@ -72,8 +73,8 @@ alter table setup_links enable row level security;
  * A client has finished a setup page at `p_at`. A link works once, and the late report of an older setup never
  * replaces a newer one.
  */
-create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text, p_brand text,
-    p_at timestamptz)
+create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text,
+    p_mandate_id text, p_brand text, p_at timestamptz)
   returns void
   language plpgsql set search_path = '' as $$
 declare
@@ -86,13 +87,15 @@ begin
     return;
   end if;
   insert into public.payment_authorities
-      (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, max_amount, max_amount_cents)
-    values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id,
+      (merchant_id, client_id, brand, platform_customer_id, platform_payment_method_id, platform_mandate_id,
+        max_amount, max_amount_cents)
+    values (link.user_id, link.client_id, p_brand, p_customer_id, p_payment_method_id, p_mandate_id,
       round(link.max_amount_cents / 100.0, 2), link.max_amount_cents)
     on conflict (merchant_id, client_id) do update set
       mandate_status = 'active', is_paused = false, paused_by = null, brand = excluded.brand,
       platform_customer_id = excluded.platform_customer_id,
       platform_payment_method_id = excluded.platform_payment_method_id,
+      platform_mandate_id = excluded.platform_mandate_id,
       max_amount = excluded.max_amount, max_amount_cents = excluded.max_amount_cents;
   update public.clients set stripe_customer_id = p_customer_id where id = link.client_id;
 end $$;

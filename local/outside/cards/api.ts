@@ -49,7 +49,10 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   app.post('/customers/:id', async (c) =>
     c.json(ledger.put({ object: 'customer', id: c.req.param('id'), ...(await formOf(c, Details)) })),
   );
-  app.get('/payment_methods/:id', (c) => c.json(ledger.get('payment_method', c.req.param('id'))));
+  app.get('/setup_intents/:id', (c) => {
+    const intent = ledger.get('setup_intent', c.req.param('id'));
+    return c.json({ ...intent, payment_method: ledger.get('payment_method', intent.payment_method) });
+  });
 
   app.post('/payment_intents', async (c) => {
     const { allowed_payment_method_types: payment_method_types, ...fields } = await formOf(c, NewIntent);
@@ -72,7 +75,10 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
     const application_fee = { amount_refunded: cards.feeRefunded(intent.id) };
     return c.json({ ...intent, latest_charge: { application_fee } });
   });
-  app.post('/payment_intents/:id/confirm', (c) => c.json(cards.confirm(c.req.param('id'))));
+  app.post('/payment_intents/:id/confirm', async (c) => {
+    const { mandate } = await formOf(c, z.object({ mandate: z.string().optional() }));
+    return c.json(cards.confirm(c.req.param('id'), mandate));
+  });
   app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));
 
   app.post('/checkout/sessions', async (c) => {

@@ -55,6 +55,16 @@ interface PaymentMethod {
   type: string;
 }
 
+interface SetupIntent {
+  object: 'setup_intent';
+  id: string;
+  status: 'succeeded';
+  customer: string;
+  payment_method: string;
+  mandate: string | null;
+  metadata?: Metadata;
+}
+
 export interface Account {
   object: 'account';
   id: string;
@@ -156,6 +166,7 @@ type Stored =
   | Session
   | Customer
   | PaymentMethod
+  | SetupIntent
   | Account
   | AccountLink
   | Payout

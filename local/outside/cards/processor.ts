@@ -131,12 +131,16 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       }
       await events.send('checkout.session.completed', ledger.put(finished));
       if (page.mode === 'setup') {
-        const setup = { object: 'setup_intent', id: newId('seti'), status: 'succeeded', ...page.intent_data };
-        await events.send('setup_intent.succeeded', {
-          ...setup,
-          customer: finished.customer,
+        const setup = ledger.put({
+          object: 'setup_intent',
+          id: newId('seti'),
+          status: 'succeeded',
+          customer: finished.customer!,
           payment_method,
+          mandate: type === 'card' ? null : newId('mandate'),
+          metadata: page.intent_data.metadata,
         });
+        await events.send('setup_intent.succeeded', setup);
       }
       return finished;
     },
@@ -149,7 +153,17 @@ export function createCardProcessor(region: Region, keys: RegionKeys, file: stri
       return intent;
     },
 
-    confirm: (id: string) => collect(intentThatIs(id, 'requires_confirmation', 'requires_payment_method')),
+    confirm(id: string, mandate?: string): PaymentIntent {
+      const intent = intentThatIs(id, 'requires_confirmation', 'requires_payment_method');
+      const setup = ledger
+        .list('setup_intent')
+        .find(({ payment_method }) => payment_method === intent.payment_method);
+      if (setup && intent.payment_method_types[0] === 'payto' && setup.mandate !== mandate) {
+        const code = 'payment_intent_mandate_invalid';
+        throw new CardsError(400, 'A PayTo payment needs the mandate of its payment method.', { code });
+      }
+      return collect(intent);
+    },
     cancel: (id: string) =>
       move(intentThatIs(id, 'requires_confirmation', 'requires_payment_method'), 'canceled', 'canceled'),
     expire(id: string): Session {

@@ -55,6 +55,16 @@ test('the late event of an older setup does not replace a newer one', async () =
   expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto', max_amount_cents: 20000 });
 });
 
+test('a saved PayTo agreement can be charged', async () => {
+  const owed = await anOwedInvoice(backend, {}, null);
+  await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url), 'payto');
+  expect(await callFunction(backend, 'owner', 'stripe-charge-client', owed)).toEqual({
+    success: true,
+    status: 'processing',
+  });
+  expect(owed.payments()).toHaveLength(1);
+});
+
 test('the card link offers a card alone, and is used up together with the main link', async () => {
   const { url, cardUrl } = await linkFor((await anOwedInvoice(backend, {}, null)).clientId);
   await expect(cards().finishPage(await follow(cardUrl), 'payto')).rejects.toThrow('takes no payto');

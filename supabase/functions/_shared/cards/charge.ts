@@ -36,6 +36,7 @@ interface Authority {
   brand: string | null;
   platform_customer_id: string;
   platform_payment_method_id: string;
+  platform_mandate_id: string | null;
   max_amount_cents: number | null;
 }
 
@@ -107,7 +108,7 @@ async function charge(cards: Cards, invoice: PayableInvoice): Promise<ChargeAnsw
   }
 
   // From here on the money may have moved. The processor's event, or `check-card-payments`, finds out.
-  return confirm(cards, payment).catch((error: Error) => {
+  return confirm(cards, payment, authority).catch((error: Error) => {
     console.error(`The outcome of ${intent.id} is not known yet: ${error.message}`);
     return PROCESSING;
   });
@@ -134,11 +135,16 @@ async function authorityFor(
   return authority;
 }
 
-async function confirm(cards: Cards, payment: PaymentRef): Promise<ChargeAnswer> {
+async function confirm(
+  cards: Cards,
+  payment: PaymentRef,
+  { platform_mandate_id }: Authority,
+): Promise<ChargeAnswer> {
   let intent: Stripe.PaymentIntent;
   try {
     const once = { idempotencyKey: `confirm-${payment.intent_id}` };
-    intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, { off_session: true }, once);
+    const terms = { off_session: true, mandate: platform_mandate_id ?? undefined };
+    intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, terms, once);
   } catch (error) {
     if (!isTurnedDown(error)) throw error;
     const isDeclined = error.type === 'StripeCardError';

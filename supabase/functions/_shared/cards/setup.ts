@@ -118,14 +118,22 @@ export async function openSetupPage(cards: Cards, linkId: string, { byCard = fal
 }
 
 /** Takes the processor's report of a setup that succeeded at `at`. */
-export async function finishSetup(cards: Cards, intent: Stripe.SetupIntent, at: Date): Promise<void> {
-  const linkId = z.guid().safeParse(intent.metadata?.setup_link_id).data;
+export async function finishSetup(
+  cards: Cards,
+  { id, metadata }: Stripe.SetupIntent,
+  at: Date,
+): Promise<void> {
+  const linkId = z.guid().safeParse(metadata?.setup_link_id).data;
   if (!linkId) return;
-  const method = await processorOf(cards).paymentMethods.retrieve(idOf(intent.payment_method)!);
+  const { setupIntents } = processorOf(cards);
+  const intent = await setupIntents.retrieve(id, { expand: ['payment_method'] });
+  const method = intent.payment_method as Stripe.PaymentMethod;
   const save = cards.server.rpc('save_payment_authority', {
     p_link_id: linkId,
     p_customer_id: idOf(intent.customer),
     p_payment_method_id: method.id,
+    // Each later charge by PayTo has to name what the client agreed to. Other methods find it by themselves.
+    p_mandate_id: method.type === 'payto' ? idOf(intent.mandate) : null,
     p_brand: method.type,
     p_at: at,
   });
