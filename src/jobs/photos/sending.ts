@@ -27,6 +27,12 @@ export function isPhotoLimitError(error: unknown): boolean {
   return typeof message === 'string' && /invoice_photo_limit_reached/i.test(message);
 }
 
+/** Whether a picture has the format of iPhones, which most browsers can't show. The web's pickers leave it as it is. */
+export async function isHeicAt(uri: string): Promise<boolean> {
+  const start = await files.startAt(uri, 12).catch(() => []);
+  return /^.{4}ftyp(?:hei|hev|mif1|msf1)/s.test(String.fromCharCode(...start));
+}
+
 /** A smaller copy of a picture of that size, or null when there is none to be had. */
 export async function compressForUpload(
   uri: string,

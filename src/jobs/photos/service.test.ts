@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { __registerDialogHost, __registerToastHost } from '@/core/dialogs';
 import { clearAllAuthCaches, setCachedBusinessId, setCachedUserId } from '@/core/identity';
+import { pictures } from '@/platform/pictures';
 import { signInApp } from '../../../tests/support/app';
 import { freshBackend } from '../../../tests/support/backend';
 import { people, type PersonName } from '../../../tests/support/people';
@@ -75,6 +76,22 @@ test.each([
     photo!.storage_path,
   ]);
   expect(rows[0].metadata).toMatchObject({ size: sent, mimetype: 'image/jpeg' });
+});
+
+test("an iPhone's own format goes as JPEG, however small, or not at all", async () => {
+  const jobId = await aSavedJob();
+  const heic = () => URL.createObjectURL(new Blob(['\0\0\0 ftypheic']));
+  jpegBytes.next = 300;
+  const { photo } = await uploadPhotoDetailed({ jobId }, heic());
+  const { rows } = await backend.regions.AU.db.query('select metadata from storage.objects where name = $1', [
+    photo!.storage_path,
+  ]);
+  expect(rows[0].metadata).toMatchObject({ size: 300 });
+
+  vi.spyOn(pictures, 'toJpeg').mockRejectedValueOnce(new Error('Failed to load the image'));
+  expect(await uploadPhotoDetailed({ jobId }, heic())).toEqual({ photo: null, outcome: 'failed' });
+  expect(shown).toEqual([expect.stringContaining("That photo format can't be read.")]);
+  expect(await getQueuedPhotos()).toEqual([]);
 });
 
 test('a picture that is not there, or nobody signed in: nothing is kept', async () => {

@@ -11,6 +11,7 @@ import { countJobPhotos } from './photoCounts';
 import { forgetQueuedPhoto, queuePhotoForRetry } from './retryQueue';
 import {
   compressForUpload,
+  isHeicAt,
   isPhotoLimitError,
   LARGEST_BYTES,
   newPhotoRow,
@@ -43,7 +44,10 @@ export async function uploadPhotoDetailed(target: PhotoTarget, uri: string, shar
   try {
     let bytes = await files.sizeAt(uri);
     if (bytes === null) return await refuse('jobCard.photoNotFoundTitle', t('jobCard.photoNotFoundBody'));
-    const smaller = bytes > COMPRESS_ABOVE_BYTES ? await compressForUpload(uri, bytes) : null;
+    const isHeic = await isHeicAt(uri);
+    const smaller =
+      isHeic || bytes > COMPRESS_ABOVE_BYTES ? await compressForUpload(uri, isHeic ? Infinity : bytes) : null;
+    if (isHeic && !smaller) return await refuse('common.error', t('invoices.reconcilePhotoFormat'));
     if (smaller) {
       logger.logEvent('photo_compressed', { from: bytes, to: smaller.bytes });
       picture = smaller.uri;
