@@ -111,6 +111,13 @@ thanks",165.00,1165.00
 09/22/2026,BELL,Deposit,95.00`,
   ],
   [
+    'the text as "Narration", and words for the kind of payment at the end',
+    `BSB Number,Account Number,Transaction Date,Narration,Cheque Number,Debit,Credit,Balance,Transaction Type
+306-821,1234567,22/09/2026,"BELL 602",,,95.00,1260.00,DEP
+306-821,1234567,22/09/2026,"K HALE 601",,,165.00,1165.00,DEP
+306-821,1234567,21/09/2026,"FUEL STOP 3017",,43.78,,1000.00,WDL`,
+  ],
+  [
     'purchases above 0',
     `Date,Details,Amount,Balance
 21/09/2026,FUEL STOP,43.78,1000.00
