@@ -109,6 +109,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { name: 'Hart Farm', address: 'Hart Farm, Ware', phones: [] },
   ],
   [
+    'numbers that were taken for sums',
+    'Name|Street|City|State|Zip|Phone|Phone 2',
+    `Elsie Hart|3 Oak Rd|Austin|TX|78701.0|${MOBILE}.0|${LANDLINE}.0`,
+    {},
+  ],
+  [
     'unit and house number apart',
     'Surname|Forename|Unit|Street No|Street Name|Town|County|Post Code',
     'Hart|Elsie|2|3|Oak Rd|Ware|Herts|SG12 9AA',
