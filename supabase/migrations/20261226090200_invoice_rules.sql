@@ -34,7 +34,8 @@ create trigger invoices_server_columns before insert or update on invoices
 
 /**
  * An invoice is dated by the day on which a member sends it, and its client has as long to pay as with a new one: a
- * draft may have waited for weeks, and would arrive overdue. A season's bills are due on the days that were agreed.
+ * draft may have waited for weeks, and would arrive overdue. So would an old invoice whose charge was refused before
+ * the client had heard of it. A season's bills are due on the days that were agreed.
  */
 create function private.date_sent_invoice() returns trigger
   language plpgsql set search_path = '' as $$
@@ -50,7 +51,7 @@ begin
 end $$;
 create trigger invoices_dated before update of status on invoices
   for each row when (
-    old.status = 'draft' and new.status = 'sent' and new.type = 'invoice' and new.seasonal_plan_id is null
+    old.status in ('draft', 'failed') and new.status = 'sent' and new.type = 'invoice' and new.seasonal_plan_id is null
     and old.last_sent_at is null
   )
   execute function private.date_sent_invoice();

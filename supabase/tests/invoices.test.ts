@@ -47,6 +47,12 @@ const waited = { status: 'draft', issue_date: daysAgo(20), due_date: daysAgo(13)
 
 test.each([
   ['a draft that has waited can be paid for as long as a new invoice', {}, 'sent', [0, -7]],
+  [
+    'so can one whose charge was refused before its client heard of it',
+    { status: 'failed' },
+    'sent',
+    [0, -7],
+  ],
   ['the bill of a season is due as agreed', { seasonal_plan_id: 'its plan' }, 'sent', [20, 13]],
   ['one that was sent before keeps its dates', { last_sent_at: moment }, 'sent', [20, 13]],
   ['a draft that is only saved does too', {}, 'draft', [20, 13]],

@@ -7,6 +7,7 @@ import { freshBackend } from '../../../../../tests/support/backend';
 import { withCardAccount } from '../../../../../tests/support/cards';
 import { aVisitToBill, documentsOf } from '../../../../../tests/support/invoiceSending';
 import { invoiceWizard } from '../../../../../tests/support/invoiceWizard';
+import { aMailableInvoice } from '../../../../../tests/support/mail';
 import { offlinePhone } from '../../../../../tests/support/offlinePhone';
 
 const backend = freshBackend();
@@ -49,6 +50,14 @@ test('a double tap sends one invoice, which cannot be left until it is done', as
   wizard.now.handleDone();
   expect(wizard.told.onInvoiceSent).toHaveBeenCalledExactlyOnceWith();
   expect(wizard.told.onInvoiceSent).toHaveBeenCalledBefore(wizard.told.onClose);
+});
+
+test('the mail of a draft that has waited does not say that it is overdue', async () => {
+  const dates = { issue_date: '2025-01-07', due_date: '2025-01-14' };
+  const draft = await aMailableInvoice(backend, { status: 'draft', ...dates });
+  const wizard = await open({ id: draft.job.id });
+  await act(() => wizard.now.runProcessing('email'));
+  expect(draft.mails()).toMatchObject([{ body: expect.not.stringContaining('Overdue') }]);
 });
 
 test('without signal it goes back to the review and says so', async () => {
