@@ -68,6 +68,13 @@ test.each([
   expect((await call(path, token)).status).toBe(status);
 });
 
+// Here the app's key is a token, which the gateway of a hosted project would not get.
+test.each(['crew-login', 'log-events'])('%s hears a phone on which nobody is signed in', async (name) => {
+  const headers = { apikey: 'sb_publishable_key', authorization: 'Bearer sb_publishable_key' };
+  const request = new Request(`http://au.localhost/functions/v1/${name}`, { method: 'POST', headers });
+  expect((await functionService(backend.regions.AU)(request)).status).toBe(400);
+});
+
 test('a function that fails is logged, and tells the caller nothing of it', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   onTestFinished(() => log.mockRestore());
