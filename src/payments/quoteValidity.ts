@@ -73,9 +73,15 @@ export function validityColumns(
 const isValidityChosen = (quote?: Quote | null): boolean =>
   !!normalizeValidUntil(quote?.valid_until) || quote?.valid_days === NO_EXPIRY_VALID_DAYS;
 
-/** Whether it takes the business's default when it is sent. */
-export const isValidityOpen = (quote: Quote): boolean =>
-  quote.status === 'draft' && !quote.accepted_at && !isValidityChosen(quote);
+/** A quote expires only once it is sent. A draft may have waited past its last day, and nobody could accept it then. */
+export const wouldArriveExpired = (quote: Quote, today = quoteBusinessToday()): boolean =>
+  isQuoteExpired({ ...quote, status: 'sent' }, today);
+
+/** Whether it needs a last day when it is sent: none was chosen, or the chosen one is over. */
+export const isValidityOpen = (quote: Quote, today = quoteBusinessToday()): boolean =>
+  quote.status === 'draft' &&
+  !quote.accepted_at &&
+  (!isValidityChosen(quote) || wouldArriveExpired(quote, today));
 
 /** What to write just before a quote's first send. Null when there is nothing to write. */
 export function draftSendValidityColumns(
@@ -83,8 +89,11 @@ export function draftSendValidityColumns(
   businessDefault: unknown,
   today = quoteBusinessToday(),
 ): QuoteValidity | null {
-  const days = normalizeValidDays(businessDefault);
-  return days && isValidityOpen(quote) ? validityColumns(days, today) : null;
+  if (!isValidityOpen(quote, today)) return null;
+  const days = wouldArriveExpired(quote, today)
+    ? resendValidDays(quote, businessDefault)
+    : normalizeValidDays(businessDefault);
+  return days ? validityColumns(days, today) : null;
 }
 
 const RESEND_FALLBACK_VALID_DAYS = 14;

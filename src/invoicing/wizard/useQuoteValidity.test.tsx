@@ -34,6 +34,12 @@ test.each([
   ['one that still holds', { valid_until: inDays(2), valid_days: 21 }, 'keep', null],
   ['one sent without a day', { valid_days: 14 }, 'none', { valid_until: null, valid_days: 0 }],
   ['a draft', { status: 'draft' }, 30, { valid_until: inDays(30), valid_days: 30 }],
+  [
+    'a draft that has waited past its last day',
+    { status: 'draft', valid_until: inDays(-1), valid_days: 7 },
+    7,
+    { valid_until: inDays(7), valid_days: 7 },
+  ],
 ] as const)('where %s starts', async (_case, fields, choice, columns) => {
   const { result } = await open(fields);
   await waitFor(() => expect(result.current.validity?.value).toBe(choice));

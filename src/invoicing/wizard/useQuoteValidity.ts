@@ -5,11 +5,11 @@ import { getCachedBusinessId } from '@/core/identity';
 import { businessDefaultValidDays, loadQuoteValidity } from '@/payments/quotes/validityData';
 import {
   initialValidityChoice,
-  isQuoteExpired,
   type QuoteValidity,
   type QuoteValidityChoice,
   resendValidDays,
   validityColumns,
+  wouldArriveExpired,
 } from '@/payments/quoteValidity';
 
 interface Start {
@@ -26,7 +26,7 @@ async function loadStart(quoteId: string): Promise<Start | null> {
     businessDefaultValidDays(businessId),
   ]);
   if (!quote || quote.accepted_at) return null;
-  const choice = isQuoteExpired(quote)
+  const choice = wouldArriveExpired(quote)
     ? resendValidDays(quote, usualDays)
     : initialValidityChoice(quote, usualDays);
   return { choice, keepDay: quote.valid_until };

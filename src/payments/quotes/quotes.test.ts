@@ -32,7 +32,13 @@ test.each([
   ['nothing chosen', { status: 'draft' }, 30],
   ['no expiry chosen', { status: 'draft', valid_days: 0 }, 0],
   ['sent without a day', { status: 'sent' }, null],
-] as const)("the business's default before a send: %s", async (_case, fields, days) => {
+  // Its client would read that it has expired, and could not accept it.
+  [
+    'a chosen day that a draft has waited past',
+    { status: 'draft', valid_days: 7, valid_until: inDays(-1) },
+    7,
+  ],
+] as const)('how long a quote holds from a send on: %s', async (_case, fields, days) => {
   const id = await quote(fields);
   expect(await prepareDraftQuoteValidity(id)).toBe(true);
   expect(await stored(id)).toMatchObject({ valid_days: days, valid_until: days ? inDays(days) : null });

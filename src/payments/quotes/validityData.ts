@@ -52,14 +52,11 @@ export async function prepareDraftQuoteValidity(quoteId: string): Promise<boolea
     const columns = draftSendValidityColumns(quote, await readDefaultValidDays(businessId));
     if (!columns) return true;
     // No row changes when another phone has chosen meanwhile, and that choice stands.
-    await dataOf(
-      updateQuote(quoteId, businessId, columns)
-        .eq('status', 'draft')
-        .is('accepted_at', null)
-        .is('valid_until', null)
-        .is('valid_days', null)
-        .select('id'),
-    );
+    const write = updateQuote(quoteId, businessId, columns).eq('status', 'draft').is('accepted_at', null);
+    const ifUnchanged = quote.valid_until
+      ? write.eq('valid_until', quote.valid_until)
+      : write.is('valid_until', null).is('valid_days', null);
+    await dataOf(ifUnchanged.select('id'));
     return true;
   } catch (failure) {
     return isMissingColumnError(failure);
