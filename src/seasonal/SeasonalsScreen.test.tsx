@@ -119,3 +119,12 @@ test('an offer that was accepted meanwhile is not withdrawn, and its sheet stays
   await screen.findByText(/^This offer was already accepted/);
   screen.getByText('Waiting for Bob to accept');
 });
+
+test('an offer whose first visit is over is not sent: its client could only be told so', async () => {
+  await sql('update invoices set quote_meta = $1', seasonalTerms({ start_date: '2025-04-07' }));
+  open();
+  await findAndPress(BOB);
+  await findAndPress('Email it again');
+  await screen.findByText(/^The agreed start date has passed/);
+  expect(backend.faults.requests({ path: /send-invoice-email/ })).toEqual([]);
+});

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
+import { getBusinessToday } from '@/core/businessDay';
 import { confirmDialog, longToast, toastError, toastSuccess } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
 import { t, type TextKey } from '@/i18n/messages';
@@ -28,7 +29,7 @@ export function useAgreementActions({
   onClose,
 }: Pick<SheetProps, 'agreement' | 'onChanged' | 'onClose'> & { validity: OfferValidity }) {
   const [running, setRunning] = useState<AgreementAction | null>(null);
-  const { planId, quoteId, stage } = agreement;
+  const { planId, quoteId, stage, startDate } = agreement;
   const name = nameInTexts(agreement);
 
   /** Answers whether it was done. */
@@ -69,6 +70,8 @@ export function useAgreementActions({
     },
 
     async send() {
+      // Nobody could accept it any more.
+      if (startDate < getBusinessToday()) return toastError(t('quickAdd.seasonalStartPassed'));
       if (quoteId) await carryOut('send', emailOffer(quoteId), t('seasonals.emailed', { name }));
     },
 
