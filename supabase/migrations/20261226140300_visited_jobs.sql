@@ -6,6 +6,19 @@ create function private.metres_between(a point, b point) returns double precisio
     + cosd(a[1]) * cosd(b[1]) * sind((b[0] - a[0]) / 2) ^ 2)))
 $$;
 
+/** Whether somebody has typed the times of the job that day. Such ones are those of no visit. */
+create function private.has_typed_times(job public.jobs, day date, left_at timestamptz) returns boolean
+  language sql stable set search_path = '' as $$
+  select coalesce(job.edited_by is not null
+    and (job.started_at at time zone private.zone_of(job.user_id))::date = day
+    and job.started_at < coalesce(job.completed_at, left_at)
+    and not exists (
+      select from public.job_time_logs
+      where job_id = job.id and arrived_at = job.started_at
+        and (job.completed_at is null or departed_at = job.completed_at)
+    ), false)
+$$;
+
 /**
  * Completes those of the caller's jobs that their visits leave no doubt about, with the times in the same places of
  * the lists. The phone has looked at that already, but crew can't read their colleagues' open jobs: one close by
@@ -29,8 +42,10 @@ begin
   )
   update public.jobs j
     -- Staff may have corrected a visit before it was over. The phone goes by its own times.
-    set status = 'completed', started_at = coalesce(arrival.corrected_arrived_at, visited.started_at),
-      completed_at = coalesce(departure.corrected_departed_at, visited.completed_at)
+    set status = 'completed', (started_at, completed_at) = (
+      select coalesce(case when is_typed then j.started_at end, arrival.corrected_arrived_at, visited.started_at),
+        coalesce(case when is_typed then j.completed_at end, departure.corrected_departed_at, visited.completed_at)
+      from private.has_typed_times(j, visited.day, visited.completed_at) is_typed)
     from unnest(p_job_ids, p_started_ats, p_completed_ats, p_days) visited (id, started_at, completed_at, day)
     join around here using (id)
     left join public.job_time_logs arrival

@@ -69,6 +69,27 @@ test('what staff have corrected of a visit counts for its job too', async () => 
   });
 });
 
+test.each<[string, Partial<Row<'jobs'>>, string]>([
+  ['a start', { started_at: at('07:15') }, '07:15-08:30'],
+  ['both times', { started_at: at('07:15'), completed_at: at('08:10') }, '07:15-08:10'],
+  ['an end', { started_at: at('08:00'), completed_at: at('08:10') }, '08:00-08:10'],
+  [
+    'a start of the day before, when the job was booked then',
+    { started_at: '2025-01-05T07:15Z' },
+    '08:00-08:30',
+  ],
+  ['another field', { started_at: at('08:00') }, '08:00-08:30'],
+])('what a member has typed before they left: %s', async (_what, fields, expected) => {
+  const job = jobAt(0, { edited_by: crew.id, ...fields });
+  const visit = { user_id: owner.id, job_id: job.id, worker_id: crew.id };
+  await backend.insert('jobs', [job]);
+  await backend.insert('job_time_logs', [{ ...visit, arrived_at: at('08:00'), departed_at: at('08:30') }]);
+  await complete('crew', [job]);
+  const { started_at, completed_at } = await stateOf(job);
+  const time = (moment: Date) => moment.toISOString().slice(11, 16);
+  expect(`${time(started_at)}-${time(completed_at)}`).toBe(expected);
+});
+
 test.each<[string, PersonName, Partial<Row<'jobs'>>, boolean]>([
   ["a colleague's", 'crew', { assigned_to: office.id }, false],
   ["nobody's, by crew", 'crew', { assigned_to: null }, false],
