@@ -61,9 +61,13 @@ function hasOtherCurrency(text: string, own: string): boolean {
     const head = lines
       .slice(0, 30)
       .findIndex((line) => /currency/i.test(line) && cellsOf(line).some(isTitle));
-    const column = cellsOf(lines[head]).findIndex(isTitle);
+    const titles = cellsOf(lines[head]);
+    const column = titles.findIndex(isTitle);
+    // Beside "Total (AUD)" it says what a shop abroad was paid in.
+    const isOwn = titles.some((title) => title.toLowerCase().includes(`(${own})`));
     return (
       column >= 0 &&
+      !isOwn &&
       lines.slice(head + 1).some((line) => {
         const code = cellsOf(line)[column]?.toLowerCase() ?? '';
         return /^[a-z]{3}$/.test(code) && code !== own;
