@@ -109,6 +109,12 @@ test.each<[string, string, string, Partial<Entry>]>([
     { name: 'Hart Farm', address: 'Hart Farm, Ware', phones: [] },
   ],
   [
+    'the kind behind each phone',
+    'Name|Address|Phone 1|Phone 1 Type|Phone 2|Phone 2 Type',
+    `Elsie Hart|3 Oak Rd, Austin TX 78701|${LANDLINE}|Landline|${MOBILE}|Mobile`,
+    {},
+  ],
+  [
     'numbers that were taken for sums',
     'Name|Street|City|State|Zip|Phone|Phone 2',
     `Elsie Hart|3 Oak Rd|Austin|TX|78701.0|${MOBILE}.0|${LANDLINE}.0`,

@@ -6,14 +6,17 @@ const SOMEBODY_ELSES = /\b(?:spouse|partner|assistant|emergency|tenant|agent|per
 /** One cell may list them all: "Phone: … Fax: … Mobile: …". */
 const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
 
+/** Which of the client's numbers a column is about: "phone 2" for "Phone 2 - Type" and "Phone 2 - Value". */
+const numberOf = ({ words }: Cell) => words.replace(/ (?:type|label|value|number)$/, '');
+
 /** The first number becomes the client's default, which gets the texts. Other cells keep their places. */
 export function mobilesFirst(filled: Cell[]): Cell[] {
-  const cells = filled.flatMap((cell, i): Cell[] => {
+  const cells = filled.flatMap((cell): Cell[] => {
     if (cell.field !== 'phone') return [cell];
-    const kind = filled[i - 1]?.field === 'phoneKind' ? filled[i - 1]!.text : '';
+    const kind = filled.find((other) => other.field === 'phoneKind' && numberOf(other) === numberOf(cell));
     const [unlabelled = '', ...rest] = cell.text.split(PHONE_LABEL);
     const labelled = rest.flatMap((label, at) => (at % 2 ? [] : [[label, rest[at + 1]!.trim()] as const]));
-    return [[kind, unlabelled] as const, ...labelled]
+    return [[kind?.text ?? '', unlabelled] as const, ...labelled]
       .filter(([, text]) => text)
       .map(([label, text]) =>
         /fax/i.test(label)
