@@ -51,7 +51,7 @@ function sessionSlot() {
       unstored.set(key, text);
       await storage.set(key, text).then(
         () => unstored.get(key) === text && unstored.delete(key),
-        (failure) => console.warn('The session could not be stored:', failure),
+        () => console.warn('The session could not be stored'),
       );
     },
     async removeItem(key: string) {
