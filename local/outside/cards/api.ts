@@ -24,6 +24,8 @@ const NewIntent = IntentData.extend({
   payment_method: z.string().optional(),
   allowed_payment_method_types: methods,
 });
+/** The page to return to is needed for all methods, as some would lead the client to another one. */
+const Confirmation = z.object({ return_url: z.url(), mandate: z.string().optional() });
 const price_data = z.object({ currency: z.string(), unit_amount: cents });
 const NewSession = z.object({
   mode: z.enum(['payment', 'setup']),
@@ -76,7 +78,7 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
     return c.json({ ...intent, latest_charge: { application_fee } });
   });
   app.post('/payment_intents/:id/confirm', async (c) => {
-    const { mandate } = await formOf(c, z.object({ mandate: z.string().optional() }));
+    const { mandate } = await formOf(c, Confirmation);
     return c.json(cards.confirm(c.req.param('id'), mandate));
   });
   app.post('/payment_intents/:id/cancel', (c) => c.json(cards.cancel(c.req.param('id'))));

@@ -33,6 +33,7 @@ import {
 import { type ChargeAnswer, REFUSALS, type RefusalCode } from './wire.ts';
 
 interface Authority {
+  id: string;
   brand: string | null;
   platform_customer_id: string;
   platform_payment_method_id: string;
@@ -135,15 +136,16 @@ async function authorityFor(
   return authority;
 }
 
-async function confirm(
-  cards: Cards,
-  payment: PaymentRef,
-  { platform_mandate_id }: Authority,
-): Promise<ChargeAnswer> {
+async function confirm(cards: Cards, payment: PaymentRef, authority: Authority): Promise<ChargeAnswer> {
   let intent: Stripe.PaymentIntent;
   try {
     const once = { idempotencyKey: `confirm-${payment.intent_id}` };
-    const terms = { off_session: true, mandate: platform_mandate_id ?? undefined };
+    const terms = {
+      off_session: true,
+      mandate: authority.platform_mandate_id ?? undefined,
+      // Nobody is sent there. But the processor wants it, as some methods would lead the client to another page.
+      return_url: cards.env('SITE_URL'),
+    };
     intent = await processorOf(cards).paymentIntents.confirm(payment.intent_id, terms, once);
   } catch (error) {
     if (!isTurnedDown(error)) throw error;
@@ -151,6 +153,7 @@ async function confirm(
     const status = await (isDeclined
       ? recordPayment(cards, payment, 'failed')
       : closePayment(cards, payment));
+    if (isForGood(error)) await endAuthority(cards, authority);
     return answerFor(status, declineOf(error, isDeclined));
   }
   const status = await recordPayment(cards, payment, statusOfIntent(intent, 'charge'), intent);
@@ -159,16 +162,32 @@ async function confirm(
   return answerFor(await closePayment(cards, payment), refused('authentication_required'));
 }
 
+/** Whether what the client has saved will never take a charge again. */
+const isForGood = ({ code = '', decline_code = '' }: Decline): boolean =>
+  code.endsWith('mandate_invalid') ||
+  ['expired_card', 'incorrect_cvc', 'lost_card', 'stolen_card', 'pickup_card'].some((reason) =>
+    [code, decline_code].includes(reason),
+  );
+
+/** Only a client without AutoPay can be invited to set it up. Should this fail, the next charge is refused again. */
+async function endAuthority({ server }: Cards, { id, platform_payment_method_id }: Authority): Promise<void> {
+  const end = server.from('payment_authorities').update({ mandate_status: 'revoked' });
+  // Not if the client has saved another card meanwhile.
+  await end.match({ id, platform_payment_method_id });
+}
+
 function answerFor(status: PaymentStatus, failure: ChargeAnswer): ChargeAnswer {
   if (status === 'succeeded') return { success: true, status };
   return status === 'failed' || status === 'canceled' ? failure : PROCESSING;
 }
 
-function declineOf(
-  error: { code?: string; decline_code?: string; message: string },
-  isDeclined: boolean,
-): ChargeAnswer {
-  const { code, decline_code, message } = error;
+interface Decline {
+  code?: string;
+  decline_code?: string;
+  message: string;
+}
+
+function declineOf({ code, decline_code, message }: Decline, isDeclined: boolean): ChargeAnswer {
   if ([code, decline_code].includes('authentication_required')) return refused('authentication_required');
   if (code?.endsWith('mandate_invalid')) return refused('mandate_invalid');
   // Only the text of a decline is written for people.
