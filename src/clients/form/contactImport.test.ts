@@ -28,10 +28,13 @@ test('what a contact lacks is left alone, and its address has no position', () =
   expect(
     valuesOfContact(aContact({ displayName: ' ', phones: [{ number: 'n/a' }], addresses: [{}] })),
   ).toEqual({});
-  const addresses = [{ street: '5 Oak Rd', city: ' ', region: 'NSW' }, { street: 'Elsewhere' }];
+  const addresses = [
+    { street: 'Rose Cottage\n5 Oak Rd\n', city: ' ', region: 'NSW' },
+    { street: 'Elsewhere' },
+  ];
   expect(valuesOfContact(aContact({ firstName: 'Ada', lastName: 'Moss', addresses }))).toEqual({
     name: 'Ada Moss',
-    address: '5 Oak Rd, NSW',
+    address: 'Rose Cottage, 5 Oak Rd, NSW',
     lat: null,
     lng: null,
   });

@@ -58,10 +58,9 @@ export function valuesOfContact(contact: Contact): Partial<ClientValues> {
   } = contact;
   const name = displayName?.trim() || joined([firstName, middleName, lastName], ' ');
   const phones = phonesOf(contact);
-  const address = joined(
-    [postal?.street, postal?.city, postal?.region, postal?.postalCode, postal?.country],
-    ', ',
-  );
+  // iPhones keep "Rose Cottage" and "Mill Lane" in two lines, and our cards show only one.
+  const lines = postal?.street?.split('\n') ?? [];
+  const address = joined([...lines, postal?.city, postal?.region, postal?.postalCode, postal?.country], ', ');
   return {
     ...(name && { name }),
     ...(phones.length > 0 && { phones }),
