@@ -10,6 +10,7 @@ const OUTCOMES: Record<Exclude<Outcome, 'succeeds'>, string> = {
   settles_later: 'Settles later',
   declines: 'Declines',
   lacks_funds: 'Finds too little money',
+  has_expired: 'Has expired',
   wants_approval: 'Wants approval',
 };
 

@@ -12,6 +12,7 @@ const DECLINES = {
     decline_code: 'insufficient_funds',
     message: 'Your card has insufficient funds.',
   },
+  has_expired: { code: 'expired_card', message: 'Your card has expired.' },
   wants_approval: {
     code: 'authentication_required',
     decline_code: 'authentication_required',

@@ -42,6 +42,20 @@ test('a finished setup takes over a paused authority, which can then be charged;
   expect((await fetch(url)).status).toBe(410);
 });
 
+test('after a card has expired its client can save another one', async () => {
+  const owed = await anOwedInvoice(backend);
+  cards().next('lacks_funds', 'has_expired');
+  const charge = () => callFunction(backend, 'owner', 'stripe-charge-client', owed);
+  await charge();
+  expect(await authorityOf(owed.clientId)).toMatchObject({ mandate_status: 'active' });
+  expect(await charge()).toMatchObject({ stripe_code: 'expired_card' });
+
+  const links = { invoiceId: owed.invoiceId };
+  const { setupUrl } = await callFunction(backend, 'owner', 'generate-invoice-links', links);
+  await cards().finishPage(await follow(setupUrl));
+  expect((await charge()).status).toBe('succeeded');
+});
+
 test('the late event of an older setup does not replace a newer one', async () => {
   const { clientId } = await anOwedInvoice(backend, {}, null);
   cards().events.hold();
