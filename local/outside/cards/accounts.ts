@@ -16,6 +16,9 @@ const notReady = (...currently_due: string[]) => ({
   requirements: { currently_due },
 });
 
+/** Of one instant payout. */
+const MOST_CENTS = 999_900;
+
 /** How an owner's visit to the onboarding ends. "refused": they told everything, and the processor wants proof. */
 const ENDINGS = {
   finished: READY,
@@ -123,7 +126,11 @@ export function createAccounts(region: Region, ledger: Ledger, events: Events) {
     /** The next payout is turned down with this code, such as "instant_payouts_limit_exceeded". */
     refuseNextPayout: (code: string): void => void plannedRefusals.push(code),
     payOut(id: string, fields: Pick<Payout, 'amount' | 'currency' | 'destination' | 'metadata'>): Payout {
-      const code = plannedRefusals.shift() ?? (fields.amount > balance(id) && 'balance_insufficient');
+      const code =
+        plannedRefusals.shift() ??
+        (fields.amount > MOST_CENTS
+          ? 'instant_payouts_limit_exceeded'
+          : fields.amount > balance(id) && 'balance_insufficient');
       if (code) throw new CardsError(400, 'This payout cannot be made.', { code });
       const payout = ledger.put<Payout>({
         object: 'payout',

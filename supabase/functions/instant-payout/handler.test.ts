@@ -72,6 +72,14 @@ test('after a refusal, or a balance that could not be read, the same request pay
   expect((await create()).success).toBe(true);
 });
 
+test('a big balance is paid out in parts, as the processor limits each payout', async () => {
+  accounts().setBalance(account, 1_200_000);
+  const offer = await quote();
+  expect(offer).toMatchObject({ amount: 999_900, feeEstimate: 14_999 });
+  expect((await create(offer)).success).toBe(true);
+  expect((await quote()).amount).toBe(200_100);
+});
+
 test('a payout whose answer from the processor is lost is found by the repeat', async () => {
   backend.faults.next(PAYING, 'lost-answer');
   expect((await create()).code).toBe('payout_unconfirmed');

@@ -7,8 +7,10 @@ import { currencyOf, type Merchant } from '../_shared/cards/terms.ts';
 const FEE_RATES: Record<string, number> = { gbp: 0.01, cad: 0.01 };
 const USUAL_FEE_RATE = 0.015;
 const LEAST_FEE_CENTS = 50;
+/** The processor pays no more at a time. The rest is offered next. */
+const MOST_CENTS = 999_900;
 
-/** All that can be paid out at once, to the default destination if that takes instant payouts. */
+/** What can be paid out at once, to the default destination if that takes instant payouts. */
 export async function presentOffer(cards: Cards, merchant: Merchant): Promise<PayoutOffer | null> {
   const stripeAccount = merchant.stripe_account_id;
   if (!stripeAccount || !hasProcessor(cards.env)) return null;
@@ -25,8 +27,9 @@ export async function presentOffer(cards: Cards, merchant: Merchant): Promise<Pa
   const destination = destinations.find((one) => one.default_for_currency) ?? destinations[0];
   if (!account.payouts_enabled || !instant || !destination) return null;
 
-  const amount =
-    instant.net_available?.find((net) => net.destination === destination.id)?.amount ?? instant.amount;
+  const net =
+    instant.net_available?.find((found) => found.destination === destination.id)?.amount ?? instant.amount;
+  const amount = Math.min(net, MOST_CENTS);
   const listFee = Math.max(Math.round(amount * (FEE_RATES[currency] ?? USUAL_FEE_RATE)), LEAST_FEE_CENTS);
   if (amount <= LEAST_FEE_CENTS) return null;
   return {
@@ -34,7 +37,7 @@ export async function presentOffer(cards: Cards, merchant: Merchant): Promise<Pa
     currency,
     destination: destination.id,
     destinationLabel: labelOf(destination),
-    feeEstimate: instant.amount - amount || listFee,
+    feeEstimate: (amount === net && instant.amount - net) || listFee,
   };
 }
 
