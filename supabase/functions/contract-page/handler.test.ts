@@ -118,6 +118,24 @@ test('what was withdrawn while its client read it is not accepted', async () => 
   expect(await contract.page(READ)).toMatchObject({ standing: 'withdrawn', signature: null });
 });
 
+test.each([
+  ['its offer was withdrawn', { status: 'void' }, null, 'withdrawn'],
+  ['the season of its offer was ended', {}, { billing_status: 'cancelled' }, 'withdrawn'],
+  ['its season runs', {}, {}, 'open'],
+] as const)('a contract that nobody has accepted when %s', async (_case, quote, plan, standing) => {
+  const contract = await sent();
+  const client_id = contract.client.id;
+  const offer = anInvoice({ client_id, type: 'quote', ...quote });
+  await backend.insert('invoices', [offer]);
+  if (plan)
+    await backend.insert('seasonal_plans', [
+      aSeasonalPlan({ client_id, origin_quote_id: offer.id, ...plan }),
+    ]);
+  await contract.change(`origin_quote_id = '${offer.id}'`);
+  expect(await contract.page(READ)).toMatchObject({ standing });
+  expect(await contract.page(accept())).toMatchObject({ success: standing === 'open' });
+});
+
 interface Season {
   contract: Awaited<ReturnType<typeof sent>>;
   billing: () => Promise<{ season: string; visits: number; paused: string | null }>;

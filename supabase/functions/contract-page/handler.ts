@@ -10,7 +10,7 @@ import {
 } from '../_shared/contracts/pageWire.ts';
 import { tidy } from '../_shared/contracts/text.ts';
 import { storableText } from '../_shared/storable.ts';
-import { pageOf } from './page.ts';
+import { isObsolete, pageOf } from './page.ts';
 import { signature, withdrawal } from './signing.ts';
 
 const token = z.string().regex(/^[\w-]{1,200}$/);
@@ -33,6 +33,7 @@ export const handler: Handler = async (request, env) => {
     const records = await readContract(server, { share_token: body.token });
     // Until it is sent, a contract is the business's own affair.
     if (!records || records.contract.status === 'draft') return { success: false, code: 'not_found' };
+    if (await isObsolete(server, records.contract)) records.contract.status = 'cancelled';
     if (body.action === 'read') return { success: true, ...(await pageOf(server, records)) };
 
     const changes = body.action === 'accept' ? signature(records, body.name, request) : withdrawal(records);

@@ -10,6 +10,32 @@ import type { ContractPage, ContractStanding } from '../_shared/contracts/pageWi
 import { tidy } from '../_shared/contracts/text.ts';
 import { canCancel } from './signing.ts';
 
+interface WrittenFor {
+  season: { billing_status: string } | null;
+  offer: { status: string; seasons: { billing_status: string }[] } | null;
+}
+
+/**
+ * Whether the business has ended the season, or withdrawn its offer, before the client accepted the contract for it. The
+ * contract can still be linked to another season, which opens it again.
+ */
+export async function isObsolete(server: SupabaseClient, { id, status }: Contract): Promise<boolean> {
+  if (status !== 'sent') return false;
+  const read = server
+    .from('contracts')
+    .select(
+      `season:seasonal_plans(billing_status),
+      offer:invoices(status, seasons:seasonal_plans!seasonal_plans_origin_quote_id_fkey(billing_status))`,
+    )
+    .eq('id', id);
+  const { season, offer } = (await read.single<WrittenFor>().throwOnError()).data;
+  const seasons = [season ?? offer?.seasons ?? []].flat();
+  return (
+    (!season && offer?.status === 'void') ||
+    seasons.some(({ billing_status }) => billing_status === 'cancelled')
+  );
+}
+
 /** What the client sees. The first time, that is noted. */
 export async function pageOf(
   server: SupabaseClient,
