@@ -32,10 +32,9 @@ begin
     elsif p_kind = 'invoice_reminder' and mail.sent_at is not null then
       return json_build_object('id', mail.id, 'state', 'sent');
     elsif p_kind = 'invoice_reminder' and mail.status = 'failed' then
-      -- Each run of the day tries again, and the client's history would list all those tries.
-      update public.email_queue
-        set status = 'pending', recipient = p_recipient, subject = p_subject, body = p_body where id = mail.id;
-      return json_build_object('id', mail.id, 'state', 'new');
+      -- Each run of the day tries again, and the client's history would list all those tries. The new try gets an id
+      -- of its own, as the mail service may turn down a key that it knows with another content.
+      delete from public.email_queue where id = mail.id;
     elsif mail.status not in ('bounced', 'failed') and mail.sent_at > now() - interval '1 minute' then
       perform private.mark_draft_sent(invoice.id);
       return json_build_object('id', mail.id, 'state', 'sent');

@@ -105,17 +105,21 @@ test('a reminder whose answer was lost, and runs side by side, make one mail', a
   expect((await bill.now()).reminders_sent_count).toBe(1);
 });
 
-test('a reminder that the mail service refuses is tried again as the same one', async () => {
+test('a reminder that the mail service refuses is listed once, and each try has its own key', async () => {
+  const { db } = backend.regions.AU;
   const warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const bill = await issued(3, {}, { email: 'ada at home' });
+  const keys = async () =>
+    (await db.query('select id, status from email_queue where invoice_id = $1', [bill.invoice.id])).rows;
   await remind();
+  const first = await keys();
   await remind();
-  expect(await bill.now()).toMatchObject({ noted: ['failed'] });
+  const second = await keys();
+  expect([first, second]).toMatchObject([[{ status: 'failed' }], [{ status: 'failed' }]]);
+  expect(second[0].id).not.toBe(first[0].id);
   warnings.mockRestore();
 
-  await backend.regions.AU.db.query(`update clients set email = 'ada@home.example' where id = $1`, [
-    bill.invoice.client_id,
-  ]);
+  await db.query(`update clients set email = 'ada@home.example' where id = $1`, [bill.invoice.client_id]);
   expect(await remind()).toEqual({ success: true, sent: 1 });
   expect(bill.mails()).toMatchObject([{ to: 'ada@home.example' }]);
   const { noted, reminders_sent_count } = await bill.now();
