@@ -7,6 +7,7 @@ import type { JobListRow } from '@/jobs/series/deleteJob';
 export interface ClosureJob extends JobListRow {
   service_type?: string | null;
   property_id?: string | null;
+  completed_at?: string | null;
 }
 
 export interface OverdueInvoice extends Pick<

@@ -70,28 +70,31 @@ test.each([
   ['cut', 3],
   ['lost-answer', 3],
   ['refused', 2],
-] as const)('visits of three days are done at 17:00 of their days: %s', async (way, waiting) => {
-  const visits = await threeDays();
-  if (way === 'offline') setOnline(false);
-  if (way === 'refused') backend.faults.next(COMPLETE, { status: 403, body: { code: '42501' } });
-  if (way === 'cut' || way === 'lost-answer') {
-    for (const call of [COMPLETE, COMPLETE_SEASONAL]) backend.faults.next(call, way);
-  }
-  const day = openClosure({ pendingJobs: visits });
-  await day.tap(({ handleCompleteAllPending }) => handleCompleteAllPending());
+] as const)(
+  'late visits are done when their timer was stopped, else at 17:00 of their day: %s',
+  async (way, waiting) => {
+    const visits = await threeDays();
+    if (way === 'offline') setOnline(false);
+    if (way === 'refused') backend.faults.next(COMPLETE, { status: 403, body: { code: '42501' } });
+    if (way === 'cut' || way === 'lost-answer') {
+      for (const call of [COMPLETE, COMPLETE_SEASONAL]) backend.faults.next(call, way);
+    }
+    const day = openClosure({ pendingJobs: visits });
+    await day.tap(({ handleCompleteAllPending }) => handleCompleteAllPending());
 
-  expect(day.now).toMatchObject({ pendingJobs: [], notice: null });
-  expect(day.onRefresh).toHaveBeenCalledOnce();
-  expect(await getQueue()).toHaveLength(waiting);
-  await reconnect();
-  for (const { id, scheduled_date } of visits) {
-    const { status, completed_at } = await phone.read(id);
-    expect([status, Date.parse(completed_at!)]).toEqual([
-      'completed',
-      Date.parse(`${scheduled_date}T17:00+10:00`),
-    ]);
-  }
-});
+    expect(day.now).toMatchObject({ pendingJobs: [], notice: null });
+    expect(day.onRefresh).toHaveBeenCalledOnce();
+    expect(await getQueue()).toHaveLength(waiting);
+    await reconnect();
+    for (const { id, scheduled_date, completed_at: stoppedAt } of visits) {
+      const { status, completed_at } = await phone.read(id);
+      expect([status, Date.parse(completed_at!)]).toEqual([
+        'completed',
+        Date.parse(stoppedAt ?? `${scheduled_date}T17:00+10:00`),
+      ]);
+    }
+  },
+);
 
 test('a question lists the chosen visits, and a second tap asks no second one', async () => {
   const [first, , last] = await threeDays();
