@@ -19,6 +19,8 @@ const SUMMARY_LINES = 30;
 /** A quote that is still open after so many lines is no quote. */
 const MAX_LINES_IN_CELL = 20;
 const SAMPLES = 3;
+/** The status of money that hasn't moved yet, or never did. */
+const NOT_BOOKED = /^(?:pending|failed|declined|denied|cancell?ed|reverted|reversed|returned)$/i;
 /** Columns that say who paid, beyond those that `inferColumnMap` takes. */
 const PAYER_TITLE = /^(?:name|counter ?party|memo)$/i;
 const FIGURE_TITLE = /date|amount|balance|total/i;
@@ -36,10 +38,13 @@ export function readStatementCsv(
   answer?: CreditDirection,
 ): ParsedStatement | DirectionQuestion | null {
   const records = recordsOf(text);
-  const lines = records.slice(Math.max(0, records.slice(0, SUMMARY_LINES).findIndex(isTableHead)));
-  const map = inferColumnMap(lines, preferredOrder);
+  const table = records.slice(Math.max(0, records.slice(0, SUMMARY_LINES).findIndex(isTableHead)));
+  const map = inferColumnMap(table, preferredOrder);
   if (!map) return null;
-  map.descCols = describing(map.descCols, splitCsvLine(lines[map.headerRow] ?? '', map.delimiter));
+  const titles = splitCsvLine(table[map.headerRow] ?? '', map.delimiter);
+  map.descCols = describing(map.descCols, titles);
+  const statusCol = titles.findIndex((title) => /^(?:status|state)$/i.test(title));
+  const lines = table.filter((line) => !NOT_BOOKED.test(splitCsvLine(line, map.delimiter)[statusCol] ?? ''));
 
   const otherCol = gapFiller(lines, map);
   if (map.amountCol !== undefined && otherCol !== undefined) {
