@@ -1,9 +1,10 @@
-import { type ComponentType, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { AppHeader } from '@/app/header/AppHeader';
 import type { ScreenProps } from '@/app/navigation/routes';
 import { LanguagePicker } from '@/app/ui/LanguagePicker';
 import { Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { toastError } from '@/core/dialogs';
 import { t, type TextKey } from '@/i18n/messages';
 import { AppearanceSetting } from '@/settings/AppearanceSetting';
 import { Overview, type SectionName } from './Overview';
@@ -29,6 +30,14 @@ export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Setti
   const [isRestarting, setIsRestarting] = useState(false);
   const name = route.params?.section;
   const { titleKey, Section } = isSection(name) ? SECTIONS[name] : LIST;
+
+  // Ways to the business's settings lead members here too, who would look for them in vain.
+  const isForOwner = !!name && !isSection(name);
+  useEffect(() => {
+    if (!isForOwner) return;
+    toastError(t('settings.adminOnlyBody'));
+    navigation.goBack();
+  }, [isForOwner, navigation]);
 
   function open(section: SectionName): void {
     navigation.push('Settings', { section });
