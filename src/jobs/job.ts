@@ -30,13 +30,24 @@ export const JOB_WITH_CLIENT = `*, clients(id, name, address_text, lat, lng, pho
 /** Columns to write to a job. */
 export type JobUpdate = Tables['jobs']['Update'];
 
-/** Those in which the update differs from the job as a screen holds it. */
-export const changedColumns = (job: object, update: JobUpdate): string[] =>
-  Object.entries(update).flatMap(([column, value]) =>
-    JSON.stringify(value ?? null) === JSON.stringify((job as Record<string, unknown>)[column] ?? null)
-      ? []
-      : column,
+/** Of each group, one column makes no sense without the others. */
+const TOGETHER = [
+  ['price', 'extra_items', 'unit_line_items'],
+  ['end_after_visits', 'end_on_date', 'visit_number'],
+  ['assigned_to', 'helper_id'],
+  ['property_id', 'location_address', 'lat', 'lng'],
+];
+
+/** Those in which the update differs from the job as a screen holds it, with the others of their group. */
+export function changedColumns(job: object, update: JobUpdate): string[] {
+  const before: Record<string, unknown> = { ...job };
+  const after: Record<string, unknown> = update;
+  const isChanged = (column: string) =>
+    column in update && JSON.stringify(after[column] ?? null) !== JSON.stringify(before[column] ?? null);
+  return Object.keys(update).filter((column) =>
+    (TOGETHER.find((group) => group.includes(column)) ?? [column]).some(isChanged),
   );
+}
 
 /** One visit of work, as the app holds it. */
 export type Job = ReturnType<typeof formatJobFromDB>;

@@ -56,7 +56,8 @@ end $$;
 create function private.with_changes(later public.jobs, visit public.jobs, changed text[]) returns public.jobs
   language plpgsql stable set search_path = '' as $$
 begin
-  if changed is null then
+  -- The later visits' prices, lengths and extras come from the former template.
+  if changed is null or 'recurring_items' = any (changed) then
     return visit;
   end if;
   return json_populate_record(later, (

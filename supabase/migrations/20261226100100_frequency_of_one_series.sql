@@ -83,10 +83,6 @@ begin
         where user_id = head.user_id and scheduled_date = item.planned_date and not archived),
       'start_time', null, 'confirmation_sent_at', null, 'email_status', null, 'resend_message_id', null) end,
     keeps_version => stays);
-  -- The new visits were copied from the head, whose crew may be for that day only.
-  update public.jobs set assigned_to = (later[1]).assigned_to, helper_id = (later[1]).helper_id
-    where id = any (array(select id from private.visits_after(head.id))) and cardinality(later) > 0
-      and (assigned_to, helper_id) is distinct from ((later[1]).assigned_to, (later[1]).helper_id);
 
   grown := private.later_visits(head.id);
   update public.frequency_change_items

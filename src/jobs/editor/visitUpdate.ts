@@ -12,7 +12,7 @@ import {
 import { parseFixedTime } from '@/scheduling/clock';
 import { lockUpdate } from '@/scheduling/locks/jobLocks';
 import { storedManualJobTime } from '@/scheduling/locks/manualTime';
-import type { JobUpdate } from '../job';
+import { changedColumns, type JobUpdate } from '../job';
 import { jobCrewUpdate } from '../visitWrites';
 import {
   cadenceFrequencyOf,
@@ -67,23 +67,12 @@ export function templateOf(editing: Editing): RecurringTemplate | null {
     : null;
 }
 
-/** Of each group, one column makes no sense without the others. */
-const TOGETHER = [
-  ['price', 'extra_items', 'unit_line_items'],
-  ['end_after_visits', 'end_on_date', 'visit_number'],
-  ['assigned_to', 'helper_id'],
-];
-
 /** The columns to write. The others stay: somebody may have changed them since the job was opened. */
 export function visitUpdate(editing: Editing, changes: Changes, isForAll: boolean): JobUpdate {
-  const columns: Record<string, unknown> = columnsOf(editing);
-  const opened: Record<string, unknown> = columnsOf(asOpened(editing));
-  const isChanged = (column: string) => !isSameJson(columns[column], opened[column]);
-  const changed = Object.entries(columns).filter(([column]) =>
-    (TOGETHER.find((group) => group.includes(column)) ?? [column]).some(isChanged),
-  );
+  const columns = columnsOf(editing);
+  const changed = changedColumns(columnsOf(asOpened(editing)), columns);
   return {
-    ...Object.fromEntries(changed),
+    ...Object.fromEntries(Object.entries(columns).filter(([column]) => changed.includes(column))),
     ...template(editing, changes, isForAll),
     ...(changes.place && place(editing)),
     ...(changes.date && { scheduled_date: editing.edit.date }),

@@ -95,6 +95,16 @@ test('what is special about one visit stays there when its series moves or gets 
   expect(await series()).toEqual([[...special, '07:30'], ...Array(3).fill([60, owner.id, '07:30'])]);
 });
 
+test('a price that is changed along with the day comes without the lines that the other visits had', async () => {
+  const unit_line_items = [{ description: 'Hedge', quantity: 3, unit_price: 20, unit: 'm' }];
+  const { id, clientId } = await book({ unit_line_items, end_after_visits: 3 });
+  await change(id, { price: 50, unit_line_items: null });
+  const updates = { price: 70, extra_items: null, unit_line_items: null };
+  await moveJob({ job: await read(id), toDate: day(1), scope: 'all_following', updates });
+  const visits = await visitsOf(backend.regions.AU.db, clientId);
+  expect(visits.map((visit) => [visit.price, visit.unit_line_items])).toEqual(Array(3).fill([70, null]));
+});
+
 test('a repeating visit asks how far the move goes', async () => {
   const job = await book();
   const asked: unknown[] = [];

@@ -94,7 +94,7 @@ export async function moveJob(request: MoveRequest): Promise<MoveJobResult> {
       newDate: toDate,
       originalDate: job.scheduled_date ?? toDate,
       inheritTemplate: !('recurring_items' in updates),
-      changed: 'recurring_items' in updates ? undefined : changedColumns(job, updates),
+      changed: changedColumns(job, updates),
       silent: quiet,
       ...('fixed_start_time' in updates && { expectedFixedStartTime: updates.fixed_start_time }),
     },
