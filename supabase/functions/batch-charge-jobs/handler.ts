@@ -1,22 +1,14 @@
 import { z } from 'zod';
 import { bodyOf, type Handler, Refusal } from '../_shared/answer.ts';
-import {
-  type BilledBusiness,
-  type BilledClient,
-  type BilledVisit,
-  usableAuthorities,
-  visitDraft,
-} from '../_shared/billing/drafts.ts';
+import { type BilledVisit, usableAuthorities, visitDraft } from '../_shared/billing/drafts.ts';
+import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import type { BatchChargeAnswer, BatchChargeRequest } from '../_shared/billing/wire.ts';
 import { whyMayNotCharge } from '../_shared/cards/charge.ts';
 import { refuseFor, whyNotOnline } from '../_shared/cards/terms.ts';
 import { serverClient, signedInCaller } from '../_shared/clients.ts';
-import { billingEmailOf } from '../_shared/documents/records.ts';
 import { getInvoicingCapability } from '../_shared/invoices/capability.ts';
-import { bulkChannel } from '../_shared/invoices/sendChannels.ts';
 import { limitQueuedMails } from '../_shared/mail/clientMail.ts';
 import { MOST_IN_BATCH } from '../_shared/mail/wire.ts';
-import { textableNumber } from '../_shared/sms/phone.ts';
 import { shownMembership } from '../_shared/staff.ts';
 
 const Batch = z.object({
@@ -26,8 +18,6 @@ const Batch = z.object({
   followDelivery: z.literal(true).default(true),
   skipEmail: z.literal(false).default(false),
 }) satisfies z.ZodType<BatchChargeRequest>;
-
-type BatchBusiness = BilledBusiness & { sender: { step: string } | null };
 
 /** A job that is edited while its invoice is written gets another one. */
 const MOST_ROUNDS = 3;
@@ -44,7 +34,7 @@ export const handler: Handler = async (request, env) => {
   const businessId = membership.business_id;
   const readBusiness = server.from('profiles').select('*, sender:sms_senders(step)').eq('id', businessId);
   const [{ data: business }, authorities] = await Promise.all([
-    readBusiness.single<BatchBusiness>().throwOnError(),
+    readBusiness.single<TextingBiller>().throwOnError(),
     usableAuthorities(server, { merchant_id: businessId }),
   ]);
   if (!forceInvoice) {
@@ -82,14 +72,3 @@ export const handler: Handler = async (request, env) => {
   const skipped = p_job_ids.length - queued;
   return Response.json({ success: true, queued, skipped } satisfies BatchChargeAnswer);
 };
-
-/** How the app says that the client's invoice will go. Null: the owner shares it by hand. */
-function listedWay(business: BatchBusiness, client: BilledClient | null) {
-  const channel = bulkChannel({
-    saved: client?.invoice_delivery,
-    accountDefault: business.default_invoice_delivery,
-    hasEmail: !!client && !!billingEmailOf(client),
-    hasPhone: business.sender?.step === 'approved' && !!textableNumber(business.country, client?.phone),
-  });
-  return channel === 'share' ? null : channel;
-}

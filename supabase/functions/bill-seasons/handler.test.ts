@@ -6,10 +6,12 @@ import { forgetTries, runServerJob, saveCard } from '../../../tests/support/bill
 import { setBusiness, withCardAccount } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aClient, aJob, aSeasonalPlan } from '../../../tests/support/records.ts';
+import { sendDueTexts, withTextSender } from '../../../tests/support/sms.ts';
 import { businessDayOf, daysAfter, daysBetween } from '../_shared/businessDay.ts';
 
 const backend = freshBackend();
 withCardAccount(backend);
+withTextSender(backend);
 
 const region = () => backend.regions.AU;
 const sql = (text: string, ...values: unknown[]) => region().db.query(text, values);
@@ -138,6 +140,19 @@ test.each([
   const { bills, billing_status } = await season.now();
   expect([bills.map((bill) => bill.status), billing_status]).toEqual([[status], 'active']);
   expect(season.mails()).toHaveLength(mails);
+});
+
+test('a client without an e-mail address who wants texts is texted the bill', async () => {
+  const wish = { email: null, phone: '0412 555 203', invoice_delivery: 'sms' } as const;
+  const season = await aDueSeason({}, wish);
+  await billSeasons();
+  await sendDueTexts(backend);
+  expect((await season.now()).bills).toMatchObject([{ status: 'sent', sent_via: 'sms' }]);
+  const texts = await sql(
+    'select from sms_messages where client_id = $1 and sent_at is not null',
+    season.client.id,
+  );
+  expect(texts.rowCount).toBe(1);
 });
 
 test('a client whose card was refused hears of the bill by its reminders', async () => {

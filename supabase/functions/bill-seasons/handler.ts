@@ -2,12 +2,12 @@ import type { Handler } from '../_shared/answer.ts';
 import { collectInvoices } from '../_shared/billing/collect.ts';
 import {
   type Authority,
-  type BilledBusiness,
   type BilledClient,
   type BilledSeason,
   seasonDraft,
   usableAuthorities,
 } from '../_shared/billing/drafts.ts';
+import { listedWay, type TextingBiller } from '../_shared/billing/listedWay.ts';
 import { whyNotOnline } from '../_shared/cards/terms.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { billingEmailOf } from '../_shared/documents/records.ts';
@@ -19,7 +19,7 @@ import { requireOwnServer } from '../_shared/scheduled.ts';
 /** The hosted service ends a function after 150 s. What is left is billed an hour later. */
 const MOST_MS = 60_000;
 
-type DueSeason = BilledSeason & { business: BilledBusiness; client: BilledClient };
+type DueSeason = BilledSeason & { business: TextingBiller; client: BilledClient };
 
 /** Each hour, makes the bills of the seasons whose billing day has begun at their business. */
 export const handler: Handler = async (request, env) => {
@@ -28,7 +28,9 @@ export const handler: Handler = async (request, env) => {
   const end = Date.now() + MOST_MS;
   const due = post.server
     .rpc('seasons_to_bill')
-    .select('*, business:profiles!seasonal_plans_user_id_fkey(*), client:clients(*)');
+    .select(
+      '*, business:profiles!seasonal_plans_user_id_fkey(*, sender:sms_senders(step)), client:clients(*)',
+    );
   let billed = 0;
   for (const season of (await due.throwOnError()).data as unknown as DueSeason[]) {
     if (Date.now() > end) break;
@@ -48,11 +50,12 @@ async function bill({ server }: Post, season: DueSeason): Promise<boolean> {
   const authority = authorities.get(client.id);
   const draft = seasonDraft(season, { business, client, authority });
   const isCharged = !!authority && canCharge(business, authority, toCents(draft.total_amount));
-  const way = isCharged ? 'charge' : billingEmailOf(client) ? 'email' : null;
+  const withoutCard = billingEmailOf(client) ? 'email' : listedWay(business, client);
+  const way = isCharged ? 'charge' : withoutCard;
   return (await server.rpc('add_season_bill', { p_draft: { ...draft, way } }).throwOnError()).data;
 }
 
-const canCharge = (business: BilledBusiness, { brand, max_amount_cents }: Authority, cents: number) =>
+const canCharge = (business: TextingBiller, { brand, max_amount_cents }: Authority, cents: number) =>
   !whyNotOnline(business) &&
   (!business.card_payments_disabled || isBankDebit(brand)) &&
   cents <= (max_amount_cents ?? Infinity);
