@@ -224,16 +224,18 @@ create policy "owner changes" on business_members for update
 create trigger business_members_server_columns before insert or update on business_members
   for each row execute function private.keep_server_columns('id', 'business_id', 'user_id', 'role');
 
-/** Owners sign up without a name. The team's lists take the one that they enter in the settings. */
+/** Owners sign up without a name. The team's lists take the one from the settings, and until then the business's. */
 create function private.name_owner() returns trigger
   language plpgsql security definer set search_path = '' as $$
 begin
-  update public.business_members set display_name = nullif(trim(new.full_name), '')
+  update public.business_members set display_name = coalesce(nullif(trim(new.full_name), ''), new.business_name)
     where business_id = new.id and user_id = new.id;
   return null;
 end $$;
-create trigger profiles_name_owner after update of full_name on profiles
-  for each row when (new.full_name is distinct from old.full_name) execute function private.name_owner();
+create trigger profiles_name_owner after update of full_name, business_name on profiles
+  for each row
+  when ((new.full_name, new.business_name) is distinct from (old.full_name, old.business_name))
+  execute function private.name_owner();
 
 /** The caller's business: the own one first, else the one that they joined first. */
 create function private.current_membership() returns business_members
@@ -331,6 +333,7 @@ begin
     where not own.onboarding_complete;
 
   insert into public.business_members (business_id, user_id, role, display_name)
-    select id, id, 'admin', full_name from public.profiles where id = caller.id
+    select id, id, 'admin', coalesce(nullif(trim(full_name), ''), business_name)
+    from public.profiles where id = caller.id
     on conflict (business_id, user_id) do nothing;
 end $$;

@@ -93,20 +93,21 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
       p_tzid: 'Europe/London',
       p_platform: 'android',
     });
+  await client.from('profiles').update({ full_name: null }).eq('id', crew.id).throwOnError();
   expect((await start('Cora Hedges', 'FR')).error?.message).toBe('This country is not supported');
   expect((await start(' Cora Hedges ', 'GB')).error).toBeNull();
   expect((await start('Something else', 'US')).error).toBeNull();
 
   const { data } = await client
     .from('profiles')
-    .select('business_name, country, onboarding_complete, business_members(role)')
+    .select('business_name, country, onboarding_complete, business_members(role, display_name)')
     .eq('id', crew.id)
     .single();
   expect(data).toEqual({
     business_name: 'Cora Hedges',
     country: 'GB',
     onboarding_complete: true,
-    business_members: [{ role: 'admin' }],
+    business_members: [{ role: 'admin', display_name: 'Cora Hedges' }],
   });
   // They stay a member of the other business; their own comes first.
   expect((await client.rpc('get_business_id')).data).toBe(crew.id);
@@ -121,11 +122,18 @@ test('onboarding makes a business once: sent again, it can change nothing', asyn
   expect(error).toMatchObject({ code: 'P0001', message: 'Access denied' });
 });
 
-test('the team knows its owner by the name that the settings get later', async () => {
-  const client = await backend.clientFor('owner', 'UK');
-  await client.from('profiles').update({ full_name: ' Olive ' }).eq('id', owner.id).throwOnError();
-  const { data } = await client.rpc('get_team_directory');
-  expect(data).toContainEqual(expect.objectContaining({ user_id: owner.id, display_name: 'Olive' }));
+test("the team knows its owner by the business's name until the settings have their own", async () => {
+  const client = await backend.clientFor('crew', 'UK');
+  const ownerName = async () => {
+    const { data } = await client.rpc('get_team_directory');
+    return data!.map(({ display_name }) => display_name);
+  };
+  const change = (columns: { full_name?: string; business_name?: string }) =>
+    client.from('profiles').update(columns).eq('id', crew.id).throwOnError();
+  await change({ business_name: 'Cora & Co' });
+  expect(await ownerName()).toEqual(['Cora & Co']);
+  await change({ full_name: ' Cora ' });
+  expect(await ownerName()).toEqual(['Cora']);
 });
 
 describe('push tokens', () => {
