@@ -61,6 +61,17 @@ test.each([
   expect([...breakdown, total].map(({ label, value }) => `${label} ${value}`).join(', ')).toBe(expected);
 });
 
+test.each([
+  ['with tax', { gst_amount: 10 }, true, 'VAT INVOICE', true],
+  ['with tax, though no longer registered', { gst_amount: 10 }, false, 'VAT INVOICE', true],
+  ['from before the registration', { gst_amount: 0 }, true, 'INVOICE', false],
+  ['that is a quote', { type: 'quote', gst_amount: 10 }, true, 'QUOTE', false],
+] as const)('the head of a document %s', (_case, invoice, is_gst_registered, title, namesHome) => {
+  const document = written(invoice, { country: 'GB', is_gst_registered, home_address: '2 Mill Lane' });
+  expect(document.title).toBe(title);
+  expect(document.from.details.includes('2 Mill Lane')).toBe(namesHome);
+});
+
 test('lines are read as phones wrote them', () => {
   const items = [
     {

@@ -25,9 +25,8 @@ export function documentOf(
     !invoice.processing_at &&
     (invoice.total_amount ?? 0) > 0;
   const number = invoice.invoice_number === null ? '' : `${isQuote ? '#' : 'INV-'}${invoice.invoice_number}`;
-  const invoiceTitle = business.is_gst_registered
-    ? getTaxConfig(business.country).taxInvoiceTitle
-    : 'INVOICE';
+  const isTaxInvoice = !isQuote && saysTax(records);
+  const invoiceTitle = isTaxInvoice ? getTaxConfig(business.country).taxInvoiceTitle : 'INVOICE';
   const canAccept =
     isQuote &&
     invoice.status === 'sent' &&
@@ -41,7 +40,7 @@ export function documentOf(
     title: isQuote ? 'QUOTE' : invoiceTitle,
     name: `${isQuote ? 'Quote' : 'Invoice'} ${number}`.trim(),
     standing: isQuote ? quoteStanding(records, words, today) : invoiceStanding(records, words, today, isOwed),
-    from: sellerOf(business),
+    from: sellerOf(business, isTaxInvoice),
     to: { label: isQuote ? 'Prepared for' : 'Bill to', ...buyerOf(records) },
     facts: present([number && { label: 'Number', value: number }, ...factsOf(records, words)]),
     lines: linesOf(invoice.items, words),
@@ -51,10 +50,16 @@ export function documentOf(
   };
 }
 
-function sellerOf(business: Business): Party {
+/** The row tells, as far as it can: the business may have registered for tax since, or given that up. */
+const saysTax = ({ invoice, business }: DocumentRecords): boolean =>
+  invoice.gst_amount > 0 ||
+  (invoice.secondary_tax_amount ?? 0) > 0 ||
+  (invoice.gst_free && business.is_gst_registered);
+
+function sellerOf(business: Business, isTaxInvoice: boolean): Party {
   const taxNumber = trimmed(business.business_abn);
   // The address is the owner's home. It is printed only where the law asks for it: on a VAT invoice.
-  const needsAddress = business.country === 'GB' && business.is_gst_registered;
+  const needsAddress = business.country === 'GB' && isTaxInvoice;
   return {
     name: businessNameOf(business),
     details: present([
