@@ -17,7 +17,10 @@ begin
     or exists (select from public.expenses where user_id = business.id) then
     raise exception 'country_change_requires_support';
   end if;
-  update public.profiles set country = p_country where id = business.id;
+  -- Rates that were set for the old country would be charged in the new one, where no screen may show them.
+  update public.profiles
+    set country = p_country, custom_tax_rate = null, secondary_tax_label = null, secondary_tax_rate = null
+    where id = business.id;
   return p_country;
 end $$;
 

@@ -46,7 +46,15 @@ test('a business changes its country only until money or tax depends on it', asy
   expect(await changeTo('NZ')).toBe(toSupport);
   await setBusiness(backend, free);
   expect(await changeTo('FR')).toBe('This country is not supported');
-  expect([await changeTo('NZ'), (await profile()).country]).toEqual(['NZ', 'NZ']);
+  const rates = { custom_tax_rate: 13, secondary_tax_label: 'PST', secondary_tax_rate: 7 };
+  await setBusiness(backend, rates);
+  expect(await changeTo('NZ')).toBe('NZ');
+  expect(await profile()).toMatchObject({
+    country: 'NZ',
+    custom_tax_rate: null,
+    secondary_tax_label: null,
+    secondary_tax_rate: null,
+  });
 
   for (const [table, row] of [
     ['invoices', anInvoice()],

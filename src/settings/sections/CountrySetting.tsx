@@ -31,7 +31,9 @@ export function CountrySetting({ country, setProfile }: Props) {
     setErrorKey(null);
     try {
       await saveCountry(code);
-      settingsStore().noteSaved({ country: code });
+      // The old country's rates go with it.
+      const rates = { custom_tax_rate: null, secondary_tax_label: null, secondary_tax_rate: null };
+      settingsStore().noteSaved({ country: code, ...rates });
       // Nothing is left to save, but the owner is told "All changes saved" as after other edits.
       setProfile((old) => ({ ...old, country: code }));
       setCachedCountry(code);

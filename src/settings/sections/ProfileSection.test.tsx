@@ -17,7 +17,7 @@ const RPC = { path: '/rest/v1/rpc/set_business_country' };
 
 beforeEach(async () => {
   setCachedCountry('AU');
-  await phone.business({ stripe_account_id: null, invoice_setup_complete: false });
+  await phone.business({ stripe_account_id: null, invoice_setup_complete: false, custom_tax_rate: 8 });
   render(<ProfileView />);
 });
 afterEach(cleanup);
@@ -40,6 +40,7 @@ test('another country is saved at once, and what follows from it changes', async
   expect([await storedCountry(), getCachedCountry()]).toEqual(['NZ', 'NZ']);
   screen.getByRole('button', { name: 'Business country: New Zealand' });
   screen.getByPlaceholderText('021 000 0000');
+  expect(settingsStore().get().profile.custom_tax_rate).toBe('');
   // The switch that is for Australia alone has gone.
   expect(settingsStore().get().cardSwap).toBeNull();
 });
