@@ -37,6 +37,8 @@ begin
     where user_id = business.id and service_type = p_service_name and price = p_old_price
       and status = 'pending' and not archived and frequency is not null
       and payment_status in ('unpaid', 'invoiced', 'failed', 'no_invoice')
+      -- Their price follows from quantities, by which they are invoiced.
+      and unit_line_items::jsonb -> 0 is null
       and not exists (
         select from public.prepaid_balances
         where user_id = business.id and client_id = visit.client_id and service_type = p_service_name

@@ -52,6 +52,7 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     await book({ frequency: null }),
     await book({ status: 'completed', end_after_visits: 1 }),
     await book({ payment_status: 'paid' }),
+    await book({ unit_line_items: [{ description: 'Mowing', quantity: 2, unit_price: 25, total: 50 }] }),
   ];
 
   const change = { p_service_name: 'Mowing', p_old_price: 50, p_new_price: 55 };
@@ -67,6 +68,7 @@ test('a new price reaches the booked visits that cost the old one, and those tha
     [50],
     [50],
     [50, 55, 55],
+    [50, 50],
   ]);
 
   const office = await backend.clientFor('office');
