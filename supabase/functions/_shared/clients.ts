@@ -2,10 +2,11 @@ import { createClient, type SupabaseClient } from '@supabase/supabase-js';
 import { Refusal, type Env } from './answer.ts';
 
 /** The server's own client, past all row security: check first what the caller may do. */
-export function serverClient(env: Env): SupabaseClient {
+export function serverClient(env: Env, headers?: Record<string, string>): SupabaseClient {
   const secretKeys = JSON.parse(env('SUPABASE_SECRET_KEYS')!) as { default: string };
   return createClient(env('SUPABASE_URL')!, secretKeys.default, {
     auth: { persistSession: false, autoRefreshToken: false },
+    global: { headers },
   });
 }
 

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { hashPassword } from '../../../local/auth/passwords.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
@@ -64,6 +64,20 @@ test('who fails too often waits for a quarter of an hour, and waits alone', asyn
   expect(await logIn({ ...cora, crewUsername: 'Omar Desk' })).toMatchObject({ success: true });
   await backend.regions.AU.db.query(`update rate_hits set created_at = now() - interval '15 minutes'`);
   expect(await logIn(cora)).toMatchObject({ success: true });
+});
+
+test('the sign-in service counts a try for the phone that made it', async () => {
+  const requests = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => requests.mockRestore());
+  await fetch(`${backend.regions.AU.url}/functions/v1/crew-login`, {
+    method: 'POST',
+    headers: { 'cf-connecting-ip': '203.0.113.9' },
+    body: JSON.stringify(cora),
+  });
+  const [, signIn] = requests.mock.calls.find(
+    ([url]) => typeof url === 'string' && url.includes('/auth/v1/token'),
+  )!;
+  expect(new Headers(signIn!.headers).get('sb-forwarded-for')).toBe('203.0.113.9');
 });
 
 test('a sign-in service that is down is no wrong password', async () => {

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { bodyOf, Refusal, type Env, type Handler } from '../_shared/answer.ts';
 import { serverClient } from '../_shared/clients.ts';
 import { comparable, memberNamed } from '../_shared/crew/logins.ts';
-import { limit, senderOf } from '../_shared/limits.ts';
+import { addressOf, limit, senderOf } from '../_shared/limits.ts';
 
 const REFUSALS = {
   missing_fields: 'The business email, the name and the password are needed.',
@@ -35,7 +35,7 @@ export const handler: Handler = async (request, env) => {
   const server = serverClient(env);
   const takeBack = await countAttempt(server, request, login);
   try {
-    const email = await findLogin(server, env, login);
+    const email = await findLogin(server, env, login, addressOf(request));
     await takeBack();
     return Response.json({ success: true, email });
   } catch (error) {
@@ -56,7 +56,12 @@ async function countAttempt(server: SupabaseClient, request: Request, login: Log
   };
 }
 
-async function findLogin(server: SupabaseClient, env: Env, login: Login): Promise<string> {
+async function findLogin(
+  server: SupabaseClient,
+  env: Env,
+  login: Login,
+  address: string | null,
+): Promise<string> {
   const { data: businessId } = await server
     .rpc('business_of_login', { p_email: login.businessEmail })
     .throwOnError();
@@ -68,15 +73,22 @@ async function findLogin(server: SupabaseClient, env: Env, login: Login): Promis
   const { data, error } = await server.auth.admin.getUserById(member.user_id);
   if (error?.status === 404) throw refusal('auth_user_not_found');
   if (!data.user?.email) throw refusal('auth_unavailable');
-  await checkPassword(env, data.user.email, login.password);
+  await checkPassword(env, data.user.email, login.password, address);
   // Only the member learns this, not whoever asks.
   if (!member.is_active) throw refusal('deactivated');
   return data.user.email;
 }
 
-async function checkPassword(env: Env, email: string, password: string): Promise<void> {
+async function checkPassword(
+  env: Env,
+  email: string,
+  password: string,
+  address: string | null,
+): Promise<void> {
+  // The sign-in service lets an address try 30 times in 5 minutes. Without this, all crews would share ours.
+  const headers = address ? { 'sb-forwarded-for': address } : undefined;
   // A client of its own: from its sign-in on it acts for the member.
-  const { auth } = serverClient(env);
+  const { auth } = serverClient(env, headers);
   const { error } = await auth.signInWithPassword({ email, password });
   if (error?.status === 429) throw refusal('rate_limited');
   if (error?.code === 'invalid_credentials') throw refusal('wrong_password');
