@@ -149,6 +149,8 @@ create function invoices_to_remind() returns setof invoices
     and (i.status = 'sent' or num_nonnulls(i.last_sent_at, i.seasonal_plan_id) > 0)
     and i.paid_at is null and i.processing_at is null and i.total_amount > 0
     and i.issue_date >= current_date - 91
+    -- Only days that a business chose itself lie after the 10th. All others would be read at each run in vain.
+    and (business.reminder_cadence = 'advanced' or i.issue_date >= current_date - 11)
     and business.reminder_enabled and client.reminders_enabled
     and trim(concat(client.invoice_email, client.email)) <> ''
     -- A payment that was opened and left doesn't hold the reminders back for good.

@@ -78,6 +78,13 @@ test('only what was sent and is still owed is reminded, to clients who get remin
   expect(declined.mails()).toHaveLength(1);
 });
 
+test('a business can choose late days', async () => {
+  const bill = await issued(90);
+  await setBusiness(backend, { reminder_cadence: 'advanced', reminder_schedule_days: '[90]' });
+  expect(await remind()).toEqual({ success: true, sent: 1 });
+  expect(bill.mails()).toHaveLength(1);
+});
+
 test('a client who got the invoice only today is not reminded of it too', async () => {
   await issued(3, { status: 'failed', last_sent_at: new Date().toISOString() });
   expect(await remind()).toEqual({ success: true, sent: 0 });
