@@ -224,13 +224,17 @@ begin
       else false end);
 end $$;
 
-/** Notes what the SMS service says of a text that it took. Its answer and its events come in any order. */
+/**
+ * Notes what the SMS service says of a text that it took. Its answer and its events come in any order, or so late that
+ * the text was given up.
+ */
 create function record_sms(p_id uuid, p_sid text, p_status text, p_error text default null) returns void
   language sql set search_path = '' as $$
   update public.sms_messages
     set twilio_sid = p_sid, status = p_status, error_code = p_error,
       surfaced_at = case when p_status in ('failed', 'undelivered') then now() end
-    where id = p_id and (status = 'queued' or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
+    where id = p_id and (status = 'queued' or status = 'failed' and error_code = 'unconfirmed'
+      or status = 'sent' and p_status <> 'sent' and twilio_sid = p_sid)
 $$;
 
 /** The SMS service turned a claimed text down, so it costs nothing. Without an error it is tried again. */
@@ -277,9 +281,13 @@ create function texts_due() returns setof sms_messages
 $$;
 
 -- Within 35 days a text that waits for credits has met a new month's allowance.
+-- One that the SMS service took would have been reported within minutes. Without word of it in an hour it never arrived,
+-- and the business has to hear of that.
 select cron.schedule('send-due-texts', '* * * * *', $$
   update public.sms_messages set status = 'failed', error_code = 'expired', surfaced_at = now()
     where status = 'scheduled' and coalesce(send_after, created_at) < now() - interval '35 days';
+  update public.sms_messages set status = 'failed', error_code = 'unconfirmed', surfaced_at = now()
+    where status = 'queued' and sent_at < now() - interval '1 hour';
   select private.call_function('send-due-texts') where exists (select from public.texts_due())
 $$);
 

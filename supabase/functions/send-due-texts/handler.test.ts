@@ -71,6 +71,22 @@ test.each([
   expect([backend.faults.requests(SMS_SERVICE).length, await bea.rows()]).toMatchObject([tries, [row]]);
 });
 
+test('a text that the service never reported is told as failed after an hour, until a late report', async () => {
+  const bea = await aScheduledText();
+  backend.faults.next(SMS_SERVICE, { status: 503 });
+  await sendDueTexts(backend);
+  const passMinutes = async (minutes: number) => {
+    await sql(`update sms_messages set sent_at = sent_at - $1 * interval '1 minute'`, minutes);
+    await runJobs(backend.regions.AU, new Date('2025-04-10T03:07Z'));
+    return (await bea.rows())[0]!;
+  };
+  expect(await passMinutes(50)).toMatchObject({ status: 'queued', surfaced_at: null });
+  const lost = await passMinutes(20);
+  expect(lost).toMatchObject({ status: 'failed', surfaced_at: expect.any(String) });
+  await sql(`select record_sms($1, 'SM1', 'delivered')`, lost.id);
+  expect((await bea.rows())[0]).toMatchObject({ status: 'delivered', surfaced_at: null });
+});
+
 test('an outage of the service costs a run one text, and the others go afterwards', async () => {
   const clients = [await aScheduledText(), await aScheduledText(), await aScheduledText()];
   const outage = backend.faults.next(SMS_SERVICE, { status: 503 }, { times: Infinity });
