@@ -14,6 +14,17 @@ create table cron.job (
 );
 grant select, insert, update, delete on cron.job to postgres;
 
+-- The hosted service notes each run here. This machine prints those that fail instead.
+create table cron.job_run_details (
+  runid bigint primary key generated always as identity,
+  jobid bigint,
+  status text,
+  return_message text,
+  start_time timestamptz,
+  end_time timestamptz
+);
+grant select, insert, delete on cron.job_run_details to postgres;
+
 /** Minute, hour, day of the month, month and weekday, in UTC. A known name gets the new schedule. */
 create function cron.schedule(job_name text, schedule text, command text) returns bigint language plpgsql as $$
 declare

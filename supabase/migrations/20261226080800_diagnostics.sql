@@ -6,6 +6,7 @@ create table app_events (
 );
 -- Whoever deletes their account takes theirs along.
 create index on app_events ((body ->> 'user_id'));
+create index on app_events (created_at);
 
 -- Reports that people send from their phones when something went wrong
 create table debug_reports (
@@ -18,3 +19,11 @@ create index on debug_reports ((body ->> 'user_id'));
 -- Without a policy only the server reaches them.
 alter table app_events enable row level security;
 alter table debug_reports enable row level security;
+
+-- Each phone sends hundreds of events a day, and the hosted service itself notes each run of a scheduled job, of which
+-- there are several a minute. Nobody else deletes them, so they would fill the disk.
+select cron.schedule('forget-diagnostics', '30 15 * * *', $$
+  delete from public.app_events where created_at < now() - interval '30 days';
+  delete from public.debug_reports where created_at < now() - interval '90 days';
+  delete from cron.job_run_details where end_time < now() - interval '7 days'
+$$);

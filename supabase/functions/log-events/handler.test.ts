@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { runJobs } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
 import { people, type PersonName } from '../../../tests/support/people.ts';
 
@@ -37,4 +38,16 @@ test('events that the database can hold never wait for others', async () => {
   expect(await send('nobody', [{ id: 'x' }, 'nonsense', good])).toEqual({ success: true, skipped: 2 });
   expect(await stored(good.id)).toMatchObject([{ payload: { message: 'cut \ufffd', context: 'null ' } }]);
   expect(await send('nobody', [])).toEqual({ success: true, skipped: 0 });
+});
+
+test('old events, and what the service noted of old runs, are deleted at night', async () => {
+  const [old, recent] = [anEvent(), anEvent()];
+  await send('nobody', [old, recent]);
+  const { db } = backend.regions.AU;
+  await db.query(`update app_events set created_at = now() - interval '31 days' where id = $1`, [old.id]);
+  await db.query(`insert into cron.job_run_details (end_time) values (now() - interval '8 days'), (now())`);
+
+  await runJobs(backend.regions.AU, new Date('2025-04-10T15:30Z'));
+  expect([await stored(old.id), await stored(recent.id)]).toMatchObject([[], [{ event_name: 'job_done' }]]);
+  expect((await db.query('select from cron.job_run_details')).rowCount).toBe(1);
 });
