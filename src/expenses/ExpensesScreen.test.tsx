@@ -231,6 +231,23 @@ test('keeps the tax in the figures when only the profile can’t be read', async
   expect(await files.read(vi.mocked(shareFile).mock.lastCall![0])).toContain('Mower fuel,66.00,6.00,60.00');
 });
 
+test('an expense whose saving was never confirmed is listed once its form is closed', async () => {
+  open();
+  await shows(FUEL, PLAN);
+  await findAndPress('Add Expense');
+  await findAndPress(/^No receipt/);
+  fireEvent.change(await screen.findByLabelText('Describe the expense'), { target: { value: 'Rake' } });
+  await findAndPress('Next');
+  fireEvent.change(await screen.findByLabelText('How much?'), { target: { value: '22' } });
+  await findAndPress('Next');
+  await findAndPress('Skip for now');
+  await findAndPress('Next');
+  backend.faults.next({ method: 'POST', path: '/rest/v1/expenses' }, 'lost-answer');
+  await findAndPress('Today — Save');
+  await findAndPress('Close');
+  await waitFor(() => expect(rows()[0]).toMatch(/^Rake/));
+});
+
 test('without a list it says so, not that there are no expenses', async () => {
   backend.faults.next({ method: 'GET', path: '/rest/v1/expenses' }, { status: 500 });
   open();

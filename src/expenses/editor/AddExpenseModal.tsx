@@ -32,7 +32,7 @@ interface Props {
   /** Null for a new one. */
   expenseToEdit: Expense | null;
   onClose: () => void;
-  /** Expenses have changed. Called once the user leaves. */
+  /** Expenses may have changed. Called once the user leaves. */
   onSuccess: () => void;
 }
 
@@ -47,9 +47,9 @@ export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
   }
 
   const hasNews = useRef(false);
-  const noteSaved = useStableCallback(() => {
+  const noteTried = useStableCallback(() => {
     if (visible) hasNews.current = true;
-    else props.onSuccess(); // saved after the user had left
+    else props.onSuccess(); // the user had left before it ended
   });
   const close = useStableCallback(() => {
     if (hasNews.current) props.onSuccess();
@@ -66,14 +66,14 @@ export function AddExpenseModal({ visible, expenseToEdit, ...props }: Props) {
       aria-label={t(expenseToEdit ? 'expenses.editExpenseTitle' : 'expenses.logExpenseTitle')}
       onRequestClose={close}
     >
-      <Editor key={opening.number} expense={expenseToEdit} onSaved={noteSaved} onClose={close} />
+      <Editor key={opening.number} expense={expenseToEdit} onTried={noteTried} onClose={close} />
     </ModalLayer>
   );
 }
 
 interface EditorProps {
   expense: Expense | null;
-  onSaved: () => void;
+  onTried: () => void;
   onClose: () => void;
 }
 
@@ -92,14 +92,14 @@ interface FormProps extends EditorProps {
   onAddAnother: () => void;
 }
 
-function Form({ expense, profile, onSaved, onClose, onAddAnother }: FormProps) {
+function Form({ expense, profile, onTried, onClose, onAddAnother }: FormProps) {
   const styles = useThemedStyles(makeStyles);
   const insets = useContext(SafeAreaInsetsContext);
   // A page sheet of iOS begins below the status bar; elsewhere it fills the screen.
   const paddingTop = Platform.OS === 'ios' ? 0 : insets?.top;
   const country = profile?.country ?? getCachedCountry();
   const tax = expenseTaxStep(profile);
-  const editor = useExpenseForm({ expense, country, hasTax: tax.show, onSaved });
+  const editor = useExpenseForm({ expense, country, hasTax: tax.show, onTried });
   const { saved } = editor;
   return (
     <KeyboardSafeView style={[styles.sheet, { paddingTop }]}>

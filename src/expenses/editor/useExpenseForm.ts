@@ -24,11 +24,12 @@ interface Options {
   country: string | null;
   /** The user is asked for the tax. */
   hasTax: boolean;
-  onSaved: () => void;
+  /** Also after a save that failed: perhaps only its answer got lost. */
+  onTried: () => void;
 }
 
 /** One expense on its way through the steps. What comes late for a view that has gone changes nothing. */
-export function useExpenseForm({ expense, country, hasTax, onSaved }: Options) {
+export function useExpenseForm({ expense, country, hasTax, onTried }: Options) {
   const [newId] = useState(generateLocalUuid);
   const [form, setForm] = useState(() => openForm(expense));
   const change = (fields: Partial<ExpenseForm>) => setForm((before) => ({ ...before, ...fields }));
@@ -80,8 +81,7 @@ export function useExpenseForm({ expense, country, hasTax, onSaved }: Options) {
         form,
         hasTax,
         photo: receipt.uri,
-      });
-      onSaved();
+      }).finally(onTried);
       if (isPhotoMissing) {
         await receipt.keepInGallery();
         await alertDialog({
