@@ -135,19 +135,23 @@ export function cardService({ region, cards, banks }: RegionSetup): Service {
   return idempotent(async (request) => app.fetch(request));
 }
 
-/** A request with a known idempotency key gets the first one's answer. */
+const KEY_IN_USE = {
+  status: 409,
+  body: { error: { type: 'idempotency_error', code: 'idempotency_key_in_use', message: 'Try again.' } },
+};
+
+/** A request with a known idempotency key gets the first one's answer, once there is one. */
 function idempotent(service: Service): Service {
-  const answers = new Map<string, Promise<{ status: number; body: unknown }>>();
+  const answers = new Map<string, { status: number; body: unknown }>();
   return async (request) => {
     const key = request.headers.get('idempotency-key');
     if (!key) return service(request);
     if (!answers.has(key)) {
-      answers.set(
-        key,
-        service(request).then(async (first) => ({ status: first.status, body: await first.json() })),
-      );
+      answers.set(key, KEY_IN_USE);
+      const first = await service(request);
+      answers.set(key, { status: first.status, body: await first.json() });
     }
-    const { status, body } = await answers.get(key)!;
+    const { status, body } = answers.get(key)!;
     return Response.json(body, { status });
   };
 }

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { CardsError } from '../../../local/outside/cards/ledger.ts';
 import { follow, setBusiness } from '../../../tests/support/cards.ts';
 import { people } from '../../../tests/support/people.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
@@ -54,6 +55,23 @@ test('onboarding goes on with one account, whose state the profile has at each r
   await follow(await choose(await begin(HOSTED), 'finish'));
   expect(await profile()).toMatchObject({ stripe_onboarded: true, stripe_requirements_due: [] });
   expect(region().cards.ledger.list('account')).toHaveLength(1);
+});
+
+test('an account that the processor refused to open can be opened later', async () => {
+  const { accounts } = region().cards;
+  const open = vi.spyOn(accounts, 'open').mockImplementationOnce(() => {
+    throw new CardsError(400, 'Complete your platform profile first.');
+  });
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => {
+    open.mockRestore();
+    vi.useRealTimers();
+  });
+  const minutesLater = () => vi.setSystemTime(Date.now() + 5 * 60_000);
+  minutesLater();
+  expect((await begin(HOSTED)).code).toBe('setup_failed');
+  minutesLater();
+  expect((await begin(HOSTED)).success).toBe(true);
 });
 
 test.each([

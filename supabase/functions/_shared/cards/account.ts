@@ -14,6 +14,8 @@ const BANK_DEBIT_CAPABILITIES: Record<string, keyof Stripe.AccountCreateParams.C
   GB: 'bacs_debit_payments',
 };
 
+const KEY_MS = 5 * 60_000;
+
 export const platformOf = ({ country }: Merchant): AccountPlatform => (country === 'US' ? 'us' : 'au');
 
 /** The business that a user owns, or null. */
@@ -29,6 +31,8 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
   const capabilities = ['card_payments', 'transfers', BANK_DEBIT_CAPABILITIES[country]].filter(
     (name) => !!name,
   );
+  // Two taps at once open one account. The processor would repeat a refusal too, so a later try has another key.
+  const idempotencyKey = `account-${merchant.id}-${country}-${Math.floor(Date.now() / KEY_MS)}`;
   const account = await processorOf(cards).accounts.create(
     {
       country,
@@ -40,7 +44,8 @@ export async function ensureAccount(cards: Cards, merchant: Merchant): Promise<s
       capabilities: Object.fromEntries(capabilities.map((name) => [name, { requested: true }])),
       metadata: { business_id: merchant.id },
     },
-    { idempotencyKey: `account-${merchant.id}-${country}` },
+    // It turns the second tap away while the first is still worked on.
+    { idempotencyKey, maxNetworkRetries: 2 },
   );
   // An account that was linked meanwhile stays.
   await cards.server
