@@ -122,15 +122,19 @@ test.each([
   ['its offer was withdrawn', { status: 'void' }, null, 'withdrawn'],
   ['the season of its offer was ended', {}, { billing_status: 'cancelled' }, 'withdrawn'],
   ['its season runs', {}, {}, 'open'],
+  ['it was sent after that', { status: 'void', updated_at: '2026-01-01T00:00:00+00:00' }, null, 'open'],
 ] as const)('a contract that nobody has accepted when %s', async (_case, quote, plan, standing) => {
   const contract = await sent();
   const client_id = contract.client.id;
-  const offer = anInvoice({ client_id, type: 'quote', ...quote });
+  const offer = anInvoice({ client_id, type: 'quote', updated_at: '2099-01-01T00:00:00+00:00', ...quote });
+  const season = aSeasonalPlan({
+    client_id,
+    origin_quote_id: offer.id,
+    updated_at: offer.updated_at,
+    ...plan,
+  });
   await backend.insert('invoices', [offer]);
-  if (plan)
-    await backend.insert('seasonal_plans', [
-      aSeasonalPlan({ client_id, origin_quote_id: offer.id, ...plan }),
-    ]);
+  if (plan) await backend.insert('seasonal_plans', [season]);
   await contract.change(`origin_quote_id = '${offer.id}'`);
   expect(await contract.page(READ)).toMatchObject({ standing });
   expect(await contract.page(accept())).toMatchObject({ success: standing === 'open' });

@@ -10,30 +10,39 @@ import type { ContractPage, ContractStanding } from '../_shared/contracts/pageWi
 import { tidy } from '../_shared/contracts/text.ts';
 import { canCancel } from './signing.ts';
 
+interface Season {
+  billing_status: string;
+  updated_at: string;
+}
+
 interface WrittenFor {
-  season: { billing_status: string } | null;
-  offer: { status: string; seasons: { billing_status: string }[] } | null;
+  season: Season | null;
+  offer: { status: string; updated_at: string; seasons: Season[] } | null;
 }
 
 /**
- * Whether the business has ended the season, or withdrawn its offer, before the client accepted the contract for it. The
- * contract can still be linked to another season, which opens it again.
+ * Whether the business has ended the season, or withdrawn its offer, since it sent the contract for it, which the client
+ * hasn't accepted yet. The contract can still be linked to another season, which opens it again.
  */
-export async function isObsolete(server: SupabaseClient, { id, status }: Contract): Promise<boolean> {
+export async function isObsolete(
+  server: SupabaseClient,
+  { id, status, frozen_at }: Contract,
+): Promise<boolean> {
   if (status !== 'sent') return false;
   const read = server
     .from('contracts')
     .select(
-      `season:seasonal_plans(billing_status),
-      offer:invoices(status, seasons:seasonal_plans!seasonal_plans_origin_quote_id_fkey(billing_status))`,
+      `season:seasonal_plans(billing_status, updated_at),
+      offer:invoices(status, updated_at,
+        seasons:seasonal_plans!seasonal_plans_origin_quote_id_fkey(billing_status, updated_at))`,
     )
     .eq('id', id);
   const { season, offer } = (await read.single<WrittenFor>().throwOnError()).data;
-  const seasons = [season ?? offer?.seasons ?? []].flat();
-  return (
-    (!season && offer?.status === 'void') ||
-    seasons.some(({ billing_status }) => billing_status === 'cancelled')
-  );
+  const ended = [season ?? offer?.seasons ?? []]
+    .flat()
+    .filter(({ billing_status }) => billing_status === 'cancelled');
+  const withdrawn = !season && offer?.status === 'void' ? [offer] : [];
+  return [...ended, ...withdrawn].some(({ updated_at }) => updated_at > frozen_at!);
 }
 
 /** What the client sees. The first time, that is noted. */
