@@ -145,6 +145,10 @@ describe('AutoPay', () => {
     backend.faults.next({ method: 'PATCH' }, 'cut');
     await tap((page) => page.handleTogglePause(true));
     expect([now().authority.isPaused, phone.toasts]).toEqual([true, ['Could not update pause state.']]);
+
+    backend.faults.next({ method: 'PATCH' }, 'lost-answer');
+    await tap((page) => page.handleTogglePause(true));
+    expect(now().authority.isPaused).toBe(false);
   });
 
   test('what the client has switched off is not resumed', async () => {
