@@ -164,6 +164,23 @@ test('each series follows its visit, unless that was finished meanwhile, and the
   expect(canUndoOutcome(outcome)).toBe(false);
 });
 
+test.each([false, true])(
+  'a postponed visit moves with the next one of its series, which leads the others (in run order: %s)',
+  async (isFirst) => {
+    const [late] = await run('A', { frequency: 'Weekly' });
+    await phone.elsewhere(late!.id, { scheduled_date: day(7), sort_order: isFirst ? 1 : 2 });
+    const jobs = await loadPendingOn(owner.id, day(7));
+    expect(jobs).toHaveLength(2);
+    const outcome = await executeMoves(planPickDay(jobs, day(8), 10, [], true).moves, {
+      businessId: owner.id,
+      ownerId: owner.id,
+      clearNotice: false,
+    });
+    expect(await daysOf(late!)).toEqual([8, 8, 15]);
+    expect(outcome).toMatchObject({ moved: [{}, {}], seriesDone: 1, seriesRefused: 0 });
+  },
+);
+
 test('while one series is rebuilt, the phone keeps that the others have to follow too', async () => {
   const jobs = await run('AB', { frequency: 'Weekly' });
   const SWEEP = { path: '/rest/v1/rpc/sweep_recurrence_future' };
