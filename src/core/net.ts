@@ -135,6 +135,19 @@ export function isOfflineFailure(raised: unknown): boolean {
   return UNREACHED.test(typeof failure === 'string' ? failure : String((failure as Error).message));
 }
 
+/**
+ * For a write that does no harm twice. Without an answer it may have arrived all the same, so it is sent once more
+ * before the user hears that nothing was changed.
+ */
+export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await write();
+  } catch (failure) {
+    if (!isOfflineFailure(failure)) throw failure;
+    return write();
+  }
+}
+
 /** Whether a row with that key, or another of its unique values, is there already. */
 export const isDuplicateKey = (failure: unknown): failure is DataError =>
   failure instanceof DataError && failure.code === '23505';

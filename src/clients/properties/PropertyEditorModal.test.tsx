@@ -92,6 +92,14 @@ test('a new address goes to the open visits at the property alone', async () => 
   expect(await stored()).toMatchObject({ address_text: NEW, ...position });
 });
 
+test('the visits get a new address also when the answer to its save was lost', async () => {
+  const { visit, save } = await editRental();
+  await moveTo();
+  backend.faults.next(WRITE, 'lost-answer');
+  await save();
+  expect(await addressOf(visit)).toBe(NEW);
+});
+
 test("a typed address takes the old position from the property's visits", async () => {
   const { visit, save } = await editRental();
   await moveTo('Lot 4', 'Use typed address');

@@ -1,5 +1,5 @@
 import { getClient } from '@/core/backend/state';
-import { dataOf } from '@/core/net';
+import { dataOf, withSecondTry } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import { writeJobsOnline } from '@/jobs/writes/writeOnline';
 import { restampOpenJobsQuery } from '../saving/restamp';
@@ -22,7 +22,10 @@ export async function savePropertyEdit(
   const isDue = hasMoved(property, address) || (await isRestampDue(id));
   // Before the write, which may land although its answer is lost.
   if (isDue) await markRestampDue(id);
-  await updateProperty({ id, businessId, clientId }, { ...columns, ...(isDue && address) });
+  // A user who hears that nothing was changed may leave, and the visits would never follow.
+  await withSecondTry(() =>
+    updateProperty({ id, businessId, clientId }, { ...columns, ...(isDue && address) }),
+  );
   if (!isDue) return 'saved';
 
   const restamp = restampOpenJobsQuery(getClient(), businessId, address).eq('property_id', id);

@@ -1,6 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import type { Row, Update } from '@/core/database';
-import { dataOf, isOfflineFailure } from '@/core/net';
+import { dataOf, isOfflineFailure, withSecondTry } from '@/core/net';
 import type { CachedJob } from '@/core/offline/caches';
 import { NotSentError, updateJobsOnline, writeJobsOnline } from '@/jobs/writes/writeOnline';
 
@@ -17,19 +17,6 @@ export const fetchMembers = (businessId: string): Promise<BusinessMember[]> =>
       .order('role')
       .order('display_name'),
   );
-
-/**
- * For a write that does no harm twice. Without an answer it may have arrived all the same, so it is sent once more
- * before the owner hears that nothing was changed.
- */
-export async function withSecondTry<Answer>(write: () => Promise<Answer>): Promise<Answer> {
-  try {
-    return await write();
-  } catch (failure) {
-    if (!isOfflineFailure(failure)) throw failure;
-    return write();
-  }
-}
 
 // Row security can answer a refused update with success and no rows, so we ask for the row back.
 export const updateMember = (id: string, change: Update<'business_members'>) =>

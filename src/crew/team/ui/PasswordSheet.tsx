@@ -10,10 +10,10 @@ import { useBusy } from '@/app/ui/useOneAtATime';
 import { humanizeDbError } from '@/core/dbErrors';
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { isRecord } from '@/core/json';
+import { withSecondTry } from '@/core/net';
 import { t } from '@/i18n/messages';
 import { mapCreateOperatorError, passwordIssue } from '../accountForm';
 import { resetPassword } from '../logins';
-import { withSecondTry } from '../teamData';
 import type { Sheets } from '../useSheets';
 
 /** Sets a new password for a member. What was typed stays until it is saved. */
