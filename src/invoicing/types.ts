@@ -25,6 +25,8 @@ export interface BilledJob extends JobWithLines {
   invoice_id?: string | null;
   scheduled_date?: string | null;
   started_at?: string | null;
+  /** Of a pending visit, when its timer was stopped. */
+  completed_at?: string | null;
   _isStandaloneInvoice?: boolean;
   clients?: BilledClient | null;
 }

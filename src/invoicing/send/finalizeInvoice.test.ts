@@ -70,6 +70,13 @@ test.each(['pending', 'skipped'] as const)(
   },
 );
 
+test('a visit whose timer was stopped was done by then, and not only when it was invoiced', async () => {
+  const times = { started_at: '2024-03-05T08:00:00+00:00', completed_at: '2024-03-05T08:45:00+00:00' };
+  const { visit, request, invoiceId } = await aDraft({ scheduled_date: '2024-03-05', ...times });
+  await finalizeInvoice(request, invoiceId, 'share');
+  expect(await phone.read(visit.id)).toMatchObject({ status: 'completed', ...times });
+});
+
 test.each([
   ['cut', true],
   ['cut', false],

@@ -53,7 +53,7 @@ export const updateUnless = (id: string, statuses: Invoice['status'][], columns:
   ask(() =>
     withoutPayment(id, columns)
       .notIn('status', statuses)
-      .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, updated_at)')
+      .select('id, visits:jobs!jobs_invoice_id_fkey(id, status, payment_status, completed_at, updated_at)')
       .maybeSingle(),
   );
 

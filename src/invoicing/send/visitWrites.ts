@@ -12,7 +12,7 @@ import { fetchInvoiceOfVisit, STEP_MS } from './sendData';
 
 // What sending an invoice changes in the visits that it bills.
 
-type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'updated_at'>;
+type VisitState = Pick<Row<'jobs'>, 'status' | 'payment_status' | 'completed_at' | 'updated_at'>;
 
 const unsettled: Narrow = (update) => update.notIn('payment_status', SETTLED_STATES);
 
@@ -71,7 +71,9 @@ export async function closeVisit(
     await write(`payment_${payment}`, { payment_status: payment, ...since }, unsettled);
   }
   if (seen?.status !== 'completed') {
-    const completed_at = smartCompletedAt({ scheduled_date: job.scheduled_date, started_at: job.started_at });
+    const { scheduled_date, started_at } = job;
+    const timerStop = seen?.status === 'pending' ? seen.completed_at : null;
+    const completed_at = smartCompletedAt({ scheduled_date, started_at, completed_at: timerStop });
     await write('mark_completed', { status: 'completed', completed_at });
   }
 }

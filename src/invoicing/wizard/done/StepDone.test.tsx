@@ -74,19 +74,26 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
 });
 
-test('a charged visit of an earlier day is completed at the end of that day, before rebooking is offered', async () => {
-  const job = await visit({ scheduled_date: day(-2).toString() });
-  const { onInvoiceSent } = open({ activeJob: job, chargeResult: CHARGED });
-  expect(screen.queryByText('Book Ada in again?')).toBeNull();
-  press('Yes, Complete');
+test.each([
+  ['at the end of that day', '17:00', false],
+  ['as of when its timer was stopped', '09:45', true],
+])(
+  'a charged visit of an earlier day is completed %s, before rebooking is offered',
+  async (_when, end, isTimed) => {
+    const ended = day(-2).toZonedDateTime({ timeZone: resolveBusinessTz(), plainTime: end });
+    const completed_at = isTimed ? ended.toInstant().toString() : null;
+    const job = await visit({ scheduled_date: day(-2).toString(), completed_at });
+    const { onInvoiceSent } = open({ activeJob: job, chargeResult: CHARGED });
+    expect(screen.queryByText('Book Ada in again?')).toBeNull();
+    press('Yes, Complete');
 
-  await screen.findByText('Job marked complete');
-  const { status, completed_at } = await phone.read(job.id);
-  const five = day(-2).toZonedDateTime({ timeZone: resolveBusinessTz(), plainTime: '17:00' });
-  expect([status, Date.parse(completed_at!)]).toEqual(['completed', five.epochMilliseconds]);
-  expect(onInvoiceSent).toHaveBeenCalledOnce();
-  await screen.findByText('Book Ada in again?');
-});
+    await screen.findByText('Job marked complete');
+    const { status, completed_at: doneAt } = await phone.read(job.id);
+    expect([status, Date.parse(doneAt!)]).toEqual(['completed', ended.epochMilliseconds]);
+    expect(onInvoiceSent).toHaveBeenCalledOnce();
+    await screen.findByText('Book Ada in again?');
+  },
+);
 
 test('a visit that has gone is not called complete', async () => {
   open({ activeJob: aJob(), chargeResult: CHARGED });

@@ -57,8 +57,9 @@ export async function fetchFutureVisit(clientId: string, billedJobId: string, se
   return resolveFutureVisit(coming, service);
 }
 
-export async function completeChargedJob({ id, scheduled_date, started_at }: BilledJob): Promise<void> {
-  const completed_at = smartCompletedAt({ scheduled_date, started_at }, resolveBusinessTz());
+/** Only for a visit that is pending. */
+export async function completeChargedJob({ id, ...visit }: BilledJob): Promise<void> {
+  const completed_at = smartCompletedAt(visit, resolveBusinessTz());
   const rows = await updateJobsOnline([id], { status: 'completed', completed_at }, (update) =>
     update.eq('user_id', getCachedBusinessId() ?? ''),
   );
