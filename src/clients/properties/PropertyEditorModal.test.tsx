@@ -56,6 +56,8 @@ test('a new property begins at the main address, keeps what is typed, and is mad
   backend.faults.next(WRITE, 'lost-answer');
   await findAndPress('Save');
   await screen.findByRole('alert');
+  // Who leaves now finds it in the list, and doesn't add it again.
+  expect(editor.onSaved).toHaveBeenCalledOnce();
   await editor.save();
   expect(editor.onSaved).toHaveBeenCalledBefore(editor.onClose);
   expect(await propertiesOf(backend, clientId)).toMatchObject([

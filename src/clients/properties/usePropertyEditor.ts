@@ -3,7 +3,7 @@ import { confirmDialog, toastError } from '@/core/dialogs';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
-import { generateLocalUuid } from '@/core/net';
+import { generateLocalUuid, isOfflineFailure } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
 import { noSurcharge } from '../../../supabase/functions/_shared/fees/surcharge';
 import type { BiasPoint, ChosenAddress } from '../address/places';
@@ -27,7 +27,7 @@ export interface PropertyEditorProps {
   clientContact?: ClientContact | null;
   firstPropertyId?: string | null;
   onClose: () => void;
-  /** After a save or a removal, before `onClose`. */
+  /** After a save or a removal, before `onClose`. Also after one without an answer, which may have arrived. */
   onSaved: () => void;
 }
 
@@ -136,6 +136,7 @@ function useWrite({ onSaved, onClose }: PropertyEditorProps) {
       finish();
     } catch (failure) {
       (isOpen.current ? setBanner : toastError)(humanizeDbError(failure, t(failureKey)));
+      if (isOfflineFailure(failure)) onSaved();
     }
     setWriting(false);
   }
