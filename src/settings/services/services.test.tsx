@@ -40,6 +40,7 @@ test('a service is added once, however often the owner has to tap', async () => 
   press('ADD');
   await expect.poll(() => phone.toasts, { timeout: 10_000 }).toHaveLength(1);
   expect(await listed()).toEqual(['Edging', 'Mowing']);
+  await screen.findByRole('button', { name: /^Edging/ });
 
   type(t('settings.serviceNamePlaceholder'), 'Lawn edging');
   await findAndPress('ADD');

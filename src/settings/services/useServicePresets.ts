@@ -38,9 +38,9 @@ export function useServicePresets() {
     if (typeof values === 'string') return setError(values);
     setError(null);
     const isSaved = await (edited ? changePreset(edited, values) : addPreset(newId, values));
-    if (!isSaved) return;
-    setIsOpen(false);
-    reload();
+    if (isSaved) setIsOpen(false);
+    // A new one may be there although no answer came: unless it is listed, the owner adds it again.
+    if (isSaved || !edited) reload();
   }
 
   return {
