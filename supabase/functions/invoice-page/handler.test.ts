@@ -113,10 +113,13 @@ test("a client who is back from paying sees it paid before the processor's event
   expect(await bill.pay()).toMatchObject({ success: false, code: 'already_paid' });
 });
 
-test('a client who paid a total that had just changed is told so, and is not asked to pay again', async () => {
+test.each([
+  ['paid a total that had just changed', 'total_amount = 80'],
+  ['paid an invoice that had just been cancelled', `status = 'void'`],
+])('a client who %s is told so, and is not asked to pay again', async (_case, change) => {
   const bill = await opened();
   const { url } = await bill.pay();
-  await bill.change('total_amount = 80');
+  await bill.change(change);
   await backend.regions.AU.cards.finishPage(url.split('/').at(-1), 'card');
   expect((await bill.read()).document).toMatchObject({
     action: null,

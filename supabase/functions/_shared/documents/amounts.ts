@@ -32,10 +32,9 @@ export function linesOf(items: unknown, { money }: Words): DocumentLine[] {
 /** The row's own figures: nothing is worked out again from the lines. */
 export function totalsOf(records: DocumentRecords, { money }: Words): { breakdown: Entry[]; total: Entry } {
   const { invoice, business } = records;
-  const total = invoiceTextAmount(
-    invoice,
-    business.online_payments_disabled && !invoice.stripe_payment_intent_id,
-  );
+  // Once it is paid, or being paid, the row says what with.
+  const isOpen = !invoice.paid_at && !invoice.stripe_payment_intent_id;
+  const total = invoiceTextAmount(invoice, business.online_payments_disabled && isOpen);
   const withoutFee = invoiceTextAmount(invoice, true);
   const fee = round2Money(total - withoutFee);
   const tax = invoice.gst_amount;

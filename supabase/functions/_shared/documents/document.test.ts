@@ -44,6 +44,12 @@ test.each([
     'Subtotal before tax $100.00, GST (10%) $10.00, Total $110.00',
   ],
   [
+    'that fee where the client had paid it before',
+    { ...FEE_PASSED, status: 'paid', paid_at: '2025-01-09T20:00Z' },
+    { online_payments_disabled: true },
+    'Subtotal before tax $100.00, GST (10%) $10.00, Processing fee $3.22, Total $113.22',
+  ],
+  [
     'VAT',
     { total_amount: 1800, gst_amount: 300 },
     { country: 'GB' },

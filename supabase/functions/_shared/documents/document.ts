@@ -131,6 +131,12 @@ function invoiceStanding(
   isOwed: boolean,
 ): Standing | null {
   const { status, paid_at, processing_at, due_date } = records.invoice;
+  const unmatched = records.unmatched && {
+    tone: 'warning' as const,
+    text: `Your payment of ${money(fromCents(records.unmatched.amount_cents))} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
+  };
+  // It was cancelled while the client was paying it.
+  if (status === 'void' && unmatched) return unmatched;
   if (CLOSED[status]) return CLOSED[status];
   if (status === 'paid' || paid_at) {
     const when = paid_at ? ` on ${day(businessDayOf(records.business, new Date(paid_at)))}` : '';
@@ -139,13 +145,7 @@ function invoiceStanding(
   if (status === 'processing' || processing_at) {
     return { tone: 'plain', text: 'A payment is being processed. There is nothing more to do.' };
   }
-  if (records.unmatched) {
-    const amount = money(fromCents(records.unmatched.amount_cents));
-    return {
-      tone: 'warning',
-      text: `Your payment of ${amount} was received, but the invoice had just changed. Ask ${businessNameOf(records.business)} before you pay anything more.`,
-    };
-  }
+  if (unmatched) return unmatched;
   if (status === 'failed') return { tone: 'warning', text: 'The last payment did not go through.' };
   const isOverdue = isOwed && status === 'sent' && !!due_date && today > due_date;
   return isOverdue ? { tone: 'warning', text: `Overdue: it was due on ${day(due_date)}.` } : null;
