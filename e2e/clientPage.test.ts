@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { addressOf } from '../local/addresses.ts';
 import { startSession } from '../local/auth/sessions.ts';
@@ -5,6 +7,7 @@ import { findUser } from '../local/auth/users.ts';
 import { DEMO_DOMAIN } from '../local/demo/businesses.ts';
 import type { Region } from '../local/region.ts';
 import { insertRows, type Row } from '../local/rows.ts';
+import { WEB_APP } from '../local/webApp.ts';
 import { aClient, anInvoice } from '../tests/support/records.ts';
 import { freshDemo } from './support/demo.ts';
 import type { Phone } from './support/phone.ts';
@@ -91,4 +94,10 @@ test('a link is called wrong only when every region has said so', async () => {
   outage.release();
   await button(phone, 'Retry').tap();
   await phone.getByText("This link isn't valid").waitFor();
+});
+
+test('iPhones that get no iOS 16 can read the script, which may hold no lookbehind', () => {
+  const folder = join(WEB_APP, '_expo/static/js/web');
+  const scripts = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(scripts.join().match(/.{0,60}\(\?<[=!].{0,60}/g)).toBeNull();
 });

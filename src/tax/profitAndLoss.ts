@@ -196,7 +196,7 @@ function memberNamedOn(
     const word = name.trim().toLowerCase();
     if (word.length < SHORTEST_NAME) return false;
     const literally = word.replace(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`);
-    return new RegExp(String.raw`(?<!\p{L})${literally}(?!\p{L})`, 'u').test(text);
+    return new RegExp(String.raw`(^|\P{L})${literally}(?!\p{L})`, 'u').test(text);
   });
   return named.length === 1 ? named[0]!.userId : undefined;
 }

@@ -6,7 +6,8 @@ import type { MileageTrip } from '@/utils/mileage/records';
 const NAME_MAX = 16;
 const ADDRESS_MAX = 24;
 
-const COUNTRY = /,?\s*\b(?:(?<!\b(?:south|western)\s)australia|usa|united states(?: of america)?)$/i;
+/** The group finds the end of an address that stays: its state, named after the country. */
+const COUNTRY = /(\b(?:south|western) australia$)|,?\s*\b(?:australia|usa|united states(?: of america)?)$/i;
 const STATE_WITH_POSTCODE = /,?\s*\b(?:[A-Z]{2}|QLD|NSW|VIC|TAS|ACT)\s+\d{4,5}(?:-\d{4})?$/;
 const POSTCODE = /,?\s*\b\d{4,5}$/;
 
@@ -35,9 +36,9 @@ const STREET_WORDS = new Map([
 /** "12 Smith St, Brisbane" of "12 Smith Street, Brisbane QLD 4000, Australia" */
 export function shortAddress(text: string): string {
   const whole = text.replace(/\s+/g, ' ').trim();
-  const local = [COUNTRY, STATE_WITH_POSTCODE, POSTCODE, /,$/].reduce(
+  const local = [STATE_WITH_POSTCODE, POSTCODE, /,$/].reduce(
     (address, ending) => address.replace(ending, '').trimEnd(),
-    whole,
+    whole.replace(COUNTRY, '$1').trimEnd(),
   );
   // A label such as "4000" is nothing but a postcode.
   const [street = '', ...others] = (local || whole).split(',');
