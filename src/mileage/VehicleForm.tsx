@@ -36,7 +36,8 @@ interface Props {
   ctx: MileageContext;
   /** Null for a new one */
   vehicle: Vehicle | null;
-  onBack: () => void;
+  /** `mayHaveChanged`: a save failed, but perhaps only its answer got lost. */
+  onBack: (mayHaveChanged: boolean) => void;
   onSaved: () => void;
 }
 
@@ -126,7 +127,11 @@ export function VehicleForm({ ctx, vehicle, onBack, onSaved }: Props) {
           onPress={() => void remove(vehicle)}
         />
       ) : null}
-      <Button variant="quiet" label={t('common.back')} onPress={onBack} />
+      <Button
+        variant="quiet"
+        label={t('common.back')}
+        onPress={() => onBack(problem === 'mileage.saveFailed')}
+      />
     </View>
   );
 }

@@ -95,6 +95,17 @@ test('saving again after a lost answer adds no second vehicle', async () => {
   expect((await vehicles()).map(({ name }) => name)).toEqual(['White ute']);
 });
 
+test('a vehicle whose saving was never confirmed is listed after the way back', async () => {
+  await open();
+  press('Add a vehicle');
+  type(/^Name/, 'Ute');
+  backend.faults.next(adding, 'lost-answer');
+  press('Save');
+  await screen.findByText(/^Could not save/);
+  press('Back');
+  await screen.findByRole('button', { name: /^Ute/ });
+});
+
 test('what can’t be right is not sent', async () => {
   await open();
   press('Add a vehicle');

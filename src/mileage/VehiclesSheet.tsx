@@ -40,7 +40,10 @@ export function VehiclesSheet({ visible, ctx, onClose, onChanged }: Props) {
         <VehicleForm
           ctx={ctx}
           vehicle={form.vehicle}
-          onBack={() => setForm(null)}
+          onBack={(mayHaveChanged) => {
+            if (mayHaveChanged) onChanged();
+            setForm(null);
+          }}
           onSaved={() => {
             onChanged();
             setForm((current) => (current === form ? null : current));
