@@ -15,7 +15,12 @@ export const sitePage: SitePage = {
   },
   onReturn(listener) {
     const onShow = ({ persisted }: PageTransitionEvent) => persisted && listener();
+    const onSeen = () => document.visibilityState === 'visible' && listener();
     window.addEventListener('pageshow', onShow);
-    return () => window.removeEventListener('pageshow', onShow);
+    document.addEventListener('visibilitychange', onSeen);
+    return () => {
+      window.removeEventListener('pageshow', onShow);
+      document.removeEventListener('visibilitychange', onSeen);
+    };
   },
 };

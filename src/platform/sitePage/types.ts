@@ -9,6 +9,9 @@ export interface SitePage {
   print(): void;
   /** The page scrolls within the window, and paper would show only the part in view. */
   printWhole(): void;
-  /** The browser's Back can show the page as it was left, without loading it. Answers how to stop listening. */
+  /**
+   * The browser's Back can show the page as it was left, without loading it, and so can a tab that was left open for
+   * days. Answers how to stop listening.
+   */
   onReturn(listener: () => void): () => void;
 }

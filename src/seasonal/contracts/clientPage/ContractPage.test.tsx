@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react';
+import { act as settled, render, screen } from '@testing-library/react';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { freshBackend } from '../../../../tests/support/backend';
 import { setBusiness } from '../../../../tests/support/cards';
@@ -53,5 +53,12 @@ test('who accepts what was withdrawn meanwhile reads so where they tapped', asyn
   await act({ action: 'cancel' });
   type('Type your full name', 'Gil Park');
   press('Accept');
+  expect(await screen.findAllByText(/withdrew this agreement/)).toHaveLength(2);
+});
+
+test('who comes back to a tab that was left open reads how the contract stands now', async () => {
+  const { act } = await openPage();
+  await act({ action: 'cancel' });
+  await settled(async () => void document.dispatchEvent(new Event('visibilitychange')));
   expect(await screen.findAllByText(/withdrew this agreement/)).toHaveLength(2);
 });
