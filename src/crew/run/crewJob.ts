@@ -19,7 +19,6 @@ export function toCrewJob(row: JobRow, memberId: string | null): CrewJobRow {
     ...job,
     status: row.status ?? job.status,
     sort_order: Number(row.sort_order ?? 0),
-    created_at: null,
     isHelperOnly: row.helper_id === memberId && row.assigned_to !== memberId,
   };
 }

@@ -6,6 +6,7 @@ import { setOnline } from '../../../tests/support/network.ts';
 import { people } from '../../../tests/support/people.ts';
 import { syncOfflineActions } from '@/core/offline/replay';
 import { writeJob } from '@/jobs/writes/writeJob';
+import { randomUuid } from '@/platform/uuid';
 
 const PIN_READ = { method: 'GET', path: '/rest/v1/business_members' };
 const SHIFT_READ = { method: 'GET', path: '/rest/v1/time_entries' };
@@ -33,6 +34,13 @@ test('a run has the jobs that the member leads or helps with on that day', async
     duration_minutes: 30,
     isHelperOnly: true,
   });
+});
+
+test('of two jobs in one place the one booked first comes first, as the owner sees it', async () => {
+  const [first, second] = [randomUuid(), randomUuid()].sort();
+  await phone.book('Later', { id: first, created_at: '2025-04-02T00:00:00Z' });
+  await phone.book('Sooner', { id: second, created_at: '2025-04-01T00:00:00Z' });
+  expect((await phone.open()).listed()).toEqual(['Sooner pending', 'Later pending']);
 });
 
 test('jobs that were finished offline stay finished while their changes are on the way', async () => {
