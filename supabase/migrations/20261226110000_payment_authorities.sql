@@ -70,8 +70,8 @@ create index on setup_links (client_id, created_at);
 alter table setup_links enable row level security;
 
 /**
- * A client has finished a setup page at `p_at`. A link works once, and the late report of an older setup never
- * replaces a newer one.
+ * A client has finished a setup page at `p_at`. A link works once, but may have been open in two tabs: what was saved
+ * last counts. The late report of an older setup never replaces a newer one.
  */
 create function save_payment_authority(p_link_id uuid, p_customer_id text, p_payment_method_id text,
     p_mandate_id text, p_brand text, p_at timestamptz)
@@ -82,7 +82,8 @@ declare
 begin
   perform from public.clients
     where id = (select client_id from public.setup_links where id = p_link_id) for no key update;
-  update public.setup_links set used_at = p_at where id = p_link_id and used_at is null returning * into link;
+  update public.setup_links set used_at = p_at
+    where id = p_link_id and (used_at is null or used_at < p_at) returning * into link;
   if not found or exists (select from public.setup_links where client_id = link.client_id and used_at > p_at) then
     return;
   end if;

@@ -69,6 +69,21 @@ test('the late event of an older setup does not replace a newer one', async () =
   expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto', max_amount_cents: 20000 });
 });
 
+test('of two tabs with one link, what the client saves last is charged', async () => {
+  const { clientId } = await anOwedInvoice(backend, {}, null);
+  const { url } = await linkFor(clientId);
+  const tabs = [await follow(url), await follow(url)] as const;
+  cards().events.hold();
+  await cards().finishPage(tabs[0]);
+  const first = cards().events.list().at(-1)!;
+  await cards().finishPage(tabs[1], 'payto');
+  const second = { ...cards().events.list().at(-1)!, created: first.created + 60 };
+  cards().events.hold(false);
+
+  for (const event of [first, second]) expect(await cards().events.deliver(event)).toBe(200);
+  expect(await authorityOf(clientId)).toMatchObject({ brand: 'payto' });
+});
+
 test('a saved PayTo agreement can be charged', async () => {
   const owed = await anOwedInvoice(backend, {}, null);
   await cards().finishPage(await follow((await linkFor(owed.clientId, 200)).url), 'payto');
