@@ -235,6 +235,24 @@ test('notes that are refused stay in their field, and can be saved again', async
   expect(await stored('notes', una.id)).toBe(notes);
 });
 
+test('notes that are being typed outlast the slow save of earlier ones', async () => {
+  await open({ clientId: hal.id });
+  const write = async (notes: string) => {
+    await findAndPress(/No notes added/);
+    fireEvent.change(await screen.findByRole('textbox'), { target: { value: notes } });
+  };
+  const slow = backend.faults.next({ path: /\/clients/, method: 'PATCH' }, 'late-answer');
+  await write('Gate 1');
+  await findAndPress('Save');
+  await waitFor(async () => expect(await stored('notes', hal.id)).toBe('Gate 1'));
+  await findAndPress('Cancel');
+  await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
+  await write('Gate 12');
+  slow.release();
+  await waitFor(() => expect(screen.getAllByText('Gate 1').length).toBe(1));
+  screen.getByDisplayValue('Gate 12');
+});
+
 test('an alert that leads to the open messages reads them again', async () => {
   const navigation = await open({ clientId: hal.id });
   openTab('Messages');
