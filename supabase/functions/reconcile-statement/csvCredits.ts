@@ -3,6 +3,7 @@ import { type CreditDirection, readStatementCsv } from '../_shared/bank/readStat
 import {
   type DateOrder,
   DELIMITERS,
+  inferColumnMap,
   splitCsvLine,
   type StatementLine,
 } from '../_shared/bank/statementCsv.ts';
@@ -63,8 +64,9 @@ function hasOtherCurrency(text: string, own: string): boolean {
       .findIndex((line) => /currency/i.test(line) && cellsOf(line).some(isTitle));
     const titles = cellsOf(lines[head]);
     const column = titles.findIndex(isTitle);
-    // Beside "Total (AUD)" it says what a shop abroad was paid in.
-    const isOwn = titles.some((title) => title.toLowerCase().includes(`(${own})`));
+    // Where we read the amounts from "Total (AUD)", it says what a shop abroad was paid in.
+    const { amountCol, creditCol = -1 } = inferColumnMap(lines.slice(head), 'DMY') ?? {};
+    const isOwn = titles[amountCol ?? creditCol]?.toLowerCase().includes(`(${own})`);
     return (
       column >= 0 &&
       !isOwn &&

@@ -127,6 +127,14 @@ TRANSFER,2026-09-22 10:11:12,BELL,95.00,COMPLETED,1260.00
 TRANSFER,2026-09-23 10:11:12,T CARR,75.00,PENDING,`,
   ],
   [
+    'the state of an address before the status',
+    `Date,Description,State,Status,Amount,Balance
+2026-09-21,FUEL STOP,PA,Posted,-43.78,1000.00
+2026-09-22,K HALE,PA,Posted,165.00,1165.00
+2026-09-22,BELL,,Posted,95.00,1260.00
+2026-09-23,T CARR,PA,Pending,75.00,1335.00`,
+  ],
+  [
     'purchases above 0',
     `Date,Details,Amount,Balance
 21/09/2026,FUEL STOP,43.78,1000.00

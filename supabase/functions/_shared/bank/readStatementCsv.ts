@@ -43,8 +43,11 @@ export function readStatementCsv(
   if (!map) return null;
   const titles = splitCsvLine(table[map.headerRow] ?? '', map.delimiter);
   map.descCols = describing(map.descCols, titles);
-  const statusCol = titles.findIndex((title) => /^(?:status|state)$/i.test(title));
-  const lines = table.filter((line) => !NOT_BOOKED.test(splitCsvLine(line, map.delimiter)[statusCol] ?? ''));
+  // "State" can be that of an address, with the status in another column.
+  const isStatus = titles.map((title) => /^(?:status|state)$/i.test(title));
+  const lines = table.filter(
+    (line) => !splitCsvLine(line, map.delimiter).some((cell, at) => isStatus[at] && NOT_BOOKED.test(cell)),
+  );
 
   const otherCol = gapFiller(lines, map);
   if (map.amountCol !== undefined && otherCol !== undefined) {
