@@ -25,12 +25,16 @@ export function yearOdometer(
   const vehicleIds = new Set(ofYear.map(({ vehicle_id }) => vehicle_id));
   return [...vehicleIds].map((vehicleId) => {
     const ofVehicle = ofYear.filter(({ vehicle_id }) => vehicle_id === vehicleId);
+    // A reading is corrected by entering it again, so the newest of a day holds.
     const readOn = (day: string, wanted: string) =>
-      ofVehicle.filter(({ reading_date, kind }) => reading_date === day && kind === wanted);
+      ofVehicle
+        .filter(({ reading_date, kind }) => reading_date === day && kind === wanted)
+        .sort((a, b) => compareTexts(a.created_at, b.created_at))
+        .at(-1);
     return {
       vehicleId,
-      start: readOn(start, 'year_start').at(-1) ?? null,
-      end: readOn(end, 'year_end')[0] ?? readOn(today, 'year_end')[0] ?? null,
+      start: readOn(start, 'year_start') ?? null,
+      end: readOn(end, 'year_end') ?? readOn(today, 'year_end') ?? null,
       readings: [...ofVehicle].sort(
         (a, b) => compareTexts(a.reading_date, b.reading_date) || compareTexts(a.id, b.id),
       ),
