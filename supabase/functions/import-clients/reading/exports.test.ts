@@ -115,6 +115,18 @@ test.each<[string, string, string, Partial<Entry>]>([
     {},
   ],
   [
+    'the kind before each phone, under titles of its own',
+    'Name|Address|Phone Type|Telephone|Phone Type|Telephone|Phone Type|Telephone',
+    `Elsie Hart|3 Oak Rd, Austin TX 78701|Landline|${LANDLINE}|Mobile|${MOBILE}|Fax|5125550109`,
+    { notes: ['Fax: 5125550109'] },
+  ],
+  [
+    'the kind before each phone, under the same titles',
+    'Name|Address|Phone Type|Phone|Phone Type|Phone',
+    `Elsie Hart|3 Oak Rd, Austin TX 78701|Landline|${LANDLINE}|Mobile|${MOBILE}`,
+    {},
+  ],
+  [
     'numbers that were taken for sums',
     'Name|Street|City|State|Zip|Phone|Phone 2',
     `Elsie Hart|3 Oak Rd|Austin|TX|78701.0|${MOBILE}.0|${LANDLINE}.0`,

@@ -9,14 +9,24 @@ const PHONE_LABEL = /\b(phone|mobile|cell|fax|home|work):/i;
 /** Which of the client's numbers a column is about: "phone 2" for "Phone 2 - Type" and "Phone 2 - Value". */
 const numberOf = ({ words }: Cell) => words.replace(/ (?:type|label|value|number)$/, '');
 
+/** "Mobile", say. It stands before the phone, unless its title names another one: "Phone 1", "Phone 1 Type", "Phone 2". */
+function kindOf(phone: Cell, filled: Cell[]): string {
+  const before = filled.slice(0, filled.indexOf(phone)).slice(-1);
+  const isKindOf = (kind: Cell, cell: Cell) =>
+    kind.field === 'phoneKind' && cell.field === 'phone' && numberOf(kind) === numberOf(cell);
+  const kind =
+    [...before, ...filled].find((cell) => isKindOf(cell, phone)) ??
+    before.find((cell) => cell.field === 'phoneKind' && !filled.some((other) => isKindOf(cell, other)));
+  return kind?.text ?? '';
+}
+
 /** The first number becomes the client's default, which gets the texts. Other cells keep their places. */
 export function mobilesFirst(filled: Cell[]): Cell[] {
   const cells = filled.flatMap((cell): Cell[] => {
     if (cell.field !== 'phone') return [cell];
-    const kind = filled.find((other) => other.field === 'phoneKind' && numberOf(other) === numberOf(cell));
     const [unlabelled = '', ...rest] = cell.text.split(PHONE_LABEL);
     const labelled = rest.flatMap((label, at) => (at % 2 ? [] : [[label, rest[at + 1]!.trim()] as const]));
-    return [[kind?.text ?? '', unlabelled] as const, ...labelled]
+    return [[kindOf(cell, filled), unlabelled] as const, ...labelled]
       .filter(([, text]) => text)
       .map(([label, text]) =>
         /fax/i.test(label)
