@@ -56,9 +56,12 @@ end $$;
 create function private.with_changes(later public.jobs, visit public.jobs, changed text[]) returns public.jobs
   language plpgsql stable set search_path = '' as $$
 begin
-  -- The later visits' prices, lengths and extras come from the former template.
-  if changed is null or 'recurring_items' = any (changed) then
+  if changed is null then
     return visit;
+  end if;
+  -- The later visits' prices, lengths and extras come from the former template.
+  if 'recurring_items' = any (changed) then
+    changed := changed || '{price, duration_minutes, extra_items, unit_line_items}';
   end if;
   return json_populate_record(later, (
     select json_object_agg(key, value) from json_each(row_to_json(visit))

@@ -503,17 +503,20 @@ test.each([
   expect(visits[0]).toMatchObject({ id: first!.id, price: 90, notes: null, status: 'pending' });
 });
 
-test('a template that goes along with date and rhythm takes its extras off all visits', async () => {
+test('a template that goes along with date and rhythm reaches all visits, a stand-in only their own', async () => {
   const owner = await backend.clientFor('owner');
   const hedge = { description: 'Hedge', price: 25, every_n_visits: 2, start_at_visit: 2 };
   const [first] = await book({
     end_after_visits: 4,
+    assigned_to: people.crew.id,
     recurring_items: { base: { price: 60, duration_minutes: 45 }, items: [hedge] },
   });
+  await update(owner, first!, { assigned_to: people.office.id });
+  const [changed] = await visitsOf(first!.client_id);
   await owner
     .rpc('change_job_date_and_frequency', {
       p_job_id: first!.id,
-      p_expected_updated_at: first!.updated_at,
+      p_expected_updated_at: changed!.updated_at,
       p_new_date: day(3),
       p_frequency: 'Fortnightly',
       p_updates: { recurring_items: null },
@@ -521,6 +524,10 @@ test('a template that goes along with date and rhythm takes its extras off all v
     .throwOnError();
   const visits = await visitsOf(first!.client_id);
   expect(visits.map((visit) => [visit.price, visit.extra_items])).toEqual(Array(4).fill([60, null]));
+  expect(visits.map((visit) => visit.assigned_to)).toEqual([
+    people.office.id,
+    ...Array(3).fill(people.crew.id),
+  ]);
 });
 
 test.each([
