@@ -76,7 +76,15 @@ test.each([
   await expect.poll(() => toasts).toEqual(['Back to the standard wording']);
 });
 
-test('a failed save keeps the text and says why; an unchanged text isn’t saved', async () => {
+test('an unchanged text isn’t saved', async () => {
+  render(<Host />);
+  press(/^AutoPay invite/);
+  press('Save message');
+  await closed();
+  expect(save).not.toHaveBeenCalled();
+});
+
+test('a failed save keeps the text and says why; it may have arrived, so going back is saved too', async () => {
   save.mockResolvedValueOnce('No signal');
   render(<Host />);
   press(/^AutoPay invite/);
@@ -90,7 +98,7 @@ test('a failed save keeps the text and says why; an unchanged text isn’t saved
   expect([field(FIELD).value, screen.queryByText('No signal')]).toEqual([standard, null]);
   press('Save message');
   await closed();
-  expect(save).toHaveBeenCalledOnce();
+  expect(save).toHaveBeenLastCalledWith('autopay_setup', null);
 });
 
 test.each([

@@ -52,6 +52,8 @@ export function TemplateEditor({ visible, type, own, sample, isLocked, onSave, o
   /** Only where we have just put the caret: a field that is always told its selection jumps while one types. */
   const [placed, setPlaced] = useState<Selection>();
   const [error, setError] = useState<string | null>(null);
+  /** A save failed: perhaps only its answer got lost, and clients would get a wording that was given up since. */
+  const isStoredUnknown = useRef(false);
   const [isSaving, whileSaving] = useBusy();
   const isOff = isLocked || isSaving;
 
@@ -71,9 +73,10 @@ export function TemplateEditor({ visible, type, own, sample, isLocked, onSave, o
     whileSaving(async () => {
       const typed = text.trim();
       const wording = typed && typed !== standard.trim() ? typed : null;
-      if (wording === own) return onClose();
+      if (wording === own && !isStoredUnknown.current) return onClose();
       setError(null);
       const failure = await onSave(type, wording);
+      isStoredUnknown.current = !!failure;
       if (failure) return setError(failure);
       onClose();
       const done = t(wording ? 'messageTemplates.saved' : 'messageTemplates.resetDone');
