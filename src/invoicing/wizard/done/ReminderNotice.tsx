@@ -4,7 +4,7 @@ import { Button } from '@/app/ui/Button';
 import { useTextStyles } from '@/app/ui/textStyles';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { confirmDialog, toastSuccess } from '@/core/dialogs';
-import { getCachedBusinessId } from '@/core/identity';
+import { getCachedBusinessId, isOwner } from '@/core/identity';
 import { t } from '@/i18n/messages';
 import { storage } from '@/platform/storage';
 import { turnOffBusinessInvoiceReminders } from '../../reminders';
@@ -27,6 +27,7 @@ export function ReminderNotice({ invoiceId, onSettings, onError }: Props) {
   async function turnOffReminders(): Promise<void> {
     const businessId = getCachedBusinessId();
     if (!businessId) return onError(t('quickAdd.noUser'));
+    if (!isOwner()) return onError(t('settings.adminOnlyBody'));
     const isMeant = await confirmDialog({
       title: t('invoiceWizard.turnRemindersOff'),
       message: t('invoiceWizard.turnRemindersOffConfirm'),

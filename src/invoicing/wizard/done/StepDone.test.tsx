@@ -3,6 +3,7 @@ import { Temporal } from 'temporal-polyfill';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getBusinessToday, resolveBusinessTz } from '@/core/businessDay';
 import { __registerDialogHost } from '@/core/dialogs';
+import { t } from '@/i18n/messages';
 import { copyText } from '@/platform/clipboard';
 import { links } from '@/platform/links';
 import { storage } from '@/platform/storage';
@@ -72,6 +73,16 @@ test('the first invoice tells of the reminders, which can be turned off; later o
   const second = anInvoice();
   await backend.insert('invoices', [second]);
   expect(await fetchFirstReminders(people.owner.id, second.id)).toBeNull();
+});
+
+test('an office member learns that only the owner can turn the reminders off', async () => {
+  await phone.signIn('office');
+  await backend.regions.AU.db.query(`update invoices set status = 'void'`);
+  const first = anInvoice();
+  await backend.insert('invoices', [first]);
+  open({ invoiceId: first.id });
+  await findAndPress('Turn off');
+  await screen.findByText(t('settings.adminOnlyBody'));
 });
 
 test.each([
