@@ -39,3 +39,18 @@ test('a sign-out that a weak signal holds up does not end the next sign-in', asy
   expect(data.user?.id).toBe(people.crew.id);
   expect(heard.mock.calls.map(([event]) => event)).not.toContain('SIGNED_OUT');
 });
+
+test('who signs in again before the backend has heard of their sign-out stays signed in', async () => {
+  await signInApp(backend, 'owner');
+  setCachedUserId(people.owner.id);
+  const LOGOUT = { path: '/auth/v1/logout' };
+  const held = backend.faults.next(LOGOUT, 'late-answer');
+  const signingOut = signOutByHand('test');
+  await vi.waitFor(() => expect(backend.faults.requests(LOGOUT)).toHaveLength(1));
+
+  const session = await startSession(backend.regions.AU, people.owner.id);
+  await adoptRegionalSession(getBundledRegionConfig('AU')!, session);
+  await signingOut;
+  held.release();
+  expect((await getClient().auth.getSession()).data.session?.user.id).toBe(people.owner.id);
+});

@@ -26,10 +26,12 @@ export async function signOutByHand(source: string): Promise<void> {
   logger.logEvent('logout', { source });
   await unregisterPushToken();
   markUserSignOut();
+  const client = getClient();
   try {
-    await withTimeout(getClient().auth.signOut({ scope: 'local' }), CLIENT_MS);
+    await withTimeout(client.auth.signOut({ scope: 'local' }), CLIENT_MS);
   } catch {
-    if (getCachedUserId() !== userId) return;
+    // They have signed out meanwhile, and perhaps in again: that replaces the client.
+    if (getCachedUserId() !== userId || getClient() !== client) return;
     // Without a network the client first tries for half a minute to refresh an expired session, and who
     // closes the app meanwhile would still be signed in.
     await forgetSession();

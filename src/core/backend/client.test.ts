@@ -85,12 +85,21 @@ test('the sessions of two regions lie side by side, and the last region is kept'
   expect([await signedInId(), app.getClientRevision()]).toEqual([people.owner.id, 1]);
 });
 
-test('who signs in is not replaced by the refresh of who was signed in before', async () => {
+test.each([
+  ['', 0],
+  [', though a full phone could not store that session', 1],
+])('who signs in is not replaced by the refresh of who was signed in before%s', async (_case, fails) => {
+  const REFRESH = { path: '/auth/v1/token' };
+  backend.faults.reset();
   await app.initRegionalClient();
   await signIn('owner', 'AU');
-  const refresh = backend.faults.next({ path: '/auth/v1/token' }, 'late-answer');
+  if (fails) {
+    vi.spyOn(storage, 'set').mockRejectedValueOnce(new Error('disk full'));
+    await app.getClient().auth.refreshSession();
+  }
+  const refresh = backend.faults.next(REFRESH, 'late-answer');
   const refreshing = app.getClient().auth.refreshSession();
-  await vi.waitFor(() => expect(backend.faults.requests({ path: '/auth/v1/token' })).toHaveLength(1));
+  await vi.waitFor(() => expect(backend.faults.requests(REFRESH)).toHaveLength(1 + fails));
 
   await signIn('crew', 'AU');
   refresh.release();
@@ -133,6 +142,14 @@ test('a member whose phone is full stays signed in', async () => {
   vi.mocked(storage.set).mockRestore();
   expect(new Set(sessions).size).toBe(2);
   expect((await app.getClient().auth.getSession()).data.session?.refresh_token).toBe(sessions[1]);
+});
+
+test('a session that could not be removed leaves the app as it is', async () => {
+  await app.initRegionalClient();
+  await signIn('owner', 'AU');
+  vi.spyOn(storage, 'remove').mockRejectedValueOnce(new Error('disk full'));
+  await expect(app.forgetSession()).rejects.toThrow('disk full');
+  expect(await signedInId()).toBe(people.owner.id);
 });
 
 test('a client for one sign-in keeps nothing on the device', async () => {

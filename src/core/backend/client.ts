@@ -41,18 +41,26 @@ async function fetchByPhoneClock(input: RequestInfo | URL, init?: RequestInit): 
 /** The phone's session as one client sees it, until it is taken from that client. */
 function sessionSlot() {
   let isTaken = false;
-  /** What a full phone could not store. The backend takes each session's refresh token only once. */
-  const unstored = new Map<string, string>();
+  /** What a full phone could not store, and what lies there instead. The backend takes each refresh token only once. */
+  const unstored = new Map<string, { text: string; instead: string | null }>();
   return {
     take: () => void (isTaken = true),
-    getItem: async (key: string) => (isTaken ? null : (unstored.get(key) ?? storage.get(key))),
+    async getItem(key: string) {
+      if (isTaken) return null;
+      const stored = await storage.get(key);
+      const newest = unstored.get(key);
+      // Else somebody has signed in or out since.
+      return newest?.instead === stored ? newest.text : stored;
+    },
     async setItem(key: string, text: string) {
       if (isTaken) return;
-      unstored.set(key, text);
-      await storage.set(key, text).then(
-        () => unstored.get(key) === text && unstored.delete(key),
-        () => console.warn('The session could not be stored'),
-      );
+      try {
+        await storage.set(key, text);
+        unstored.delete(key);
+      } catch {
+        unstored.set(key, { text, instead: await storage.get(key) });
+        console.warn('The session could not be stored');
+      }
     },
     async removeItem(key: string) {
       if (isTaken) return;
@@ -143,8 +151,8 @@ export function reinitClient(): void {
  */
 export async function forgetSession(): Promise<void> {
   const old = findClient();
-  liveSlot?.take();
   await storage.remove(sessionKeyOf(getRegionalUrl()));
+  liveSlot?.take();
   reinitClient();
   await old?.auth.dispose();
   // Has the app's other tabs hear of it.
