@@ -57,12 +57,16 @@ test('nothing is written once somebody else has signed in', async () => {
   expect((await storage.keys()).filter((key) => key.startsWith('BUSH'))).toEqual([]);
 });
 
-test.each([SAMS_KEY, 'BUSH_JOURNAL_V3'])('a list that cannot be read is put aside: %s', async (key) => {
-  await storage.set(key, '[{"id":');
-  await saveNote('Zed', '', '');
-  expect(await names()).toEqual(['Zed']);
-  expect(await storage.get(`DAMAGED_${key}`)).toBe('[{"id":');
-});
+test.each([SAMS_KEY, 'BUSH_JOURNAL_V3'])(
+  'a damaged list fails until a new note puts it aside: %s',
+  async (key) => {
+    await storage.set(key, '[{"id":');
+    await expect(getNotes()).rejects.toThrow(SyntaxError);
+    await saveNote('Zed', '', '');
+    expect(await names()).toEqual(['Zed']);
+    expect(await storage.get(`DAMAGED_${key}`)).toBe('[{"id":');
+  },
+);
 
 test('the older list goes to its first reader alone, also when that takes a second try', async () => {
   await storage.set(SAMS_KEY, listOf(['1', 'Own']));

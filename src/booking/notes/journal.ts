@@ -22,8 +22,8 @@ export interface BushNote {
   converted_at?: string;
 }
 
-/** Newest first. */
-export const getNotes = (): Promise<BushNote[]> => withNotes(async (notes) => notes);
+/** Newest first. Fails for a damaged list, which the next change puts aside. */
+export const getNotes = (): Promise<BushNote[]> => withNotes(async (notes) => notes, readList);
 
 export function saveNote(
   name: string,
@@ -68,11 +68,14 @@ export function noteToBookingSeed({ id, name, address, details, service_type }: 
  * Hands the signed-in member's list to one task at a time. The replay may remove a note while another is
  * being saved: side by side, the later write would undo the earlier one.
  */
-async function withNotes<T>(task: (notes: BushNote[], owner: string) => Promise<T>): Promise<T> {
+async function withNotes<T>(
+  task: (notes: BushNote[], owner: string) => Promise<T>,
+  read = readToChange,
+): Promise<T> {
   const owner = presentOwner();
   if (!owner) throw new Error('Journal owner unavailable');
   return exclusively(KEY_START, async () => {
-    await takeOverOlderList(owner);
+    await takeOverOlderList(owner, read);
     const notes = await read(KEY_START + owner);
     requireOwner(owner);
     return task(notes, owner);
@@ -80,7 +83,7 @@ async function withNotes<T>(task: (notes: BushNote[], owner: string) => Promise<
 }
 
 /** It goes to the first who reads notes on this phone, and is removed only once they have it. */
-async function takeOverOlderList(owner: string): Promise<void> {
+async function takeOverOlderList(owner: string, read: typeof readList): Promise<void> {
   const heir = await storage.get(OLDER_OWNER_KEY);
   if (heir && heir !== owner) return;
   if ((await storage.get(OLDER_KEY)) === null) return;
@@ -101,18 +104,19 @@ async function store(owner: string, notes: readonly BushNote[]): Promise<void> {
   if (presentOwner() !== owner || stored !== text) throw new Error('Journal write was not confirmed');
 }
 
-/** A damaged list would keep every later note from being saved. It is put aside, as the next save writes over it. */
-async function read(key: string): Promise<BushNote[]> {
-  const stored = await storage.get(key);
-  try {
-    const notes: unknown = JSON.parse(stored ?? '[]');
-    if (Array.isArray(notes)) return notes;
-  } catch {
-    // No list either.
-  }
-  await storage.set(`DAMAGED_${key}`, stored!);
-  return [];
+async function readList(key: string): Promise<BushNote[]> {
+  const notes: unknown = JSON.parse((await storage.get(key)) ?? '[]');
+  if (!Array.isArray(notes)) throw new SyntaxError('Journal is not a list');
+  return notes;
 }
+
+/** A damaged list would keep every later note from being saved. It is put aside, as the change writes over it. */
+const readToChange = (key: string): Promise<BushNote[]> =>
+  readList(key).catch(async (failure) => {
+    if (!(failure instanceof SyntaxError)) throw failure;
+    await storage.set(`DAMAGED_${key}`, (await storage.get(key))!);
+    return [];
+  });
 
 function presentOwner(): string | null {
   const userId = getCachedUserId();
