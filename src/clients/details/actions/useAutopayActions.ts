@@ -33,10 +33,7 @@ export function useAutopayActions(scope: ActionScope, openClientEditor: () => vo
     const isSaved = await setAutopayPaused(businessId, clientId, !isPaused).catch(() => false);
     // Also after a success: a load that began during the write may still bring the old state.
     updateAuthority(isSaved ? !isPaused : isPaused);
-    if (isSaved) return;
-    toastError(t('client.updatePauseFailed'));
-    // Perhaps only the answer got lost: a client whose AutoPay runs must not look paused.
-    await scope.refetch();
+    if (!isSaved) toastError(t('client.updatePauseFailed'));
   }
 
   return { autopayPauseBanner, setAutopayPauseBanner, handleSendPaymentLink, handleTogglePause };

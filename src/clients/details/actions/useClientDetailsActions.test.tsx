@@ -148,7 +148,7 @@ describe('AutoPay', () => {
 
     backend.faults.next({ method: 'PATCH' }, 'lost-answer');
     await tap((page) => page.handleTogglePause(true));
-    expect(now().authority.isPaused).toBe(false);
+    expect([now().authority.isPaused, phone.toasts]).toEqual([false, [t('client.updatePauseFailed')]]);
   });
 
   test('what the client has switched off is not resumed', async () => {

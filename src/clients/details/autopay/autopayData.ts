@@ -22,8 +22,15 @@ export const fetchActiveAuthority = (businessId: string, clientId: string) =>
 /** False when the client has no active authority. */
 export async function setAutopayPaused(businessId: string, clientId: string, isPaused: boolean) {
   const update = getClient().from('payment_authorities').update({ is_paused: isPaused });
-  const changed = await dataOf(update.match(activeFor(businessId, clientId)).select('id'), SHORT_MS);
-  return changed.length > 0;
+  try {
+    const changed = await dataOf(update.match(activeFor(businessId, clientId)).select('id'), SHORT_MS);
+    return changed.length > 0;
+  } catch (failure) {
+    // Perhaps only the answer got lost: a client whose AutoPay runs must not look paused.
+    const authority = await withTimeout(fetchActiveAuthority(businessId, clientId), SHORT_MS);
+    if (authority?.is_paused !== isPaused) throw failure;
+    return true;
+  }
 }
 
 const word = z.string().optional().catch(undefined);
