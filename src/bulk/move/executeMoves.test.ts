@@ -181,6 +181,21 @@ test.each([false, true])(
   },
 );
 
+test('two series of one client that share a day both follow', async () => {
+  const [first] = await run('A', { frequency: 'Weekly' });
+  const { clientId: client_id, service_type } = first!;
+  await run('A', { frequency: 'Weekly', client_id, service_type, scheduled_date: day(7) });
+  const jobs = await loadPendingOn(owner.id, day(7));
+  expect(jobs).toHaveLength(2);
+  const outcome = await executeMoves(planPickDay(jobs, day(8), 10, [], true).moves, {
+    businessId: owner.id,
+    ownerId: owner.id,
+    clearNotice: false,
+  });
+  expect(outcome).toMatchObject({ moved: [{}, {}], seriesDone: 2 });
+  expect(await loadPendingOn(owner.id, day(15))).toHaveLength(2);
+});
+
 test('while one series is rebuilt, the phone keeps that the others have to follow too', async () => {
   const jobs = await run('AB', { frequency: 'Weekly' });
   const SWEEP = { path: '/rest/v1/rpc/sweep_recurrence_future' };

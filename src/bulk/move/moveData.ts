@@ -86,10 +86,10 @@ export async function probeVisit(businessId: string, jobId: string) {
   }
 }
 
-const STATE_COLUMNS =
-  'id, scheduled_date, status, archived, invoice_id, paid_at, stripe_payment_intent_id, payment_status';
+const STATE_COLUMNS = `id, scheduled_date, recurrence_anchor_date, status, archived, invoice_id, paid_at,
+  stripe_payment_intent_id, payment_status` as const;
 
-/** Each visit's day, and whether it is still open and unbilled. */
+/** Each visit's day, the one that its series has for it, and whether it is still open and unbilled. */
 export const loadVisitStates = (businessId: string, ids: string[]) =>
   readByIds(ids, (piece) => dataOf(jobsOf(businessId, STATE_COLUMNS).in('id', piece), READ_MS));
 

@@ -59,33 +59,13 @@ export function appendToDay(
   return { moves, left };
 }
 
-export function planPickDay(
+export const planPickDay = (
   ticked: readonly Job[],
   day: string,
   dayMax: number,
   pending: readonly Job[],
   every: boolean,
-): MovePlan {
-  const { moves, left } = appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, every);
-  return { moves: withOneLead(moves), left };
-}
-
-/**
- * A postponed visit may stand on the day of the next one of its series. Only the last of them takes the series along:
- * the visits after the one that does are booked anew, so the others would be taken off.
- */
-const withOneLead = (moves: PlannedMove[]): PlannedMove[] =>
-  moves.map((move) =>
-    moves.some((other) => other.scope === 'all_following' && isLaterOfSeries(other.job, move.job))
-      ? { ...move, scope: 'this_one' }
-      : move,
-  );
-
-const isLaterOfSeries = (job: Job, earlier: Job): boolean =>
-  seriesKey(job) === seriesKey(earlier) &&
-  job.property_id === earlier.property_id &&
-  job.frequency === earlier.frequency &&
-  (job.visit_number ?? 1) > (earlier.visit_number ?? 1);
+): MovePlan => appendToDay([...ticked].sort(compareRunOrder), day, dayMax, pending, every);
 
 /** Why these moves can't be made: a season's schedule is changed from its own visit only. */
 export const pickDayError = (moves: readonly PlannedMove[]): string | null =>
@@ -118,7 +98,7 @@ export function planSwap(
     return { job, toDate: row.scheduled_date, sortOrder: row.sort_order, scope: scopeFor(job, every) };
   });
   const error = pickDayError(moves);
-  return error ? { moves: [], error } : { moves: withOneLead(moves) };
+  return error ? { moves: [], error } : { moves };
 }
 
 const seriesKey = (job: Job): string => `${job.clientId} ${job.service_type}`;

@@ -26,10 +26,17 @@ export async function rebuildSeries(
     outcome.seriesSkipped += series.length;
     return;
   }
-  const following = series.map(({ job, visit }) => {
+  const all = series.map(({ job, visit }) => {
     const state = states.find(({ id }) => id === visit.id);
-    return { visit, intent: state && canLead(state, visit) ? intentOf(businessId, job, visit) : null };
+    const intent = state && canLead(state, visit) ? intentOf(businessId, job, visit) : null;
+    return { job, visit, intent, dueOn: state?.recurrence_anchor_date ?? '' };
   });
+  // A postponed visit may have moved together with the next one of its series. Only the later one can lead the
+  // series: the visits after a leader are booked anew, so an earlier leader would take the later one off.
+  const following = all.filter(
+    ({ job, intent, dueOn }) =>
+      !intent || !all.some((other) => other.intent && other.dueOn > dueOn && isSameWork(other.job, job)),
+  );
   // All are kept first: the app may be killed while one of them is rebuilt.
   for (const { intent } of following) if (intent) await queueReanchor(intent).catch(() => {});
   for (const { visit, intent } of following) {
@@ -44,6 +51,12 @@ export async function rebuildSeries(
     }
   }
 }
+
+const isSameWork = (one: Job, other: Job): boolean =>
+  one.clientId === other.clientId &&
+  one.service_type === other.service_type &&
+  one.property_id === other.property_id &&
+  one.frequency === other.frequency;
 
 /** Another device may have finished, billed or moved the visit since. */
 const canLead = (state: VisitState, visit: MovedVisit): boolean =>

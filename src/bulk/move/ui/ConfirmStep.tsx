@@ -6,7 +6,6 @@ import { useTextStyles } from '@/app/ui/textStyles';
 import { t, tPlural } from '@/i18n/messages';
 import { dayLabel } from '../dayLabel';
 import { chosenPlanOf } from '../flow/state';
-import { scopeFor } from '../movePlan';
 import { caveatsOf, nameOf, namesLine } from '../summaries';
 import type { MoveJobsFlowState } from '../useMoveJobsFlow';
 import { Bullets } from './Bullets';
@@ -33,8 +32,7 @@ export function ConfirmStep({ flow, ownerId, crewNames, ...pushedList }: Props) 
         date: days.target,
       });
   const names = namesLine(choice === 'pickDay' ? moves.map(({ job }) => job) : flow.affectedJobs);
-  const someMoveAlone =
-    flow.every && moves.some(({ job }) => job.frequency && scopeFor(job, true) === 'this_one');
+  const someMoveAlone = flow.every && moves.some(({ job, scope }) => job.frequency && scope === 'this_one');
 
   return (
     <>
