@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
@@ -11,7 +11,7 @@ import { getCountryLabel } from '@/i18n/locale';
 import { t, type TextKey } from '@/i18n/messages';
 import { CountryRadios } from '@/onboarding/ui/CountryRadios';
 import { settingsStore } from '../screen/store';
-import type { SettingsStore } from '../types';
+import type { ProfileForm, SettingsStore } from '../types';
 import { saveCountry } from './profileData';
 
 interface Props {
@@ -19,26 +19,34 @@ interface Props {
   setProfile: SettingsStore['editProfile'];
 }
 
+type Rates = Pick<ProfileForm, 'custom_tax_rate' | 'secondary_tax_label' | 'secondary_tax_rate'>;
+
 /** Where the business operates. A change is saved at once. */
 export function CountrySetting({ country, setProfile }: Props) {
   const styles = useThemedStyles(makeStyles);
   const [isOpen, setIsOpen] = useState(false);
   const [errorKey, setErrorKey] = useState<TextKey | null>(null);
   const [isSaving, whileSaving] = useBusy();
+  const ratesOf = useRef<Record<string, Rates>>({});
 
   async function changeCountry(code: string): Promise<void> {
     if (code === country) return;
     setErrorKey(null);
     try {
       await saveCountry(code);
+      const { custom_tax_rate, secondary_tax_label, secondary_tax_rate } = settingsStore().get().profile;
+      ratesOf.current[country] = { custom_tax_rate, secondary_tax_label, secondary_tax_rate };
       // The old country's rates go with it.
-      const rates = { custom_tax_rate: null, secondary_tax_label: null, secondary_tax_rate: null };
-      settingsStore().noteSaved({ country: code, ...rates });
-      // Nothing is left to save, but the owner is told "All changes saved" as after other edits.
-      setProfile((old) => ({ ...old, country: code }));
+      const none = { custom_tax_rate: null, secondary_tax_label: null, secondary_tax_rate: null };
+      settingsStore().noteSaved({ country: code, ...none });
+      // Who had left this country by mistake has its rates back. Also without any, "All changes saved" appears as after
+      // other edits.
+      setProfile((old) => ({ ...old, ...ratesOf.current[code], country: code }));
       setCachedCountry(code);
     } catch (failure) {
       setErrorKey(errorKeyOf(failure));
+      // Perhaps only the answer got lost: the owner must see which country holds.
+      void settingsStore().fetchInitialData();
     }
     setIsOpen(false);
   }

@@ -45,6 +45,19 @@ test('another country is saved at once, and what follows from it changes', async
   expect(settingsStore().get().cardSwap).toBeNull();
 });
 
+test('an owner who chose another country by mistake has their own tax rate back with the right one', async () => {
+  choose('New Zealand');
+  await closed();
+  choose('Australia');
+  await closed();
+  await settingsStore().saveAll();
+  const { rows } = await backend.regions.AU.db.query(
+    'select country, custom_tax_rate::float from profiles where id = $1',
+    [people.owner.id],
+  );
+  expect(rows).toEqual([{ country: 'AU', custom_tax_rate: 8 }]);
+});
+
 test.each([
   ['country_change_requires_support', 'settings.countryChangeRequiresSupport'],
   ['owner_required', 'settings.countryOwnerRequired'],
@@ -65,11 +78,10 @@ test('a country that the backend doesn’t confirm isn’t taken over', async ()
   expect(screen.getByRole('alert').textContent).toBe(t('settings.countrySaveError'));
 });
 
-test('a country whose confirmation was lost counts everywhere once the settings are loaded anew', async () => {
+test('a country whose confirmation was lost counts everywhere', async () => {
   backend.faults.next(RPC, 'lost-answer');
   choose('Canada');
   await closed();
-  await settingsStore().fetchInitialData();
   await screen.findByRole('button', { name: 'Business country: Canada' });
   expect(getCachedCountry()).toBe('CA');
 });
