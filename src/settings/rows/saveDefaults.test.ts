@@ -53,6 +53,12 @@ test('a failure is told, and changes nothing', async () => {
   expect(settingsStore().get()).toMatchObject({ invoiceDelivery: null, templates: {} });
 });
 
+test('a default whose saving was never confirmed shows as it is stored', async () => {
+  backend.faults.next(PATCH, 'lost-answer');
+  expect(await saveInvoiceDelivery('email')).toBe(t('common.dbErrNoConnection'));
+  await expect.poll(() => settingsStore().get().invoiceDelivery).toBe('email');
+});
+
 test('only the owner saves them', async () => {
   setCachedRole('office');
   expect(await saveQuoteValidDays(7)).toBe(t('settings.adminOnlyBody'));

@@ -37,6 +37,8 @@ async function save(columns: Update<'profiles'>, failureKey: TextKey): Promise<s
     store.noteSaved(columns);
     return null;
   } catch (failure) {
+    // Perhaps only the answer got lost: the owner must see what holds, or going back would look like no change.
+    void store.fetchInitialData();
     return humanizeDbError(failure, t(failureKey));
   }
 }
