@@ -118,15 +118,17 @@ test('what was withdrawn while its client read it is not accepted', async () => 
   expect(await contract.page(READ)).toMatchObject({ standing: 'withdrawn', signature: null });
 });
 
+const inMinutes = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+
 test.each([
   ['its offer was withdrawn', { status: 'void' }, null, 'withdrawn'],
   ['the season of its offer was ended', {}, { billing_status: 'cancelled' }, 'withdrawn'],
   ['its season runs', {}, {}, 'open'],
-  ['it was sent after that', { status: 'void', updated_at: '2026-01-01T00:00:00+00:00' }, null, 'open'],
+  ['it was sent again after that', { status: 'void', updated_at: inMinutes(5) }, null, 'open'],
 ] as const)('a contract that nobody has accepted when %s', async (_case, quote, plan, standing) => {
   const contract = await sent();
   const client_id = contract.client.id;
-  const offer = anInvoice({ client_id, type: 'quote', updated_at: '2099-01-01T00:00:00+00:00', ...quote });
+  const offer = anInvoice({ client_id, type: 'quote', updated_at: inMinutes(15), ...quote });
   const season = aSeasonalPlan({
     client_id,
     origin_quote_id: offer.id,
@@ -135,7 +137,7 @@ test.each([
   });
   await backend.insert('invoices', [offer]);
   if (plan) await backend.insert('seasonal_plans', [season]);
-  await contract.change(`origin_quote_id = '${offer.id}'`);
+  await contract.change(`origin_quote_id = '${offer.id}', last_sent_at = '${inMinutes(10)}'`);
   expect(await contract.page(READ)).toMatchObject({ standing });
   expect(await contract.page(accept())).toMatchObject({ success: standing === 'open' });
 });

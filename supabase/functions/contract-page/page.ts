@@ -21,12 +21,12 @@ interface WrittenFor {
 }
 
 /**
- * Whether the business has ended the season, or withdrawn its offer, since it sent the contract for it, which the client
- * hasn't accepted yet. The contract can still be linked to another season, which opens it again.
+ * Whether the business has ended the season, or withdrawn its offer, since it last sent the contract for it, which the
+ * client hasn't accepted yet. The contract can still be linked to another season, which opens it again.
  */
 export async function isObsolete(
   server: SupabaseClient,
-  { id, status, frozen_at }: Contract,
+  { id, status, last_sent_at }: Contract,
 ): Promise<boolean> {
   if (status !== 'sent') return false;
   const read = server
@@ -42,7 +42,7 @@ export async function isObsolete(
     .flat()
     .filter(({ billing_status }) => billing_status === 'cancelled');
   const withdrawn = !season && offer?.status === 'void' ? [offer] : [];
-  return [...ended, ...withdrawn].some(({ updated_at }) => updated_at > frozen_at!);
+  return [...ended, ...withdrawn].some(({ updated_at }) => updated_at > last_sent_at!);
 }
 
 /** What the client sees. The first time, that is noted. */
