@@ -1,6 +1,7 @@
 import { getClient } from '@/core/backend/state';
 import { alertDialog } from '@/core/dialogs';
 import { getCachedBusinessId } from '@/core/identity';
+import { type ImageType, imageTypeOf } from '@/core/imageType';
 import { logger } from '@/core/logging/logger';
 import { abortAfter, messageOf, withTimeout } from '@/core/net';
 import { t, type TextKey } from '@/i18n/messages';
@@ -20,14 +21,13 @@ const DOWNLOAD_MS = 30_000;
 
 const receiptBucket = () => getClient().storage.from('expense-receipts');
 
-const EXTENSIONS = {
+const EXTENSIONS: Record<ImageType, string> = {
   'image/jpeg': 'jpg',
   'image/png': 'png',
   'image/webp': 'webp',
   'image/gif': 'gif',
   'image/heic': 'heic',
 };
-type ImageType = keyof typeof EXTENSIONS;
 
 /** What the backend can read a receipt's details from. */
 export const EXTRACTABLE_RECEIPT_TYPES: readonly string[] = [
@@ -36,21 +36,6 @@ export const EXTRACTABLE_RECEIPT_TYPES: readonly string[] = [
   'image/webp',
   'image/gif',
 ] satisfies ImageType[];
-
-const SIGNATURES: [start: RegExp, type: ImageType][] = [
-  [/^\xff\xd8\xff/, 'image/jpeg'],
-  [/^\x89PNG/, 'image/png'],
-  [/^GIF8/, 'image/gif'],
-  [/^RIFF.{4}WEBP/s, 'image/webp'],
-  [/^.{4}ftyp(heic|heix|hevc|mif1|msf1|heim|heis)/s, 'image/heic'],
-];
-const SHORTEST_START = 12;
-
-/** By the first bytes of a file, one character each: names of files often lie. */
-const imageTypeOf = (start: string): ImageType | null =>
-  start.length < SHORTEST_START
-    ? null
-    : (SIGNATURES.find(([signature]) => signature.test(start))?.[1] ?? null);
 
 export function sniffReceiptImageType(base64: string): ImageType | null {
   try {

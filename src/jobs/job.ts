@@ -1,5 +1,6 @@
 import { toDateKey } from '@/core/businessDay';
 import type { Database } from '@/core/database';
+import { isSameJson } from '@/core/json';
 import {
   CLOSED_STATUSES,
   MONEY_COMMITTED_STATES,
@@ -42,8 +43,7 @@ const TOGETHER = [
 export function changedColumns(job: object, update: JobUpdate): string[] {
   const before: Record<string, unknown> = { ...job };
   const after: Record<string, unknown> = update;
-  const isChanged = (column: string) =>
-    column in update && JSON.stringify(after[column] ?? null) !== JSON.stringify(before[column] ?? null);
+  const isChanged = (column: string) => column in update && !isSameJson(after[column], before[column]);
   return Object.keys(update).filter((column) =>
     (TOGETHER.find((group) => group.includes(column)) ?? [column]).some(isChanged),
   );

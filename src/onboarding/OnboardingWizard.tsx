@@ -11,6 +11,7 @@ import { Loading } from '@/app/ui/Loading';
 import { Logo } from '@/app/ui/Logo';
 import { textStyles } from '@/app/ui/textStyles';
 import { boldText, Spacing, type ThemePalette, useThemedStyles } from '@/app/ui/theme';
+import { useIsOpen } from '@/app/ui/useIsOpen';
 import { useLoad } from '@/app/ui/useLoad';
 import { signOutByHand } from '@/auth/signOut';
 import { getRegion } from '@/core/backend/state';
@@ -168,15 +169,6 @@ function Form({ owner, onRetry, onDone }: Props) {
       </View>
     </KeyboardSafeScrollView>
   );
-}
-
-function useIsOpen() {
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => void (isOpen.current = false);
-  }, []);
-  return isOpen;
 }
 
 const makeStyles = (colors: ThemePalette) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isRecord } from '@/core/json';
+import { emptyIfBroken, isRecord } from '@/core/json';
 import { readCopy } from '@/core/offline/readCopy';
 import { exclusively } from '@/platform/lock';
 import { storage } from '@/platform/storage';
@@ -46,17 +46,10 @@ async function readStored(): Promise<GeofenceEvent[]> {
   return list.flatMap((event) => GeofenceEvent.safeParse(event).data ?? []);
 }
 
-/** A broken queue is begun anew, or it would stop the timer for good. A store that fails may work again later. */
-const readOrBeginAnew = (): Promise<GeofenceEvent[]> =>
-  readStored().catch((failure) => {
-    if (failure instanceof SyntaxError) return [];
-    throw failure;
-  });
-
 /** Nothing is written when `next` returns the same list. */
 const changeQueue = (next: (events: GeofenceEvent[]) => GeofenceEvent[]): Promise<void> =>
   exclusively(KEY, async () => {
-    const before = await readOrBeginAnew();
+    const before = await readStored().catch(emptyIfBroken);
     const after = next(before);
     if (after !== before) await storage.set(KEY, JSON.stringify(after.slice(-MOST_EVENTS)));
   });
@@ -171,7 +164,7 @@ export async function drainAndReconcile(
   if (isDraining) return { logs: [], discarded: 0 };
   isDraining = true;
   try {
-    const snapshot = await exclusively(KEY, readOrBeginAnew);
+    const snapshot = await exclusively(KEY, () => readStored().catch(emptyIfBroken));
     const now = Date.now();
     // One from the future was stamped by a wrong clock. Left there, it would become a visit hours later.
     const events = snapshot.filter(

@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { confirmDialog, toastError } from '@/core/dialogs';
+import { useIsOpen } from '@/app/ui/useIsOpen';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { humanizeDbError } from '@/core/dbErrors';
 import { getCachedBusinessId } from '@/core/identity';
@@ -115,11 +116,7 @@ function useFields({ property, initialAddress }: PropertyEditorProps) {
 function useWrite({ onSaved, onClose }: PropertyEditorProps) {
   const [isWriting, setWriting] = useState(false);
   const [banner, setBanner] = useState('');
-  const isOpen = useRef(false);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => void (isOpen.current = false);
-  }, []);
+  const isOpen = useIsOpen();
 
   const finish = useStableCallback(() => {
     onSaved();

@@ -4,7 +4,7 @@ import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { clearRestampDue, isRestampDue, markRestampDue } from '@/core/offline/dueRestamps';
 import type { NewAddress } from '@/core/offline/steps';
-import { updateClientOffline } from '@/core/offline/writers';
+import { type Author, updateClientOffline } from '@/core/offline/writers';
 import { withAuthRetry } from '@/core/session';
 import { t, type TextKey } from '@/i18n/messages';
 import { authoredBy, signedInMember } from '@/jobs/writes/member';
@@ -22,7 +22,7 @@ import { sendWaitingChanges } from './waiting';
 
 interface Edit {
   businessId: string;
-  author: ReturnType<typeof authoredBy>;
+  author: Author;
   /** As the form knows it. */
   client: SavedClient;
   changes: Partial<ClientRecord>;

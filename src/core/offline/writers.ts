@@ -12,7 +12,7 @@ import type { ReanchorIntent } from './steps';
 type Fields = Record<string, unknown>;
 type Change = Pick<QueuedAction, 'entityType' | 'entityId' | 'op' | 'payload'> & Partial<QueuedAction>;
 /** Whose change it is, if that may no longer be who is signed in. */
-type Author = Pick<QueuedAction, 'userId' | 'businessId'>;
+export type Author = Pick<QueuedAction, 'userId' | 'businessId'>;
 
 const toAction = (change: Change): QueuedAction => ({
   actionId: generateLocalUuid(),

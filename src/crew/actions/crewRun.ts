@@ -1,7 +1,7 @@
 import { toast, toastError } from '@/core/dialogs';
 import { getCachedUserId } from '@/core/identity';
 import { isOfflineFailure } from '@/core/net';
-import { queueSeasonalCompletion } from '@/core/offline/writers';
+import { type Author, queueSeasonalCompletion } from '@/core/offline/writers';
 import { t } from '@/i18n/messages';
 import type { ShownJob } from '@/jobs/cachedJobs';
 import { authoredBy, signedInMember } from '@/jobs/writes/member';
@@ -45,7 +45,7 @@ export async function completeSeasonal(
   }
 }
 
-const isQueued = (id: string, doneAt: string, author: ReturnType<typeof authoredBy>): Promise<boolean> =>
+const isQueued = (id: string, doneAt: string, author: Author): Promise<boolean> =>
   queueSeasonalCompletion(id, doneAt, author).then(
     () => true,
     () => false,

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { Button } from '@/app/ui/Button';
 import { Field } from '@/app/ui/Field';
@@ -6,6 +6,7 @@ import { Icon, type IconName } from '@/app/ui/Icon';
 import { InlineError } from '@/app/ui/InlineError';
 import { Sheet } from '@/app/ui/Sheet';
 import { type ThemePalette, Spacing, useTheme } from '@/app/ui/theme';
+import { useIsOpen } from '@/app/ui/useIsOpen';
 import { useBusy } from '@/app/ui/useOneAtATime';
 import { toastError, toastSuccess } from '@/core/dialogs';
 import { pause } from '@/core/net';
@@ -80,11 +81,7 @@ function Form({ type, onSent }: { type: FeedbackType; onSent: () => void }) {
   const [isSending, whileSending] = useBusy();
   const message = text.trim();
   // The member can close the form while it sends, and open the next one.
-  const isOpen = useRef(true);
-  useEffect(() => {
-    isOpen.current = true;
-    return () => void (isOpen.current = false);
-  }, []);
+  const isOpen = useIsOpen();
 
   const send = () =>
     whileSending(async () => {

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
+import { useIsOpen } from '@/app/ui/useIsOpen';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { toastError } from '@/core/dialogs';
 import { logger } from '@/core/logging/logger';
@@ -21,11 +22,7 @@ interface Props {
 export function PendingAppUpdate({ prepareToRestart, disabled, onBusyChange }: Props) {
   const { state, downloadedId, runningId, channel, isRestarting } = usePendingAppUpdate();
   const [isBusy, setIsBusy] = useState(false);
-  const isShown = useRef(true);
-  useEffect(() => {
-    isShown.current = true;
-    return () => void (isShown.current = false);
-  }, []);
+  const isShown = useIsOpen();
 
   /** Whether the app is about to go. */
   async function restartInto(updateId: string): Promise<boolean> {

@@ -2,6 +2,7 @@ import { cadenceFieldsForVisitUpdate } from '@/jobs/fields/endCondition';
 import { requiredJobLength } from '@/jobs/fields/lengths';
 import type { Json } from '@/core/database';
 import { getCachedUserId } from '@/core/identity';
+import { isSameJson } from '@/core/json';
 import { linesToJobColumns } from '@/invoicing/lines/jobLines';
 import {
   buildTemplateFromLines,
@@ -144,9 +145,6 @@ export const isWorkChanged = (update: JobUpdate, changes: Changes): boolean =>
   ['price', 'duration_minutes', 'service_type', 'unit_line_items', 'extra_items'].some(
     (column) => column in update,
   );
-
-const isSameJson = (a: unknown, b: unknown): boolean =>
-  JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
 
 /** What can still change of a job that is done or paid. */
 const WHEN_LOCKED = [

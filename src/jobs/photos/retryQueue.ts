@@ -1,5 +1,6 @@
 import { getClient } from '@/core/backend/state';
 import { getCachedBusinessId, getCachedUserId } from '@/core/identity';
+import { emptyIfBroken } from '@/core/json';
 import { logger } from '@/core/logging/logger';
 import { DataError, dataOf } from '@/core/net';
 import { files } from '@/platform/files';
@@ -29,17 +30,10 @@ const MOST_ATTEMPTS = 8;
 
 const readQueue = async (): Promise<QueuedPhoto[]> => JSON.parse((await storage.get(KEY)) ?? '[]');
 
-/** A broken queue would keep every later photo from waiting. A store that fails may work again later. */
-const readOrBeginAnew = (): Promise<QueuedPhoto[]> =>
-  readQueue().catch((failure) => {
-    if (failure instanceof SyntaxError) return [];
-    throw failure;
-  });
-
 /** `change` answers the new queue, or null to leave it as it is. */
 const changeQueue = (change: (queue: QueuedPhoto[]) => QueuedPhoto[] | null): Promise<void> =>
   exclusively(KEY, async () => {
-    const next = change(await readOrBeginAnew());
+    const next = change(await readQueue().catch(emptyIfBroken));
     if (next) await storage.set(KEY, JSON.stringify(next));
   });
 

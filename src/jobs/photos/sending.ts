@@ -1,4 +1,5 @@
 import { getClient } from '@/core/backend/state';
+import { IMAGE_START_BYTES, imageTypeOf } from '@/core/imageType';
 import { withTimeout } from '@/core/net';
 import { files } from '@/platform/files';
 import { pictures } from '@/platform/pictures';
@@ -29,8 +30,8 @@ export function isPhotoLimitError(error: unknown): boolean {
 
 /** Whether a picture has the format of iPhones, which most browsers can't show. The web's pickers leave it as it is. */
 export async function isHeicAt(uri: string): Promise<boolean> {
-  const start = await files.startAt(uri, 12).catch(() => []);
-  return /^.{4}ftyp(?:hei|hev|mif1|msf1)/s.test(String.fromCharCode(...start));
+  const start = await files.startAt(uri, IMAGE_START_BYTES).catch(() => []);
+  return imageTypeOf(String.fromCharCode(...start)) === 'image/heic';
 }
 
 /** A smaller copy of a picture of that size, or null when there is none to be had. */

@@ -1,7 +1,7 @@
 import { chooseDialog, longToast } from '@/core/dialogs';
 import { getClient } from '@/core/backend/state';
 import type { Json } from '@/core/database';
-import { fieldsOf } from '@/core/json';
+import { emptyIfBroken, fieldsOf } from '@/core/json';
 import { DataError, dataOf } from '@/core/net';
 import { isTransientSyncError } from '@/core/offline/replay';
 import { bothChanged } from '@/core/offline/steps';
@@ -124,12 +124,7 @@ async function readPending(): Promise<PendingReanchor[]> {
 
 const changePending = (change: (pending: PendingReanchor[]) => PendingReanchor[]): Promise<void> =>
   exclusively(KEY, async () => {
-    const pending = await readPending().catch((failure): PendingReanchor[] => {
-      // Else every change behind one that moves its series would wait for ever.
-      if (failure instanceof SyntaxError) return [];
-      throw failure;
-    });
-    await storage.set(KEY, JSON.stringify(change(pending)));
+    await storage.set(KEY, JSON.stringify(change(await readPending().catch(emptyIfBroken))));
   });
 
 /** Keeps the request until it is carried out, with what an earlier one for the same visit asks. */

@@ -1,4 +1,5 @@
 import { getBusinessDateOffset } from '@/core/businessDay';
+import { emptyIfBroken } from '@/core/json';
 import { storage } from '@/platform/storage';
 import { currentRecorderOwner, KEEP_DAYS, stillOwns, TOUCHED_DAYS_KEY } from './recorderKeys';
 
@@ -22,10 +23,7 @@ export async function markDayTouched(date: string, jobId: string): Promise<void>
   const owner = currentRecorderOwner();
   try {
     if (!(await stillOwns(owner))) return;
-    const entries = await readEntries().catch((failure) => {
-      if (failure instanceof SyntaxError) return []; // a broken list is begun anew
-      throw failure;
-    });
+    const entries = await readEntries().catch(emptyIfBroken);
     const kept = keptFrom(entries, getBusinessDateOffset(date, -KEEP_DAYS));
     const entry = `${date}@${jobId}`;
     if (kept.includes(entry) || !(await stillOwns(owner))) return;

@@ -4,8 +4,8 @@ import type { Routes } from '@/app/navigation/routes';
 import { useOneAtATime } from '@/app/ui/useOneAtATime';
 import { useStableCallback } from '@/app/ui/useStableCallback';
 import { getBusinessToday, isIsoDay, mondayOf, resolveBusinessTz } from '@/core/businessDay';
-import { resumeEvents, type Wake } from '@/core/session';
 import type { TextKey } from '@/i18n/messages';
+import { useRefetchOnAppWake } from '@/run/home/appWake';
 import { subscribeHoursRequests } from '../../requestChanges';
 import type { HoursCorrection } from '../correction/proposal';
 import { getHoursDrafts, type HoursDraft, removeHoursDraft, saveHoursDraft, submitHoursDay } from '../store';
@@ -92,6 +92,10 @@ function useShownWeek({ date, attentionEvent }: NonNullable<Routes['MyHours']> =
   return { startDay, setStartDay, openDay, setOpenDay };
 }
 
+/** On a full phone the copy of a week can be older than the one that was loaded, and is on show. */
+const latestOf = (copy: HoursWeek, shown: HoursWeek | null): HoursWeek =>
+  shown?.startDay === copy.startDay && shown.loadedAt > copy.loadedAt ? shown : copy;
+
 /** Shows the phone's copy first, then what the backend answers. */
 function useWeek(startDay: string) {
   const [week, setWeek] = useState<HoursWeek | null>(null);
@@ -104,7 +108,8 @@ function useWeek(startDay: string) {
     const load = loads.current;
     const [copy, kept] = await Promise.allSettled([getCachedHoursWeek(startDay), getHoursDrafts()]);
     if (load !== loads.current) return;
-    if (copy.status === 'fulfilled' && copy.value) setWeek(copy.value);
+    const stored = copy.status === 'fulfilled' ? copy.value : null;
+    if (stored) setWeek((shown) => latestOf(stored, shown));
     if (kept.status === 'fulfilled') setDrafts(kept.value);
     if ([copy, kept].some(({ status }) => status === 'rejected')) setHasFailed(true);
   }, [startDay]);
@@ -129,11 +134,8 @@ function useWeek(startDay: string) {
     }, [reload]),
   );
   useEffect(() => subscribeHoursRequests(() => void readCopies()), [readCopies]);
-  useEffect(() => {
-    const onWake = (wake: Wake) => wake === 'return' && void reload();
-    resumeEvents.subscribe(onWake);
-    return () => resumeEvents.unsubscribe(onWake);
-  }, [reload]);
+  // The wake that is part of each start needs no other load: the screen's focus has begun one.
+  useRefetchOnAppWake(reload, () => {});
 
   return { week, drafts, isLoading, hasFailed, reload };
 }

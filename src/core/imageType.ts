@@ -1,0 +1,17 @@
+const SIGNATURES = [
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^\x89PNG/, 'image/png'],
+  [/^GIF8/, 'image/gif'],
+  [/^RIFF.{4}WEBP/s, 'image/webp'],
+  [/^.{4}ftyp(?:hei|hev|mif1|msf1)/s, 'image/heic'],
+] as const;
+
+export type ImageType = (typeof SIGNATURES)[number][1];
+
+export const IMAGE_START_BYTES = 12;
+
+/** By the first bytes of a file, one character each: names of files often lie. */
+export const imageTypeOf = (start: string): ImageType | null =>
+  start.length < IMAGE_START_BYTES
+    ? null
+    : (SIGNATURES.find(([signature]) => signature.test(start))?.[1] ?? null);
