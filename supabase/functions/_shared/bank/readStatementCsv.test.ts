@@ -118,6 +118,13 @@ thanks",165.00,1165.00
 306-821,1234567,21/09/2026,"FUEL STOP 3017",,43.78,,1000.00,WDL`,
   ],
   [
+    'the payer beside the "Narration"',
+    `Date,Other Party,Narration,Amount,Balance
+21/09/2026,FUEL STOP,CARD,-43.78,1000.00
+22/09/2026,K HALE,DEPOSIT,165.00,1165.00
+22/09/2026,BELL,DEPOSIT,95.00,1260.00`,
+  ],
+  [
     'payments that are still under way, or came to nothing',
     `Type,Started Date,Description,Amount,State,Balance
 TRANSFER,2026-09-21 10:11:12,FUEL STOP,-43.78,COMPLETED,1000.00

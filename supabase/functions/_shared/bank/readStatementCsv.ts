@@ -22,7 +22,7 @@ const SAMPLES = 3;
 /** The status of money that hasn't moved yet, or never did. */
 const NOT_BOOKED = /^(?:pending|failed|declined|denied|cancell?ed|reverted|reversed|returned)$/i;
 /** Columns that say who paid, beyond those that `inferColumnMap` takes. */
-const PAYER_TITLE = /^(?:name|counter ?party|memo)$/i;
+const PAYER_TITLE = /^(?:name|counter ?party|memo|narration)$/i;
 const FIGURE_TITLE = /date|amount|balance|total/i;
 
 /** Which amounts are money in. */

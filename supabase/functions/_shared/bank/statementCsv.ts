@@ -8,7 +8,7 @@ const SAMPLE_LINES = 60;
 const HEADER_LINES = 5;
 const HEADER_WORDS =
   /date|amount|debit|credit|description|narrati(?:ve|on)|details|particulars|transaction|balance|payee|reference/i;
-const DESCRIPTION_WORDS = /description|narrati(?:ve|on)|details|particulars|transaction|payee|reference/;
+const DESCRIPTION_WORDS = /description|narrative|details|particulars|transaction|payee|reference/;
 const DEBIT_WORDS = /debit|withdrawal|money out|paid out|spent|^out$/;
 const CREDIT_WORDS = /credit|deposit|money in|paid in|received|^in$/;
 const DEBIT_MARKERS = ['DR', 'D', 'DEBIT', 'WITHDRAWAL'];
