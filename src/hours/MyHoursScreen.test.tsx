@@ -2,7 +2,7 @@ import { createNavigationContainerRef, NavigationContainer } from '@react-naviga
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { freshBackend } from '../../tests/support/backend.ts';
 import { MONDAY } from '../../tests/support/homeDay.ts';
 import { hoursPhone } from '../../tests/support/hoursPhone.ts';
@@ -14,6 +14,7 @@ import { findAndPress, isOff, press } from '../../tests/support/taps.ts';
 import { MenuProvider } from '@/app/menu/menu';
 import type { Routes } from '@/app/navigation/routes';
 import { setCachedRole } from '@/core/identity';
+import { pause } from '@/core/net';
 import { resumeEvents } from '@/core/session';
 import { storage } from '@/platform/storage';
 import { MyHoursScreen } from './MyHoursScreen';
@@ -89,6 +90,21 @@ test('copies on the phone that cannot be read give way to the loaded week', asyn
   answer.release();
   await screen.findByRole('button', { name: 'Edit time for Shift' });
   await waitFor(() => expect(screen.queryByRole('button', { name: /^Could not refresh/ })).toBeNull());
+});
+
+test('on a full phone the older copy of a week does not take the place of the loaded one', async () => {
+  await phone.addShift();
+  await open();
+  await screen.findByText(/7:00\sAM – 3:00\sPM/i);
+  cleanup();
+  await phone.sql('update time_entries set clock_out = $1', `${MONDAY}T16:00+10`);
+  vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+  onTestFinished(() => vi.mocked(storage.set).mockRestore());
+
+  await open();
+  await screen.findByText(/7:00\sAM – 4:00\sPM/i);
+  await act(() => pause(100)); // in which the copy would be read
+  screen.getByText(/7:00\sAM – 4:00\sPM/i);
 });
 
 test('what could not be sent of a day stays, and is confirmed by the next try', async () => {
