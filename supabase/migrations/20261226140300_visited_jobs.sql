@@ -6,7 +6,10 @@ create function private.metres_between(a point, b point) returns double precisio
     + cosd(a[1]) * cosd(b[1]) * sind((b[0] - a[0]) / 2) ^ 2)))
 $$;
 
-/** Whether somebody has typed the times of the job that day. Such ones are those of no visit. */
+/**
+ * Whether somebody has typed the times of the job that day. Where they equal those of a visit, the timer has set them,
+ * and another field was edited.
+ */
 create function private.has_typed_times(job public.jobs, day date, left_at timestamptz) returns boolean
   language sql stable set search_path = '' as $$
   select coalesce(job.edited_by is not null

@@ -155,7 +155,7 @@ export async function forgetSession(): Promise<void> {
   liveSlot?.take();
   reinitClient();
   await old?.auth.dispose();
-  // Has the app's other tabs hear of it.
+  // Tells the app's other tabs.
   await findClient()?.auth.signOut({ scope: 'local' });
 }
 

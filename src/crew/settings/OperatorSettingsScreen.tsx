@@ -31,7 +31,7 @@ export function OperatorSettingsScreen({ navigation, route }: ScreenProps<'Setti
   const name = route.params?.section;
   const { titleKey, Section } = isSection(name) ? SECTIONS[name] : LIST;
 
-  // Ways to the business's settings lead members here too, who would look for them in vain.
+  // Links to the business's settings open this screen for members, and it doesn't have those.
   const isForOwner = !!name && !isSection(name);
   useEffect(() => {
     if (!isForOwner) return;

@@ -11,7 +11,7 @@ function keyOf({ userId, job, isQuote }: InvoiceSendRequest): string {
   return `tavrel_new_${isQuote ? 'quote' : 'invoice'}_id:${userId}:${subject}`;
 }
 
-/** Those that a full phone could not store, or whose predecessor it could not remove. */
+/** Ids that a full phone could not store. Where it can't remove a used one either, a new one here takes its place. */
 const unstored = new Map<string, string>();
 
 const read = async (key: string): Promise<string | null> => unstored.get(key) ?? storage.get(key);

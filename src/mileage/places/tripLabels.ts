@@ -6,7 +6,7 @@ import type { MileageTrip } from '@/utils/mileage/records';
 const NAME_MAX = 16;
 const ADDRESS_MAX = 24;
 
-/** The group finds the end of an address that stays: its state, named after the country. */
+/** "South Australia" is a state, which stays in an address: the group keeps it. */
 const COUNTRY = /(\b(?:south|western) australia$)|,?\s*\b(?:australia|usa|united states(?: of america)?)$/i;
 const STATE_WITH_POSTCODE = /,?\s*\b(?:[A-Z]{2}|QLD|NSW|VIC|TAS|ACT)\s+\d{4,5}(?:-\d{4})?$/;
 const POSTCODE = /,?\s*\b\d{4,5}$/;

@@ -35,7 +35,7 @@ export const ModalLayer: Layer = (props) => {
 
 const AT_THE_TOP = { current: 0 };
 
-/** It reaches down to the screen's end. */
+/** A page sheet ends at the screen's lower edge, so its height tells where it begins. */
 function Sheet({ children }: { children: ReactNode }) {
   const top = useRef(0);
   return (
