@@ -43,7 +43,9 @@ const TOGETHER = [
 export function changedColumns(job: object, update: JobUpdate): string[] {
   const before: Record<string, unknown> = { ...job };
   const after: Record<string, unknown> = update;
-  const isChanged = (column: string) => column in update && !isSameJson(after[column], before[column]);
+  // Screens don't hold every column. Of the others nobody knows whether they differ.
+  const isChanged = (column: string) =>
+    column in update && !(column in before && isSameJson(after[column], before[column]));
   return Object.keys(update).filter((column) =>
     (TOGETHER.find((group) => group.includes(column)) ?? [column]).some(isChanged),
   );

@@ -105,6 +105,18 @@ test('a price that is changed along with the day comes without the lines that th
   expect(visits.map((visit) => [visit.price, visit.unit_line_items])).toEqual(Array(3).fill([70, null]));
 });
 
+test('extras that become part of the price leave the other visits too', async () => {
+  const { id, clientId } = await book({
+    extra_items: [{ description: 'Hedge', price: 20 }],
+    end_after_visits: 3,
+  });
+  const job = await read(id);
+  const updates = { price: job.price, extra_items: null, unit_line_items: null };
+  await moveJob({ job, toDate: day(1), scope: 'all_following', updates });
+  const visits = await visitsOf(backend.regions.AU.db, clientId);
+  expect(visits.map((visit) => visit.extra_items)).toEqual([null, null, null]);
+});
+
 test('a repeating visit asks how far the move goes', async () => {
   const job = await book();
   const asked: unknown[] = [];
