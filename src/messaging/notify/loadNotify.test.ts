@@ -88,13 +88,17 @@ test('the clients of a late run are told when they would be reached from now on'
   expect(etas).toEqual([expect.stringMatching(/^10:3/), expect.stringMatching(/^11:[34]/)]);
 });
 
+const todayAt = (time: string) =>
+  Temporal.ZonedDateTime.from(`${inDays(0)}T${time}[${ZONE}]`)
+    .toInstant()
+    .toString();
+
 test('while the crew is still at a visit that takes longer, the next clients are told times after it', async () => {
   const today = inDays(0);
   const stop = { scheduled_date: today, duration_minutes: 60, assigned_to: people.office.id };
-  const started_at = Temporal.ZonedDateTime.from(`${today}T07:10[${ZONE}]`).toInstant().toString();
   await phone.client(
     HOME,
-    { ...stop, sort_order: 1, started_at },
+    { ...stop, sort_order: 1, started_at: todayAt('07:10') },
     { ...stop, sort_order: 2 },
     { ...stop, sort_order: 3 },
   );
@@ -105,13 +109,10 @@ test('while the crew is still at a visit that takes longer, the next clients are
 
 test('a late crew comes from its last visit, not from home', async () => {
   const stop = { scheduled_date: inDays(0), assigned_to: people.stranger.id };
-  const completed_at = Temporal.ZonedDateTime.from(`${inDays(0)}T09:55[${ZONE}]`)
-    .toInstant()
-    .toString();
   // Some 33 km away
   await phone.client(
     { ...HOME, lat: HOME.lat - 0.3 },
-    { ...stop, sort_order: 1, status: 'completed', completed_at },
+    { ...stop, sort_order: 1, status: 'completed', completed_at: todayAt('09:55') },
   );
   await phone.client(HOME, { ...stop, sort_order: 2 });
   setClock(`${inDays(0)}T11:00[${ZONE}]`);

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../../../local/rows.ts';
 import { runJobs, sendRequests, tellSecrets } from '../../../local/scheduler.ts';
 import { freshBackend } from '../../../tests/support/backend.ts';
+import { runServerJob } from '../../../tests/support/billing.ts';
 import { setBusiness } from '../../../tests/support/cards.ts';
 import { callFunction } from '../../../tests/support/functions.ts';
 import { aMailableInvoice, MAIL_EVENTS, MAIL_SERVICE } from '../../../tests/support/mail.ts';
@@ -23,11 +24,7 @@ beforeEach(async () => {
 const issued = (days: number, fields: Partial<Row<'invoices'>> = {}, client: Partial<Row<'clients'>> = {}) =>
   aMailableInvoice(backend, { issue_date: daysAgo(days), due_date: daysAgo(days - 7), ...fields }, client);
 
-async function remind() {
-  const { url, keys } = backend.regions.AU;
-  const headers = { apikey: keys.serviceRoleKey };
-  return (await fetch(`${url}/functions/v1/send-payment-reminders`, { method: 'POST', headers })).json();
-}
+const remind = () => runServerJob(backend, 'send-payment-reminders');
 
 test("clients are reminded on the reminder days of the business's zone, once on each", async () => {
   const { AU } = backend.regions;
