@@ -3,6 +3,7 @@ import { logger } from '@/core/logging/logger';
 import { isOneOf, SETTLED_STATES } from '@/core/states';
 import { smartCompletedAt } from '@/jobs/completedAt';
 import { completeJobs } from '@/jobs/visitWrites';
+import { isSignedIn, signedInMember } from '@/jobs/writes/member';
 import { isOnline } from '@/jobs/writes/turns';
 import { nowIn } from '@/scheduling/clock';
 import { onJobDeparture } from '@/timer/jobEndingNotice';
@@ -68,6 +69,7 @@ async function completeOrdinary(home: HomeDay, id: string, job?: HomeJob) {
 
 /** The caller knows which jobs may be completed. Visits of a season, and those booked offline, are left out. */
 export async function markAllComplete({ store }: HomeDay, ids: string[]): Promise<void> {
+  const member = signedInMember();
   const jobs = new Map(ids.map((id) => [id, store.findJob(id)]));
   const changes = [...jobs]
     .filter(([, job]) => !job?.seasonal_plan_id && job?.status !== 'pending_sync')
@@ -80,6 +82,8 @@ export async function markAllComplete({ store }: HomeDay, ids: string[]): Promis
     changes.map(({ id }) => id),
   );
   const queued = await completeJobs(changes).finally(shown.settle);
+  // The next visits would be booked for whoever has signed in since.
+  if (!isSignedIn(member)) return;
   for (const job of queued.flatMap((id) => jobs.get(id) ?? [])) await queueNextVisit(job);
 }
 

@@ -4,6 +4,7 @@ import { freshBackend } from '../../../../tests/support/backend.ts';
 import { homePhone, JOB_WRITE, MONDAY, TUESDAY, until } from '../../../../tests/support/homeDay.ts';
 import { people } from '../../../../tests/support/people.ts';
 import { aClient, aSeasonalPlan } from '../../../../tests/support/records.ts';
+import { setCachedBusinessId, setCachedUserId } from '@/core/identity';
 import { getCachedJobs } from '@/core/offline/caches';
 import { getQueue } from '@/core/offline/queue';
 import { syncOfflineActions } from '@/core/offline/replay';
@@ -202,6 +203,20 @@ describe('Done', () => {
     ]);
     await reconnect();
     expect((await phone.sql('select from jobs where recurrence_source_id = $1', [rare])).rowCount).toBe(1);
+  });
+
+  test('Mark all books no next visit for another business that has signed in meanwhile', async () => {
+    const COMPLETE = { path: /set_jobs_completed/ };
+    const id = await phone.book({ frequency: 'Quarterly' });
+    const home = await phone.open();
+    backend.faults.next(COMPLETE, 'stall');
+    const marking = home.data.markAllComplete([id]);
+    await until(() => expect(backend.faults.requests(COMPLETE)).toHaveLength(1));
+    setCachedUserId(people.stranger.id);
+    setCachedBusinessId(people.stranger.id);
+    backend.faults.reset(); // which cuts what it holds
+    await marking;
+    expect(await getQueue()).toMatchObject([{ entityId: id, op: 'UPDATE', userId: people.owner.id }]);
   });
 
   test('on a visit booked offline joins its booking, and Mark all leaves such a visit out', async () => {
