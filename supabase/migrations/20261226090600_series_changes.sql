@@ -156,7 +156,7 @@ begin
     select s.swept, s.detached into swept, detached
       -- Sent again, it also finds those that it has booked before that date.
       from private.sweep_visits(visit, least(after_date, visit.scheduled_date), detach_all => true) s;
-    -- Now, as nothing tells later what they were like.
+    -- The new visits are booked at once: a later request can't tell any more what the swept ones were like.
     if p_changed is not null and usual.id is not null and visit.frequency is not null then
       perform private.hold_versions(true);
       update public.jobs set recurrence_anchor_date = scheduled_date where id = visit.id;
