@@ -253,8 +253,11 @@ test('later visits that a new price has not reached get it later, on their days'
   expect((await series(job)).slice(0, 3)).toEqual(at(75, 2, 7, 14));
 });
 
-test('an extra of every 2nd visit costs on those alone', async () => {
-  const job = await book({ ...weekly, visit_number: 1 });
+test('an extra of every 2nd visit costs on those alone, and takes no stand-in along', async () => {
+  const { id } = await book({ ...weekly, visit_number: 1 });
+  const { db } = backend.regions.AU;
+  await db.query('update jobs set assigned_to = $2 where id = $1', [id, crew.id]);
+  const job = await phone.read(id);
   const hedge = {
     id: 'hedge',
     description: 'Hedge',
@@ -266,6 +269,8 @@ test('an extra of every 2nd visit costs on those alone', async () => {
   answers = [true];
   expect(await save(job, { lines: [...priced(60).lines, hedge] })).toBe('saved');
   expect((await series(job)).map(([, price]) => price).slice(0, 4)).toEqual([85, 60, 85, 60]);
+  const workers = (await visitsOf(db, job.client_id)).map(({ assigned_to }) => assigned_to);
+  expect(workers.slice(0, 3)).toEqual([crew.id, null, null]);
 
   // Its length on this visit holds the extra's: nothing has changed.
   expect(await save(await phone.read(job.id), { visitNote: 'Dogs out' })).toBe('saved');

@@ -178,8 +178,8 @@ export function seriesIntent({ editing, changes, update, isForAll, businessId }:
     originalDate: job.scheduled_date || newDate,
     keepsRhythm: !changes.frequency && !(changes.date && isForAll),
     inheritTemplate: !changes.template,
-    // A template decides about more columns than those in which this visit differs.
-    changed: changes.template ? undefined : Object.keys(update),
+    // With the template, the server also takes over the price, length and extras that follow from it.
+    changed: [...Object.keys(update), ...(changes.template ? ['recurring_items'] : [])],
     expectedFixedStartTime: (update.fixed_start_time !== undefined ? update : job).fixed_start_time,
   };
 }
